@@ -1,0 +1,108 @@
+import type { NoArgs, Op } from './op';
+
+export interface FsPathArgs {
+  path: string;
+}
+export interface FsLocaleArgs {
+  locale?: string;
+}
+export interface FsWriteTextArgs {
+  path: string;
+  contents: string;
+}
+export interface FsWriteBytesArgs {
+  path: string;
+  bytes: Uint8Array;
+}
+export interface FsCopyArgs {
+  sourcePath: string;
+  targetPath: string;
+}
+export interface FsDownloadArgs {
+  url: string;
+  path: string;
+}
+export interface FsRenameArgs {
+  oldPath: string;
+  newPath: string;
+}
+export interface FsExplorerEntryArgs {
+  path: string;
+  kind: 'file' | 'folder';
+}
+
+export interface FsPathResult {
+  path: string;
+}
+export interface FsOptionalPathResult {
+  path: string | null;
+}
+export interface FsTextContents {
+  contents: string;
+}
+export interface FsBase64Contents {
+  contentsBase64: string;
+  mimeHint: string;
+}
+export interface FsDownloadResult {
+  path: string;
+  bytes: number;
+}
+export interface FsExistsResult {
+  exists: boolean;
+}
+export interface FsStat {
+  exists: boolean;
+  isDirectory: boolean;
+  isFile: boolean;
+  size: number;
+  modifiedAtMs: number;
+}
+export interface FsDirectoryEntry {
+  path: string;
+  name: string;
+  kind: 'directory' | 'file';
+}
+export interface FsDirectoryListing {
+  entries: FsDirectoryEntry[];
+}
+
+export interface FsOps {
+  createExplorerEntry: Op<FsExplorerEntryArgs, FsPathResult>;
+  renameExplorerEntry: Op<FsRenameArgs, FsPathResult>;
+  readTextFile: Op<FsPathArgs, FsTextContents>;
+  writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
+  readFileBase64: Op<FsPathArgs, FsBase64Contents>;
+  writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
+  copyFile: Op<FsCopyArgs, FsPathResult>;
+  downloadToFile: Op<FsDownloadArgs, FsDownloadResult>;
+  revealInFolder: Op<FsPathArgs, FsPathResult>;
+  mkdir: Op<FsPathArgs, FsPathResult>;
+  exists: Op<FsPathArgs, FsExistsResult>;
+  stat: Op<FsPathArgs, FsStat>;
+  listDir: Op<FsPathArgs, FsDirectoryListing>;
+  rename: Op<FsRenameArgs, FsPathResult>;
+  delete: Op<FsPathArgs, FsPathResult>;
+  registerProjectRoot: Op<FsPathArgs, FsPathResult>;
+  vaultCacheDir: Op<NoArgs, FsPathResult>;
+  userDataDir: Op<NoArgs, FsPathResult>;
+  selectDirectory: Op<FsLocaleArgs, FsOptionalPathResult>;
+  selectExportDirectory: Op<FsLocaleArgs, FsOptionalPathResult>;
+}
+
+export interface DroppedFilesImportRequest {
+  sources: string[];
+  directory: string;
+  root: string;
+}
+
+/** One for each dropped item, in their order. */
+export interface DroppedFileImportResult {
+  name: string;
+  /** Where the copy lies; absent when it failed. */
+  path?: string;
+  /** What was left out of a dropped folder, relative to it. */
+  skipped: string[];
+  /** The failure's code; absent on success. */
+  error?: string;
+}
