@@ -1,5 +1,36 @@
 /** Everything that other rooms use of the interface texts: languages, keyed and literal texts, formatters, locales. */
 export {
+  type ApplyLanguageOptions,
+  applyUiLanguage,
+  type LanguageSettings,
+  preferredSystemLanguages,
+} from './applyUiLanguage';
+export {
+  DATE_FORMAT_PRESETS,
+  type DateValue,
+  formatBytes,
+  formatCredits,
+  formatCurrency,
+  formatDate,
+  formatDuration,
+  formatNumber,
+  formatPercent,
+  formatQuantity,
+  formatTechnical,
+  formatValue,
+  type QuantityUnit,
+  type ValueFormatSpec,
+} from './formatters';
+export {
+  categoryLabel,
+  channelStatusLabel,
+  exportAdapterLabel,
+  inputModeDescription,
+  inputModeLabel,
+  outputKindLabel,
+  translateLabel,
+} from './labels';
+export {
   getCurrentLanguage,
   normalizeLanguage,
   pickSupportedLanguage,
@@ -7,3 +38,27 @@ export {
   subscribeLanguage,
   type UiLanguage,
 } from './language';
+export {
+  createLocaleCatalogClient,
+  fetchLocaleLoader,
+  hostLocaleLoader,
+  type LocaleCatalogClient,
+  type LocaleCatalogItem,
+  type LocaleOption,
+  localeOptionsFromCatalog,
+  parseLocaleCatalog,
+  resolveLocaleCode,
+} from './localeCatalog';
+export {
+  compareText,
+  formatLocaleDate,
+  formatLocaleDateTime,
+  formatLocaleNumber,
+  formatShortDate,
+} from './localeFormatters';
+export { type AppPreferences, loadAppPreferences, saveAppPreferences } from './preferences';
+export { RichText } from './RichText';
+export { i18nReady, switchUiLanguage, useTranslation, useUiLanguage } from './runtime';
+export { translateSourceText, useSourceText } from './sourceText';
+export { type TextValues, translateKey } from './translateKey';
+export { translateUiText, UiText, useUiText } from './uiText';

@@ -1,0 +1,156 @@
+// Starts the built application, hidden, on a profile of its own and against a service of its own, and hands the test
+// its page. Tests run side by side.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { type RunningService, startService } from '../service/createService';
+
+const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
+
+export interface ApplicationOptions {
+  /** Added to the application's environment. */
+  env?: Record<string, string>;
+  /** false: the test starts it with start(). */
+  start?: boolean;
+}
+
+export class Application {
+  page!: Page;
+  #host: ChildProcess | null = null;
+  #browser: Browser | null = null;
+  #output = '';
+
+  private constructor(
+    readonly service: RunningService,
+    /** Everything that this application keeps; removed at the end. */
+    readonly folder: string,
+    readonly env: Record<string, string>,
+  ) {}
+
+  static async launch(options: ApplicationOptions = {}): Promise<Application> {
+    const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
+    mkdirSync(join(folder, 'control'));
+    const application = new Application(await startService({ port: 0 }), folder, options.env ?? {});
+    if (options.start !== false) await application.start();
+    return application;
+  }
+
+  get userDataDir(): string {
+    return join(this.folder, 'user-data');
+  }
+
+  /** What the host has written so far. */
+  get output(): string {
+    return this.#output;
+  }
+
+  async start(): Promise<void> {
+    const portFile = () => findFile(this.userDataDir, 'DevToolsActivePort');
+    const stale = portFile();
+    if (stale) rmSync(stale);
+    const host = spawn(process.execPath, [join(projectFolder, 'build/host/main.js'), '--hidden'], {
+      cwd: projectFolder,
+      env: {
+        ...process.env,
+        LANG: 'en_US.UTF-8',
+        LC_ALL: '',
+        QUORVEL_WEB_URL: this.service.url,
+        QUORVEL_USER_DATA_DIR: this.userDataDir,
+        QUORVEL_DEVTOOLS: '1',
+        QUORVEL_TEST_CONTROL: join(this.folder, 'control'),
+        ...this.env,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    this.#host = host;
+    for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.#output += String(chunk)));
+    const port = await waitFor(() => {
+      if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.#output}`);
+      const file = portFile();
+      return file && readFileSync(file, 'utf8').split('\n')[0];
+    }, 'the DevTools port');
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.page = await waitFor(
+      () =>
+        this.#browser
+          ?.contexts()
+          .flatMap((context) => context.pages())
+          .find((page) => !page.url().startsWith('data:') && page.url() !== 'about:blank'),
+      'the main window',
+    );
+    this.page.setDefaultTimeout(15_000);
+  }
+
+  /** As a user who closes the application. */
+  async quit(): Promise<void> {
+    await this.#end('SIGTERM');
+  }
+
+  /** As a power cut would. */
+  async kill(): Promise<void> {
+    await this.#end('SIGKILL');
+  }
+
+  async restart(): Promise<void> {
+    await this.quit();
+    await this.start();
+  }
+
+  /** The next folder dialogs answer these, first to last; null is a cancelled dialog. */
+  answerFolderDialogs(...answers: (string | null)[]): void {
+    writeFileSync(join(this.folder, 'control/pick-folder.json'), JSON.stringify(answers));
+  }
+
+  /** Addresses that were handed to the system browser. */
+  openedAddresses(): string[] {
+    return readLines(join(this.folder, 'control/opened.log'));
+  }
+
+  revealedFiles(): string[] {
+    return readLines(join(this.folder, 'control/revealed.log'));
+  }
+
+  async close(): Promise<void> {
+    await this.#end('SIGTERM');
+    await this.service.close();
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
+
+  async #end(signal: NodeJS.Signals): Promise<void> {
+    const host = this.#host;
+    this.#host = null;
+    if (host && host.exitCode === null && host.signalCode === null) {
+      const ended = once(host, 'exit');
+      host.kill(signal);
+      await ended;
+    }
+    await this.#browser?.close().catch(() => {});
+    this.#browser = null;
+  }
+}
+
+/** Asks again until there is an answer. */
+export async function waitFor<T>(read: () => T | Promise<T>, what: string, limitMs = 20_000): Promise<NonNullable<T>> {
+  const end = Date.now() + limitMs;
+  for (;;) {
+    const value = await read();
+    if (value) return value as NonNullable<T>;
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+function findFile(folder: string, name: string): string | null {
+  if (!existsSync(folder)) return null;
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.name === name) return join(folder, name);
+    if (entry.isDirectory() && existsSync(join(folder, entry.name, name))) return join(folder, entry.name, name);
+  }
+  return null;
+}
+
+const readLines = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []);

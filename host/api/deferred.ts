@@ -1,0 +1,14 @@
+export interface Deferred<T> {
+  promise: Promise<T>;
+  /** Only the first call counts. */
+  resolve: (value: T) => void;
+}
+
+/** A promise that somebody else settles. */
+export function deferred<T>(): Deferred<T> {
+  let resolve: (value: T) => void = () => {};
+  const promise = new Promise<T>((settle) => {
+    resolve = settle;
+  });
+  return { promise, resolve };
+}

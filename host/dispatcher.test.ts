@@ -1,0 +1,100 @@
+import { describe, expect, it, vi } from 'vitest';
+import { ALLOWED_CHANNELS } from '../shared/bridge';
+import { type HostOps, registerIpcHandlers } from './dispatcher';
+import type { BridgeRequest, PageSender } from './shell/shell';
+
+const page = { id: 7 } as PageSender;
+
+function setUp(trusted = true) {
+  const handlers = new Map<string, (request: BridgeRequest) => unknown>();
+  const calls: string[] = [];
+  const note = (name: string) => (args: unknown, sender: PageSender) => {
+    calls.push(name);
+    return { name, args, sender: sender.id };
+  };
+  const ops = {
+    'quorvel:app_update': { get: () => null, open: () => {} },
+    'quorvel:fs': { readTextFile: note('readTextFile') },
+    'quorvel:code': { ptyCreate: note('ptyCreate') },
+    'quorvel:language_server': { status: note('status') },
+    'quorvel:api': {
+      request: note('request'),
+      clearSession: () => {
+        calls.push('clearSession');
+        throw new Error('the proxy failed');
+      },
+    },
+  } as unknown as HostOps;
+  registerIpcHandlers({
+    shell: { version: '0.8.3', locale: () => 'ko-KR', handle: (channel, answer) => handlers.set(channel, answer) },
+    isTrusted: () => trusted,
+    ops,
+    streams: [{ stopAll: () => calls.push('stop 1') }, { stopAll: () => calls.push('stop 2') }],
+    assertUploadPath: (path) => path,
+  });
+  const send = (channel: string, payload?: unknown) =>
+    handlers.get(channel)?.({ page, topFrame: true, documentUrl: 'quorvel://app/', payload });
+  return { handlers, calls, send };
+}
+
+describe('registerIpcHandlers', () => {
+  it('serves every request channel, and none of them to an untrusted sender', () => {
+    const { handlers, send } = setUp(false);
+    const channels = [...ALLOWED_CHANNELS, 'quorvel:desktop_capabilities', 'quorvel:import_dropped_files'];
+    expect([...handlers.keys()].sort()).toEqual(channels.sort());
+    const payload = {
+      get op(): string {
+        throw new Error('the payload was read');
+      },
+    };
+    for (const channel of channels) expect(() => send(channel, payload)).toThrow('Untrusted desktop IPC sender');
+  });
+
+  it('hands an operation its arguments and the page that asks', () => {
+    const { send } = setUp();
+    expect(send('quorvel:fs', { op: 'readTextFile', args: { path: 'a' } })).toEqual({
+      name: 'readTextFile',
+      args: { path: 'a' },
+      sender: 7,
+    });
+    expect(send('quorvel:code', { op: 'ptyCreate', args: null })).toMatchObject({ args: {} });
+  });
+
+  it.each([
+    ['quorvel:fs', undefined, 'Blocked fs op: (missing)'],
+    ['quorvel:fs', { op: '' }, /^Blocked fs op: $/],
+    ['quorvel:fs', { op: 'ReadTextFile' }, 'Blocked fs op: ReadTextFile'],
+    ['quorvel:fs', { op: 'constructor' }, 'Blocked fs op: constructor'],
+    ['quorvel:code', { op: 'status' }, 'Blocked code op: status'],
+    ['quorvel:language_server', {}, 'Blocked language-server op: (missing)'],
+    ['quorvel:api', { op: '__proto__' }, 'Blocked api op: __proto__'],
+    ['quorvel:app_update', { op: 'install' }, /^Blocked update operation$/],
+  ])('refuses on %s the request %j', (channel, payload, message) => {
+    expect(() => setUp().send(channel, payload)).toThrow(message);
+  });
+
+  it('stops the event streams before the session is cleared, also when that fails', () => {
+    const { calls, send } = setUp();
+    send('quorvel:api', { op: 'request' });
+    expect(() => send('quorvel:api', { op: 'clearSession' })).toThrow('the proxy failed');
+    expect(calls).toEqual(['request', 'stop 1', 'stop 2', 'clearSession']);
+  });
+
+  it('tells the page what it runs in', () => {
+    vi.stubEnv('npm_package_version', '');
+    const { send } = setUp();
+    expect(send('quorvel:desktop_capabilities')).toEqual({
+      bridgeVersion: 1,
+      appVersion: '0.8.3',
+      capabilities: ['localProjects', 'files', 'terminal', 'code', 'paymentCallback'],
+    });
+    expect(send('quorvel:app_environment')).toEqual({
+      os: process.platform,
+      arch: process.arch,
+      app_version: '0.1.0',
+      desktop_shell: true,
+      locale: 'ko-KR',
+    });
+    vi.unstubAllEnvs();
+  });
+});

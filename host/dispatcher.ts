@@ -1,0 +1,88 @@
+// The one entry for requests of the page: each is judged by its sender before anything of it is read, and then goes to
+// the manager whose table holds the operation.
+import {
+  type AppEnvironment,
+  BRIDGE_CHANNELS,
+  type BridgeOps,
+  DESKTOP_CAPABILITIES_CHANNEL,
+  type DesktopCapabilities,
+  type DroppedFileImportResult,
+  IMPORT_DROPPED_FILES_CHANNEL,
+} from '../shared/bridge';
+import { importDroppedFiles, type ScopeTest } from './fs/droppedFiles';
+import { type OpHandlers, textArg } from './ops';
+import type { BridgeRequest, PageSender, Shell } from './shell/shell';
+
+/** Every operation of every channel, with the manager's function that answers it. */
+export type HostOps = { readonly [Channel in keyof BridgeOps]: OpHandlers<BridgeOps[Channel]> };
+
+export interface IpcHandlers {
+  shell: Pick<Shell, 'handle' | 'version' | 'locale'>;
+  isTrusted: (request: BridgeRequest) => boolean;
+  ops: HostOps;
+  /** Event streams of the page; they end before its requests are released. */
+  streams: readonly { stopAll(): void }[];
+  assertUploadPath: ScopeTest;
+}
+
+type AnyHandler = (args: Record<string, unknown>, page: PageSender) => unknown;
+
+export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUploadPath }: IpcHandlers): void {
+  const handle = (channel: string, answer: (payload: Record<string, unknown>, page: PageSender) => unknown) =>
+    shell.handle(channel, (request) => {
+      if (!isTrusted(request)) throw new Error('Untrusted desktop IPC sender');
+      return answer(asRecord(request.payload), request.page);
+    });
+
+  const handleOps = (channel: keyof BridgeOps, blocked: (op: string) => string, before?: (op: string) => void) => {
+    const handlers = ops[channel] as unknown as Record<string, AnyHandler>;
+    handle(channel, ({ op, args }, page) => {
+      const name = op === undefined || op === null ? '(missing)' : String(op);
+      const handler = typeof op === 'string' && Object.hasOwn(handlers, op) ? handlers[op] : undefined;
+      if (!handler) throw new Error(blocked(name));
+      before?.(name);
+      return handler(asRecord(args), page);
+    });
+  };
+
+  handleOps(BRIDGE_CHANNELS.appUpdate, () => 'Blocked update operation');
+  handle(
+    DESKTOP_CAPABILITIES_CHANNEL,
+    (): DesktopCapabilities => ({
+      bridgeVersion: 1,
+      appVersion: shell.version,
+      capabilities: ['localProjects', 'files', 'terminal', 'code', 'paymentCallback'],
+    }),
+  );
+  handle(
+    IMPORT_DROPPED_FILES_CHANNEL,
+    ({ sources, directory, root }): Promise<DroppedFileImportResult[]> =>
+      importDroppedFiles(sources, textArg(directory), textArg(root), assertUploadPath),
+  );
+  handle(
+    BRIDGE_CHANNELS.appEnvironment,
+    (): AppEnvironment => ({
+      os: process.platform,
+      arch: process.arch,
+      // Set by `npm start`. A packaged application tells its real version in the capabilities.
+      app_version: process.env.npm_package_version || '0.1.0',
+      desktop_shell: true,
+      locale: shell.locale(),
+    }),
+  );
+  handleOps(BRIDGE_CHANNELS.fs, (op) => `Blocked fs op: ${op}`);
+  handleOps(BRIDGE_CHANNELS.code, (op) => `Blocked code op: ${op}`);
+  handleOps(BRIDGE_CHANNELS.languageServer, (op) => `Blocked language-server op: ${op}`);
+  handleOps(
+    BRIDGE_CHANNELS.api,
+    (op) => `Blocked api op: ${op}`,
+    (op) => {
+      if (op !== 'clearSession' && op !== 'releaseRequests') return;
+      for (const stream of streams) stream.stopAll();
+    },
+  );
+}
+
+/** A missing or malformed record counts as an empty one. */
+const asRecord = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};

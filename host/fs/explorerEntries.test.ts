@@ -1,0 +1,74 @@
+import {
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { createExplorerEntry, renameExplorerEntry, validateExplorerName } from './explorerEntries';
+
+let folder: string;
+const at = (name: string) => join(folder, name);
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quorvel-explorer-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+describe('names', () => {
+  it.each(['', '.', '..', 'con', 'LPT1.txt', 'COM3.tar.gz', 'a.', 'a ', 'a:b', 'a/b', 'tab\there'])(
+    'refuse %j',
+    (name) => {
+      expect(() => validateExplorerName(name)).toThrow(/^INVALID_NAME$/);
+    },
+  );
+  it.each(['console', 'con1', '.gitignore', 'com10', '한글 이름.gd'])('accept %j', (name) => {
+    expect(() => validateExplorerName(name)).not.toThrow();
+  });
+});
+
+it('creates empty files and folders, never over something that exists', async () => {
+  await createExplorerEntry(at('main.gd'), 'file');
+  await createExplorerEntry(at('scenes'), 'folder');
+  symlinkSync(at('nowhere'), at('dangling'));
+  for (const taken of ['main.gd', 'scenes', 'dangling']) {
+    await expect(createExplorerEntry(at(taken), 'file')).rejects.toThrow(/^NAME_CONFLICT$/);
+  }
+  await expect(createExplorerEntry(at('x'), 'link')).rejects.toThrow(/^INVALID_KIND$/);
+  expect(readdirSync(folder).sort()).toEqual(['dangling', 'main.gd', 'scenes']);
+});
+
+describe('renaming', () => {
+  it('moves files and folders, and refuses what would overwrite, follow a link or swallow itself', async () => {
+    writeFileSync(at('a.txt'), 'a');
+    writeFileSync(at('b.txt'), 'b');
+    mkdirSync(at('art'));
+    symlinkSync(at('a.txt'), at('link'));
+    await renameExplorerEntry(at('a.txt'), at('a.txt'));
+    await expect(renameExplorerEntry(at('a.txt'), at('b.txt'))).rejects.toThrow(/^NAME_CONFLICT$/);
+    await expect(renameExplorerEntry(at('link'), at('link2'))).rejects.toThrow(/^LINK_SKIPPED$/);
+    await expect(renameExplorerEntry(at('art'), at('art/inner'))).rejects.toThrow(/^INVALID_DESTINATION$/);
+    await renameExplorerEntry(at('a.txt'), at('art/c.txt'));
+    await renameExplorerEntry(at('art'), at('pictures'));
+    expect(readFileSync(at('pictures/c.txt'), 'utf8')).toBe('a');
+    expect(readdirSync(folder).sort()).toEqual(['b.txt', 'link', 'pictures']);
+  });
+
+  it('changes the letter case alone where the system ignores it, unless another entry has the name', async () => {
+    writeFileSync(at('Readme.md'), 'text');
+    await renameExplorerEntry(at('Readme.md'), at('README.md'), 'darwin');
+    expect(readdirSync(folder)).toEqual(['README.md']);
+    // A second link stands in for the look-up that finds the entry under both names.
+    linkSync(at('README.md'), at('ReadMe.md'));
+    await renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'win32');
+    await expect(renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'linux')).rejects.toThrow(/^NAME_CONFLICT$/);
+    writeFileSync(at('README.MD'), 'another');
+    await expect(renameExplorerEntry(at('README.md'), at('README.MD'), 'darwin')).rejects.toThrow(/^NAME_CONFLICT$/);
+    expect(readFileSync(at('README.MD'), 'utf8')).toBe('another');
+  });
+});

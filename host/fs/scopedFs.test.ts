@@ -1,0 +1,254 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { PageSender } from '../shell/shell';
+import { FsScopeRegistry } from './fsScopeRegistry';
+import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
+import { isWithin } from './pathScope';
+import { ScopedFsManager } from './scopedFs';
+
+const page = {} as PageSender;
+let base: string;
+let userData: string;
+let project: string;
+let outside: string;
+let dialogAnswers: (string | null)[];
+let dialogTitles: string[];
+
+beforeEach(() => {
+  base = realpathSync(mkdtempSync(join(tmpdir(), 'quorvel-fs-')));
+  userData = join(base, 'user-data');
+  project = join(base, 'games/rogue');
+  outside = join(base, 'outside');
+  for (const folder of [userData, project, outside]) mkdirSync(folder, { recursive: true });
+  dialogAnswers = [];
+  dialogTitles = [];
+});
+afterEach(() => rmSync(base, { recursive: true }));
+
+/** As at the start of the application: nothing but user-data is open, apart from what the disk remembers. */
+function startManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
+  const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
+  const shell = {
+    locale: () => 'ko-KR',
+    pickFolder: async ({ title }: { title: string }) => {
+      dialogTitles.push(title);
+      return dialogAnswers.shift() ?? null;
+    },
+    revealItem: async () => {},
+  };
+  return new ScopedFsManager({ scope, shell, ...options }).ops;
+}
+
+async function startWithProject() {
+  const ops = startManager();
+  dialogAnswers.push(project);
+  await ops.selectDirectory({}, page);
+  return ops;
+}
+
+const refusal = (path: string) => `Path is outside the allowed scope: ${path}`;
+
+describe('isWithin', () => {
+  it.each([
+    ['/a/b', '/a/b', 'linux', true],
+    ['/a/b', '/a/b/../b/c', 'linux', true],
+    ['/a/b', '/a/bc/d', 'linux', false],
+    ['/a/b', '/a/B/c', 'linux', false],
+    ['/', '/anything', 'linux', true],
+    ['C:\\Games\\Rogue', 'c:\\games\\rogue\\art', 'win32', true],
+    ['C:\\Games\\Rogue', 'C:\\Games\\Rogue2', 'win32', false],
+    ['C:\\', 'C:\\Games', 'win32', true],
+  ] as const)('%s around %s on %s: %s', (root, target, platform, within) => {
+    expect(isWithin(root, target, platform)).toBe(within);
+  });
+});
+
+describe('the scope', () => {
+  it('opens a picked folder for this run and, once registered, for the next', async () => {
+    const first = startManager();
+    expect(() => first.registerProjectRoot({ path: project }, page)).toThrow(refusal(project));
+    dialogAnswers.push(join(base, 'games'), null);
+    expect(await first.selectDirectory({ locale: 'fr-CA' }, page)).toEqual({ path: join(base, 'games') });
+    expect(await first.selectExportDirectory({}, page)).toEqual({ path: null });
+    expect(dialogTitles).toEqual(['Choisir le dossier du projet', '내보내기 폴더 선택']);
+    await first.writeTextFile({ path: join(project, 'art/new/a.txt'), contents: '한' }, page);
+
+    const second = startManager();
+    await expect(second.readTextFile({ path: join(project, 'art/new/a.txt') }, page)).rejects.toThrow('outside');
+    expect(second.registerProjectRoot({ path: project }, page)).toEqual({ path: project });
+    expect(await second.readTextFile({ path: join(project, 'art/new/a.txt') }, page)).toEqual({ contents: '한' });
+    expect(() => second.registerProjectRoot({ path: outside }, page)).toThrow(refusal(outside));
+    expect(() => second.registerProjectRoot({ path: '/etc' }, page)).toThrow(refusal('/etc'));
+  });
+
+  it('follows links before it decides, also for files that are yet to be made', async () => {
+    const ops = await startWithProject();
+    symlinkSync(outside, join(project, 'away'));
+    symlinkSync(join(outside, 'nothing'), join(project, 'dangling'));
+    for (const path of [join(project, 'away/new/file.txt'), join(project, 'dangling'), '', '/etc/passwd']) {
+      await expect(ops.writeTextFile({ path, contents: 'x' }, page)).rejects.toThrow('outside the allowed scope');
+    }
+    expect(existsSync(join(outside, 'new'))).toBe(false);
+    expect(existsSync(join(outside, 'nothing'))).toBe(false);
+  });
+
+  it('keeps the browser profile and the record of picked folders closed, whatever was picked', async () => {
+    const ops = startManager();
+    dialogAnswers.push(base);
+    await ops.selectDirectory({}, page);
+    const record = join(userData, 'permissions/granted-folders.json');
+    const before = readFileSync(record, 'utf8');
+    writeFileSync(join(userData, 'browser/Cookies'), 'secret');
+    symlinkSync(join(userData, 'browser'), join(project, 'profile'));
+
+    for (const path of [
+      join(userData, 'browser/Cookies'),
+      join(userData, 'BROWSER/x'),
+      join(project, 'profile/Cookies'),
+    ])
+      await expect(ops.readTextFile({ path }, page)).rejects.toThrow('outside the allowed scope');
+    await expect(ops.writeTextFile({ path: record, contents: '["/"]' }, page)).rejects.toThrow('outside');
+    await expect(ops.delete({ path: userData }, page)).rejects.toThrow(refusal(userData));
+    await expect(ops.rename({ oldPath: userData, newPath: join(project, 'u') }, page)).rejects.toThrow('outside');
+    await expect(ops.renameExplorerEntry({ oldPath: userData, newPath: join(base, 'u') }, page)).rejects.toThrow(
+      'outside',
+    );
+    expect(() => ops.registerProjectRoot({ path: join(userData, 'browser') }, page)).toThrow('outside');
+    expect(readFileSync(record, 'utf8')).toBe(before);
+    // The rest of user-data stays open.
+    await ops.writeTextFile({ path: join(userData, 'quorvel.queue.json'), contents: '[]' }, page);
+  });
+
+  it('answers uploads with the real path, and refuses one that leads outside', async () => {
+    const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
+    writeFileSync(join(userData, 'a.png'), 'x');
+    symlinkSync(join(userData, 'a.png'), join(userData, 'link.png'));
+    expect(scope.assertUploadPath(join(userData, 'link.png'))).toBe(join(userData, 'a.png'));
+    expect(() => scope.assertUploadPath(join(userData, 'none.png'))).toThrow('ENOENT');
+    expect(() => scope.assertUploadPath('/etc/passwd')).toThrow(refusal('/etc/passwd'));
+  });
+});
+
+describe('file operations', () => {
+  it('write, read, list and describe what is there, and take what is missing calmly', async () => {
+    const ops = await startWithProject();
+    const file = join(project, 'art/Hero.PNG');
+    await ops.writeFileBytes({ path: file, bytes: new Uint8Array([0, 255, 7]) }, page);
+    symlinkSync(join(project, 'art'), join(project, 'link'));
+    expect(await ops.readFileBase64({ path: file }, page)).toEqual({ contentsBase64: 'AP8H', mimeHint: 'image/png' });
+    expect(await ops.stat({ path: file }, page)).toMatchObject({ exists: true, isFile: true, size: 3 });
+    const { entries } = await ops.listDir({ path: project }, page);
+    expect(entries.sort((a, b) => a.name.localeCompare(b.name))).toEqual([
+      { path: join(project, 'art'), name: 'art', kind: 'directory' },
+      { path: join(project, 'link'), name: 'link', kind: 'file' },
+    ]);
+
+    const missing = { path: join(project, 'none') };
+    expect(await ops.exists(missing, page)).toEqual({ exists: false });
+    expect(await ops.stat(missing, page)).toEqual({
+      exists: false,
+      isDirectory: false,
+      isFile: false,
+      size: 0,
+      modifiedAtMs: 0,
+    });
+    expect(await ops.listDir(missing, page)).toEqual({ entries: [] });
+    expect(await ops.delete(missing, page)).toEqual(missing);
+    await expect(ops.writeFileBytes({ path: '/etc/x', bytes: [1] }, page)).rejects.toThrow('requires a byte array');
+  });
+
+  it('never copy over an existing file, but rename over one', async () => {
+    const ops = await startWithProject();
+    const [one, two] = [join(project, 'one'), join(project, 'two')];
+    writeFileSync(one, '1');
+    writeFileSync(two, '2');
+    await expect(ops.copyFile({ sourcePath: one, targetPath: two }, page)).rejects.toThrow('EEXIST');
+    await expect(ops.copyFile({ sourcePath: project, targetPath: join(project, 'x') }, page)).rejects.toThrow(
+      'Copy source must be a file.',
+    );
+    expect(readFileSync(two, 'utf8')).toBe('2');
+    await ops.rename({ oldPath: one, newPath: two }, page);
+    expect(readFileSync(two, 'utf8')).toBe('1');
+    expect(existsSync(one)).toBe(false);
+  });
+
+  it('run one after another, so that the last write wins', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'state.json');
+    const long = 'x'.repeat(5_000_000);
+    await Promise.allSettled([
+      ops.writeTextFile({ path, contents: long }, page),
+      ops.writeTextFile({ path: '/etc/refused', contents: '' }, page),
+      ops.writeTextFile({ path, contents: 'last' }, page),
+    ]);
+    expect(readFileSync(path, 'utf8')).toBe('last');
+  });
+
+  it('hide .quorvel on Windows once for each time it is made', async () => {
+    const hidden: string[] = [];
+    const ops = startManager({ hiddenDirs: new HiddenQuorvelDirs('win32', (folder) => hidden.push(folder)) });
+    const records = join(userData, 'game/.quorvel');
+    for (const name of ['project.json', 'plugins/a/history.json'])
+      await ops.writeTextFile({ path: join(records, name), contents: '{}' }, page);
+    expect(hidden).toEqual([records]);
+    await ops.delete({ path: records }, page);
+    await ops.mkdir({ path: join(records, 'folders') }, page);
+    expect(hidden).toEqual([records, records]);
+  });
+});
+
+describe('downloads', () => {
+  let server: Server;
+  let address: string;
+  let whileServing: () => void;
+  beforeEach(async () => {
+    whileServing = () => {};
+    server = createServer((request, response) => {
+      whileServing();
+      if (request.url === '/moved') response.writeHead(302, { Location: '/file' }).end();
+      else response.writeHead(request.url === '/file' ? 200 : 404).end('content');
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  afterEach(() => {
+    server.close();
+    server.closeAllConnections();
+  });
+
+  it('arrive whole, or fail with the status and write nothing', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'models/hero.glb');
+    expect(await ops.downloadToFile({ url: `${address}/moved`, path }, page)).toEqual({ path, bytes: 7 });
+    expect(readFileSync(path, 'utf8')).toBe('content');
+    const missing = join(project, 'none');
+    await expect(ops.downloadToFile({ url: `${address}/none`, path: missing }, page)).rejects.toThrow(
+      `Download failed (404): ${address}/none`,
+    );
+    expect(existsSync(missing)).toBe(false);
+    await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
+      'Blocked download protocol: ftp:',
+    );
+  });
+
+  it('are not written where a folder became a link to elsewhere meanwhile', async () => {
+    const ops = await startWithProject();
+    whileServing = () => symlinkSync(outside, join(project, 'models'));
+    const download = ops.downloadToFile({ url: `${address}/file`, path: join(project, 'models/a') }, page);
+    await expect(download).rejects.toThrow('outside the allowed scope');
+    expect(existsSync(join(outside, 'a'))).toBe(false);
+  });
+});

@@ -1,0 +1,101 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { nativeLocale, nativeMessages } from './nativeTexts';
+import type { BridgeRequest, Shell, ShellWindow } from './shell/shell';
+import { isTrustedDocument } from './urlPolicy';
+
+export interface MainWindowOptions {
+  shell: Shell;
+  productUrl: string;
+  /** Never shown then. */
+  selfCheck: boolean;
+}
+
+/** The one window of the application: opens it, keeps its page on the application, and knows who speaks for it. */
+export class MainWindow {
+  readonly #shell: Shell;
+  readonly #productUrl: string;
+  readonly #selfCheck: boolean;
+  #window: ShellWindow | null = null;
+
+  constructor({ shell, productUrl, selfCheck }: MainWindowOptions) {
+    this.#shell = shell;
+    this.#productUrl = productUrl;
+    this.#selfCheck = selfCheck;
+  }
+
+  get isOpen(): boolean {
+    return this.#window !== null;
+  }
+
+  /** Only the window's own top frame may ask for anything, and only while it shows the application's page. */
+  readonly isTrusted = (request: BridgeRequest): boolean =>
+    this.#window !== null &&
+    request.page.id === this.#window.page.id &&
+    request.topFrame &&
+    isTrustedDocument(request.documentUrl, this.#productUrl);
+
+  /** Settles once the application, or the connection-error page in its place, has loaded. */
+  async open(): Promise<ShellWindow> {
+    const window = await this.#shell.createWindow({
+      width: 1440,
+      height: 900,
+      minWidth: 960,
+      minHeight: 640,
+      title: 'QUORVEL',
+      show: false,
+      bridge: true,
+      devTools: !this.#shell.packaged,
+      onWillNavigate: (url) => {
+        if (isTrustedDocument(url, this.#productUrl)) return true;
+        this.#openInBrowser(url);
+        return false;
+      },
+      onWindowOpen: (url) => this.#openInBrowser(url),
+    });
+    this.#window = window;
+    window.onClosed(() => {
+      if (this.#window === window) this.#window = null;
+    });
+    if (!this.#selfCheck) window.onReadyToShow(() => window.show());
+    try {
+      const loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
+      if (!loaded && !this.#selfCheck) window.show();
+    } catch (error) {
+      // A window that was closed while it loaded has nothing left to show.
+      if (this.#window === window) throw error;
+    }
+    return window;
+  }
+
+  #openInBrowser(url: string): void {
+    if (!/^https?:/i.test(url)) return;
+    this.#shell.openExternal(url).catch((error: unknown) => console.warn('The system browser did not open.', error));
+  }
+}
+
+/** False when the connection-error page is showing instead. */
+export async function loadProductWindow(
+  shell: Pick<Shell, 'appDir' | 'locale'>,
+  window: Pick<ShellWindow, 'load'>,
+  productUrl: string,
+): Promise<boolean> {
+  try {
+    await window.load(productUrl);
+    return true;
+  } catch (error) {
+    console.warn(`The application's page did not load from ${productUrl}:`, error);
+  }
+  const locale = nativeLocale(shell.locale());
+  const texts = nativeMessages[locale];
+  const page = pathToFileURL(join(shell.appDir, 'resources', 'connection-error.html'));
+  page.search = new URLSearchParams({
+    target: productUrl,
+    locale,
+    title: texts.connectionTitle,
+    detail: texts.connectionDetail,
+    retry: texts.retryConnection,
+  }).toString();
+  await window.load(page.href);
+  return false;
+}

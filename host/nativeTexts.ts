@@ -1,0 +1,73 @@
+// The few texts that the host shows by itself, outside the page: dialog titles, the connection-error page and the page
+// that the sign-in loopback sends to the browser. Every other message of the host is English.
+
+export type NativeLocale = 'en' | 'ko' | 'fr-FR' | 'fr-CA';
+
+export interface NativeTexts {
+  connectionTitle: string;
+  connectionDetail: string;
+  retryConnection: string;
+  loginTitle: string;
+  projectDirectory: string;
+  exportDirectory: string;
+  signedIn: string;
+  missingCode: string;
+  signedInDetail: string;
+  missingCodeDetail: string;
+}
+
+const english: NativeTexts = {
+  connectionTitle: 'Unable to connect to the service',
+  connectionDetail: 'Check your internet connection and try again. Your local files are still stored on this device.',
+  retryConnection: 'Try again',
+  loginTitle: 'Sign in to Quorvel',
+  projectDirectory: 'Select project directory',
+  exportDirectory: 'Select export directory',
+  signedIn: 'Signed in',
+  missingCode: 'Missing code',
+  signedInDetail: 'You can close this tab and return to QUORVEL Desktop.',
+  missingCodeDetail: 'No sign-in code was provided. Return to QUORVEL Desktop and try again.',
+};
+
+const korean: NativeTexts = {
+  connectionTitle: '서비스에 연결할 수 없습니다',
+  connectionDetail: '인터넷 연결을 확인한 뒤 다시 시도해 주세요. 로컬 파일은 이 기기에 그대로 보관되어 있습니다.',
+  retryConnection: '다시 연결',
+  loginTitle: 'Quorvel에 로그인',
+  projectDirectory: '프로젝트 폴더 선택',
+  exportDirectory: '내보내기 폴더 선택',
+  signedIn: '로그인 완료',
+  missingCode: '로그인 코드 없음',
+  signedInDetail: '이 탭을 닫고 QUORVEL Desktop으로 돌아가세요.',
+  missingCodeDetail: '로그인 코드가 전달되지 않았습니다. QUORVEL Desktop으로 돌아가 다시 시도하세요.',
+};
+
+const french: NativeTexts = {
+  connectionTitle: 'Impossible de se connecter au service',
+  connectionDetail:
+    'Vérifiez votre connexion Internet, puis réessayez. Vos fichiers locaux sont toujours conservés sur cet appareil.',
+  retryConnection: 'Réessayer',
+  loginTitle: 'Se connecter à Quorvel',
+  projectDirectory: 'Choisir le dossier du projet',
+  exportDirectory: 'Choisir le dossier d’exportation',
+  signedIn: 'Connexion réussie',
+  missingCode: 'Code manquant',
+  signedInDetail: 'Vous pouvez fermer cet onglet et revenir à QUORVEL Desktop.',
+  missingCodeDetail: 'Aucun code de connexion fourni. Revenez à QUORVEL Desktop et réessayez.',
+};
+
+export const nativeMessages: Readonly<Record<NativeLocale, NativeTexts>> = {
+  en: english,
+  ko: korean,
+  'fr-FR': french,
+  'fr-CA': french,
+};
+
+/** The host language for a locale tag of the page or the system (`ko_KR`, `fr-BE`); English for anything unknown. */
+export function nativeLocale(value: unknown): NativeLocale {
+  if (typeof value !== 'string') return 'en';
+  const tag = value.trim().replaceAll('_', '-').toLowerCase();
+  const language = tag.split('-')[0];
+  if (language === 'fr') return tag === 'fr-ca' ? 'fr-CA' : 'fr-FR';
+  return language === 'ko' ? 'ko' : 'en';
+}

@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto';
+import type { AddressInfo } from 'node:net';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+interface Invitation {
+  origin: string;
+  accept(socket: WebSocket): void;
+}
+
+/** The loopback sockets that carry the bridge's traffic: DevTools would take ten times as long for large values. */
+export class BridgeServer {
+  readonly #invitations = new Map<string, Invitation>();
+  #server: WebSocketServer | undefined;
+
+  async start(): Promise<void> {
+    const server = new WebSocketServer({
+      host: '127.0.0.1',
+      port: 0,
+      maxPayload: 2 ** 30,
+      perMessageDeflate: false,
+      verifyClient: ({ origin, req }) => this.#invitations.get(req.url ?? '')?.origin === origin,
+    });
+    await new Promise<void>((resolve, reject) => {
+      server.once('listening', resolve);
+      server.once('error', reject);
+    });
+    server.on('error', (error) => console.warn('The bridge lost its listener.', error));
+    server.on('connection', (socket, request) => {
+      const invitation = this.#invitations.get(request.url ?? '');
+      this.#invitations.delete(request.url ?? '');
+      // A closed connection is what its owner hears of an error.
+      socket.on('error', () => {});
+      if (invitation) invitation.accept(socket);
+      else socket.terminate();
+    });
+    this.#server = server;
+  }
+
+  /** One address for one connection from one origin. */
+  invite(invitation: Invitation): { address: string; revoke(): void } {
+    const { port } = this.#server?.address() as AddressInfo;
+    const path = `/${randomUUID()}`;
+    this.#invitations.set(path, invitation);
+    return { address: `ws://127.0.0.1:${port}${path}`, revoke: () => void this.#invitations.delete(path) };
+  }
+
+  close(): void {
+    for (const socket of this.#server?.clients ?? []) socket.terminate();
+    this.#server?.close();
+  }
+}

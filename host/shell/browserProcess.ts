@@ -1,0 +1,166 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdir, readlink, stat, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
+import { dirname, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
+import { DevToolsPipe } from './devtoolsPipe';
+
+export interface BrowserOptions {
+  program: string;
+  profileDir: string;
+  /** No window is ever shown. */
+  hidden: boolean;
+  /** Pages in the background keep their full speed. */
+  unthrottled: boolean;
+  /** Opens a DevTools port as well; it stands in the profile's file `DevToolsActivePort`. */
+  devToolsPort: boolean;
+  firstPage: string;
+  width: number;
+  height: number;
+}
+
+/** What an application window needs of the browser's settings; written before a profile's first start. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  translate: { enabled: false },
+};
+
+/** A browser that was told to end, or whose application died, gets this long to write its profile. */
+const FAREWELL_MS = 5_000;
+
+/** The browser in its own process, with its DevTools on the other end of a pipe: when the pipe ends, it ends. */
+export class BrowserProcess {
+  readonly devtools: DevToolsPipe;
+  readonly #child: ChildProcess;
+  readonly #options: BrowserOptions;
+  readonly #ended: Promise<void>;
+
+  private constructor(options: BrowserOptions, child: ChildProcess) {
+    this.#options = options;
+    this.#child = child;
+    this.devtools = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    this.#ended = new Promise((resolve) => {
+      child.once('exit', () => resolve());
+      child.once('error', () => resolve());
+    });
+  }
+
+  static async launch(options: BrowserOptions): Promise<BrowserProcess> {
+    await waitForProfile(options.profileDir);
+    await writePreferences(options.profileDir);
+    const child = spawn(options.program, [...switches(options), ...pageSwitches(options, options.firstPage)], {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in the terminal is the application's to answer.
+      detached: process.platform !== 'win32',
+    });
+    let complaints = '';
+    child.stderr?.on('data', (chunk: Buffer) => {
+      complaints = (complaints + chunk.toString()).slice(-2_000);
+    });
+    child.stderr?.on('error', () => {});
+    const failure = new Promise<never>((_, reject) => {
+      child.once('error', reject);
+      child.once('exit', (code) => {
+        // A second browser hands its window over to the first and leaves.
+        const inUse = code === 0 || code === 21;
+        reject(new Error(inUse ? PROFILE_IN_USE : `The browser could not start.\n${complaints.trim()}`));
+      });
+    });
+    const browser = new BrowserProcess(options, child);
+    await Promise.race([browser.devtools.browser.send('Browser.getVersion'), failure]);
+    failure.catch(() => {});
+    return browser;
+  }
+
+  onEnded(listener: () => void): void {
+    void this.#ended.then(listener);
+  }
+
+  /** A window without tabs or address bar comes only from a second command, which hands it over to this browser. */
+  openWindow(page: string, size: { width: number; height: number }): void {
+    const { program, profileDir } = this.#options;
+    const child = spawn(program, [`--user-data-dir=${profileDir}`, ...pageSwitches({ hidden: false, ...size }, page)], {
+      stdio: 'ignore',
+    });
+    child.on('error', (error) => console.warn('A window could not be opened.', error));
+  }
+
+  /** Ends the browser in order, so that cookies and storage are on disk afterwards. */
+  async close(): Promise<void> {
+    this.devtools.browser.tell('Browser.close');
+    const ended = await Promise.race([this.#ended.then(() => true), pause(FAREWELL_MS, false, { ref: false })]);
+    if (!ended) this.kill();
+  }
+
+  kill(): void {
+    this.#child.kill('SIGKILL');
+  }
+}
+
+const PROFILE_IN_USE = 'The application is already running with this profile.';
+
+function switches(options: BrowserOptions): string[] {
+  const { profileDir, hidden, unthrottled, devToolsPort } = options;
+  return [
+    '--remote-debugging-pipe',
+    ...(devToolsPort ? ['--remote-debugging-port=0'] : []),
+    `--user-data-dir=${profileDir}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-features=Translate,BackForwardCache,MediaRouter',
+    '--hide-crash-restore-bubble',
+    '--password-store=basic',
+    '--class=quorvel-desktop',
+    ...(hidden ? ['--headless=new', '--hide-scrollbars=false', '--mute-audio'] : []),
+    ...(unthrottled
+      ? [
+          '--disable-background-timer-throttling',
+          '--disable-renderer-backgrounding',
+          '--disable-backgrounding-occluded-windows',
+        ]
+      : []),
+    ...sandboxSwitches(),
+  ];
+}
+
+function pageSwitches({ hidden, width, height }: Pick<BrowserOptions, 'hidden' | 'width' | 'height'>, page: string) {
+  return [`--window-size=${width},${height}`, ...(hidden ? [page] : [...sandboxSwitches(), `--app=${page}`])];
+}
+
+/** Chromium refuses to run as root inside its sandbox. Users aren't root. */
+const sandboxSwitches = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
+
+async function writePreferences(profileDir: string): Promise<void> {
+  const file = join(profileDir, 'Default', 'Preferences');
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await writeFile(file, JSON.stringify(PREFERENCES), { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+}
+
+/** Fails when a browser holds the profile, unless it is about to end. */
+async function waitForProfile(profileDir: string): Promise<void> {
+  for (let waited = 0; await isInUse(profileDir); waited += 100) {
+    if (waited >= FAREWELL_MS) throw new Error(PROFILE_IN_USE);
+    await pause(100);
+  }
+}
+
+/** A browser that is alive listens on the socket to which its profile links. Windows tells only by the browser's exit. */
+async function isInUse(profileDir: string): Promise<boolean> {
+  const socketPath = await readlink(join(profileDir, 'SingletonSocket')).catch(() => null);
+  if (!socketPath || !(await stat(socketPath).catch(() => null))) return false;
+  return new Promise((resolve) => {
+    const socket = connect(socketPath);
+    socket.once('connect', () => resolve(true));
+    socket.once('error', () => resolve(false));
+    socket.once('close', () => socket.destroy());
+    socket.once('connect', () => socket.destroy());
+  });
+}

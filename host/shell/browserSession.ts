@@ -1,0 +1,136 @@
+import { Agent, type RequestInit, type Response, fetch as send } from 'undici';
+import { toAppUrl } from './appAddress';
+import { belongsTo, cookieHeader, EXPIRED, type JarCookie, type NewCookie, parseSetCookie } from './cookies';
+import type { DevToolsClient } from './devtoolsPipe';
+import { networkError } from './networkErrors';
+import type { PartitionSession, ServedReply, ServedRequest, SessionCookie, SessionFetchOptions } from './shell';
+
+const MAX_REDIRECTS = 20;
+
+/** The browser's one profile: its cookies, requests that carry them, and the answers to the application's scheme. */
+export class BrowserSession implements PartitionSession {
+  readonly #browser: () => DevToolsClient;
+  /** Generations and event streams may be silent for as long as they like: callers set their own limits. */
+  readonly #agent = new Agent({ headersTimeout: 0, bodyTimeout: 0, connect: { timeout: 0 } });
+  #answer: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
+  #userAgent: Promise<string> | undefined;
+
+  constructor(browser: () => DevToolsClient) {
+    this.#browser = browser;
+  }
+
+  serve(answer: (request: ServedRequest) => Promise<ServedReply>): void {
+    this.#answer = answer;
+  }
+
+  /** Answers a request for the application's scheme that the browser has paused. */
+  async answer(requestId: string, url: string, method: string): Promise<void> {
+    try {
+      if (!this.#answer) throw new Error('Nothing serves the application.');
+      const { status, headers, body } = await this.#answer({ url: toAppUrl(url), method });
+      this.#browser().tell('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: status,
+        responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+        body: body && Buffer.from(body.buffer, body.byteOffset, body.byteLength).toString('base64'),
+      });
+    } catch (error) {
+      console.warn(`No answer to ${toAppUrl(url)}:`, error);
+      this.#browser().tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+    }
+  }
+
+  async cookies(): Promise<SessionCookie[]> {
+    const jar = await this.#jar();
+    return jar.map(({ name, domain, path, secure }) => ({ name, domain, path, secure }));
+  }
+
+  async removeCookie(url: string, name: string): Promise<void> {
+    const address = new URL(url);
+    const matching = (await this.#jar()).filter((cookie) => cookie.name === name && belongsTo(cookie, address));
+    for (const { domain, path, secure, httpOnly } of matching) {
+      const host = domain.replace(/^\./, '');
+      await this.#store({
+        name,
+        value: '',
+        url: `${secure ? 'https' : 'http'}://${host}${path}`,
+        path,
+        ...(domain.startsWith('.') && { domain }),
+        secure,
+        httpOnly,
+        expires: EXPIRED,
+      });
+    }
+  }
+
+  async fetch(url: string, options: SessionFetchOptions): Promise<Response> {
+    const { redirect, signal } = options;
+    const headers = new Map([...options.headers]);
+    let { method, body } = options;
+    let target = new URL(url);
+    for (let hops = 0; ; hops++) {
+      const reply = await this.#send(target, { method, headers: [...headers], body, signal } as RequestInit);
+      const location = reply.headers.get('location');
+      if (![301, 302, 303, 307, 308].includes(reply.status) || location === null) return reply;
+      await reply.body?.cancel();
+      if (redirect === 'error') throw new Error('net::ERR_UNEXPECTED_REDIRECT');
+      if (hops === MAX_REDIRECTS) throw new Error('net::ERR_TOO_MANY_REDIRECTS');
+      const next = new URL(location, target);
+      if (!/^https?:$/.test(next.protocol)) throw new Error('net::ERR_UNSAFE_REDIRECT');
+      const becomesGet = reply.status === 303 ? method !== 'HEAD' : reply.status < 303 && method === 'POST';
+      if (becomesGet) {
+        method = 'GET';
+        body = undefined;
+        for (const name of ['content-type', 'content-length', 'content-encoding']) headers.delete(name);
+      }
+      if (next.origin !== target.origin) headers.delete('authorization');
+      target = next;
+    }
+  }
+
+  /** One request: cookies from the jar, and back into it. */
+  async #send(url: URL, request: RequestInit & { signal: AbortSignal }): Promise<Response> {
+    const { signal } = request;
+    const headers = new Map(request.headers as Array<[string, string]>);
+    const cookies = cookieHeader(await this.#jar(), url);
+    if (cookies) headers.set('cookie', cookies);
+    if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
+    signal.throwIfAborted();
+    const reply = await send(url, {
+      ...request,
+      headers: [...headers],
+      redirect: 'manual',
+      dispatcher: this.#agent,
+    }).catch((error: unknown) => {
+      signal.throwIfAborted();
+      throw networkError(error);
+    });
+    // Nothing of a request that was given up may reach the jar. What is sent now is there before any later command.
+    signal.throwIfAborted();
+    const received = reply.headers.getSetCookie().map((header) => parseSetCookie(header, url));
+    await Promise.all(received.map((cookie) => cookie && this.#store(cookie)));
+    signal.throwIfAborted();
+    return reply;
+  }
+
+  async #jar(): Promise<JarCookie[]> {
+    return (await this.#browser().send<{ cookies: JarCookie[] }>('Storage.getCookies')).cookies;
+  }
+
+  /** A cookie that the browser refuses is dropped, as it would be in a page. */
+  async #store(cookie: NewCookie): Promise<void> {
+    await this.#browser()
+      .send('Storage.setCookies', { cookies: [cookie] })
+      .catch(() => {});
+  }
+
+  #plainUserAgent(): Promise<string> {
+    this.#userAgent ??= this.#browser()
+      .send<{ userAgent: string }>('Browser.getVersion')
+      .then(({ userAgent }) => plainUserAgent(userAgent));
+    return this.#userAgent;
+  }
+}
+
+/** A hidden browser says so in its user agent; services refuse it then. */
+export const plainUserAgent = (userAgent: string): string => userAgent.replace('HeadlessChrome', 'Chrome');

@@ -1,0 +1,292 @@
+import { toAppUrl, toBrowserUrl } from './appAddress';
+import type { BridgeServer } from './bridgeServer';
+import type { DevToolsClient } from './devtoolsPipe';
+import { type Answers, PageBridge } from './pageBridge';
+import { HOST_BINDING, ISOLATED_WORLD, type WindowSettings } from './pageWorlds';
+import type { PageSender, ShellWindow, WindowOptions } from './shell';
+
+export interface PageScripts {
+  isolated: string;
+  page: string;
+}
+
+interface ChromiumWindowParts {
+  id: number;
+  /** Also the id of the page's top frame. */
+  targetId: string;
+  browser: DevToolsClient;
+  devtools: DevToolsClient;
+  server: BridgeServer;
+  answers: Answers;
+  scripts: PageScripts;
+  /** Nobody sees the window, and no test drives it: the page's dialogs are declined. */
+  declinesDialogs: boolean;
+  options: WindowOptions;
+}
+
+interface Frame {
+  id: string;
+  parentId?: string;
+  loaderId: string;
+  url: string;
+}
+
+/** How long the user's hand must rest before a window that was made too small grows back. */
+const RESIZE_PAUSE_MS = 250;
+
+/** One window of the browser, with one page. */
+export class ChromiumWindow implements ShellWindow {
+  readonly page: PageSender;
+  readonly targetId: string;
+  readonly #parts: ChromiumWindowParts;
+  readonly #devtools: DevToolsClient;
+  readonly #bridge: PageBridge;
+  readonly #documentUrls = new Map<string, string>();
+  readonly #closedListeners = new Set<() => void>();
+  readonly #topNavigationListeners = new Set<() => void>();
+  readonly #navigatedListeners: Array<(url: string) => void> = [];
+  readonly #readyListeners: Array<() => void> = [];
+  #closed = false;
+  #ready = false;
+  /** The address that the host itself is loading: no guard is asked about it. */
+  #hostLoad: string | null = null;
+  /** A navigation was announced whose document has not arrived yet. */
+  #announced = false;
+  #loadedDocument = '';
+  #loadListener: (() => void) | null = null;
+  #allowsUnload = false;
+  #offline = false;
+  #resizeTimer: NodeJS.Timeout | undefined;
+
+  constructor(parts: ChromiumWindowParts) {
+    this.#parts = parts;
+    this.targetId = parts.targetId;
+    this.#devtools = parts.devtools;
+    this.page = {
+      id: parts.id,
+      isDestroyed: () => this.#closed,
+      onDestroyed: (listener) => subscribe(this.#closedListeners, listener),
+      onTopNavigation: (listener) => subscribe(this.#topNavigationListeners, listener),
+      send: (channel, payload) => this.#bridge.send(channel, payload),
+    };
+    this.#bridge = new PageBridge({
+      devtools: parts.devtools,
+      server: parts.server,
+      answers: parts.answers,
+      page: this.page,
+      topFrameId: parts.targetId,
+      documentUrl: (frameId) => this.#documentUrls.get(frameId) ?? '',
+      onNavigate: (url) => {
+        if (this.#allows(url)) this.#devtools.tell('Page.navigate', { url: toBrowserUrl(url) });
+      },
+      onOpenWindow: (url) => this.refuseWindow(url),
+    });
+    this.#listen();
+  }
+
+  /** Everything that must be in place before the first document loads. */
+  async prepare(): Promise<void> {
+    const { options, scripts } = this.#parts;
+    const settings: WindowSettings = {
+      bridge: options.bridge,
+      devTools: options.devTools,
+      guardsNavigation: options.onWillNavigate !== undefined,
+      refusesWindows: options.onWindowOpen !== undefined,
+    };
+    const withSettings = (script: string) => `{const windowSettings=${JSON.stringify(settings)};${script}}`;
+    const needsHost = settings.bridge || settings.guardsNavigation || settings.refusesWindows;
+    const steps: Array<[method: string, params?: object]> = [
+      ['Page.enable'],
+      ['Page.setLifecycleEventsEnabled', { enabled: true }],
+      ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.isolated), worldName: ISOLATED_WORLD }],
+    ];
+    if (needsHost) {
+      steps.push(
+        ['Runtime.enable'],
+        ['Runtime.addBinding', { name: HOST_BINDING, executionContextName: ISOLATED_WORLD }],
+        ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.page) }],
+      );
+    }
+    await Promise.all(steps.map(([method, params]) => this.#devtools.send(method, params)));
+  }
+
+  url(): string {
+    return toAppUrl(this.#documentUrls.get(this.targetId) ?? '');
+  }
+
+  async load(url: string): Promise<void> {
+    const target = toBrowserUrl(url);
+    this.#hostLoad = target;
+    try {
+      const { loaderId, errorText } = await this.#devtools.send<{ loaderId?: string; errorText?: string }>(
+        'Page.navigate',
+        { url: target },
+      );
+      if (errorText) throw new Error(`${url} did not load: ${errorText}`);
+      // Without a loader only the fragment has changed.
+      if (!loaderId) return;
+      // The page can't go back to what the window showed before the application put it there.
+      this.#devtools.tell('Page.resetNavigationHistory');
+      if (this.#loadedDocument === loaderId) return;
+      await new Promise<void>((resolve, reject) => {
+        const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
+        this.#loadListener = () => {
+          stopWaiting();
+          resolve();
+        };
+      });
+    } finally {
+      this.#hostLoad = null;
+    }
+  }
+
+  show(): void {
+    void this.#setBounds({ windowState: 'normal' }).then(() => this.focus());
+  }
+
+  focus(): void {
+    this.#devtools.tell('Page.bringToFront');
+  }
+
+  close(): void {
+    this.#devtools.tell('Page.close');
+  }
+
+  onReadyToShow(listener: () => void): void {
+    this.#readyListeners.push(listener);
+  }
+
+  onClosed(listener: () => void): void {
+    this.#closedListeners.add(listener);
+  }
+
+  onNavigated(listener: (url: string) => void): void {
+    this.#navigatedListeners.push(listener);
+  }
+
+  allowNextUnload(): void {
+    this.#allowsUnload = true;
+  }
+
+  devtools(method: string, params?: object): Promise<unknown> {
+    if (method === 'Network.emulateNetworkConditions') this.#offline = (params as { offline: boolean }).offline;
+    return this.#devtools.send(method, params);
+  }
+
+  /** The request for a new document in the top frame, or a redirect of one: may it go on? */
+  judgeDocument(url: string, redirected: boolean): 'go' | 'Aborted' | 'InternetDisconnected' {
+    const startedByHost = this.#hostLoad === url && !redirected;
+    if (!startedByHost && !this.#allows(url)) return 'Aborted';
+    if (!redirected) this.#announce();
+    return this.#offline ? 'InternetDisconnected' : 'go';
+  }
+
+  get refusesWindows(): boolean {
+    return this.#parts.options.onWindowOpen !== undefined;
+  }
+
+  refuseWindow(url: string): void {
+    this.#parts.options.onWindowOpen?.(toAppUrl(url));
+  }
+
+  /** The browser has closed the page. */
+  handleClosed(): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    clearTimeout(this.#resizeTimer);
+    this.#bridge.close();
+    for (const listener of [...this.#closedListeners]) listener();
+  }
+
+  #allows(url: string): boolean {
+    return this.#parts.options.onWillNavigate?.(toAppUrl(url)) ?? true;
+  }
+
+  #announce(): void {
+    this.#announced = true;
+    for (const listener of [...this.#topNavigationListeners]) listener();
+  }
+
+  #listen(): void {
+    const { devtools, options, declinesDialogs } = this.#parts;
+    devtools.on<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
+      this.#documentUrls.set(frame.id, frame.url);
+      if (frame.parentId) return;
+      this.#allowsUnload = false;
+      // Local files and inline documents arrive without a request that could be judged.
+      if (!this.#announced) this.#announce();
+      this.#announced = false;
+      this.#tellNavigated(frame.url);
+    });
+    devtools.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      this.#documentUrls.set(frameId, url);
+      this.#tellNavigated(url);
+    });
+    devtools.on<{ frameId: string }>('Page.frameDetached', ({ frameId }) => this.#documentUrls.delete(frameId));
+    devtools.on<{ frameId: string; loaderId: string; name: string }>(
+      'Page.lifecycleEvent',
+      ({ frameId, loaderId, name }) => {
+        if (frameId !== this.targetId) return;
+        if (name === 'load') {
+          this.#loadedDocument = loaderId;
+          this.#loadListener?.();
+          this.#loadListener = null;
+        }
+        if ((name === 'firstPaint' || name === 'load') && this.#documentUrls.has(frameId)) this.#tellReady();
+      },
+    );
+    devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+      const allowed = type === 'beforeunload' && this.#allowsUnload;
+      if (allowed || declinesDialogs) devtools.tell('Page.handleJavaScriptDialog', { accept: allowed });
+    });
+    const { minWidth = 0, minHeight = 0 } = options;
+    if (minWidth || minHeight) {
+      devtools.on('Page.frameResized', () => {
+        clearTimeout(this.#resizeTimer);
+        this.#resizeTimer = setTimeout(() => void this.#keepMinimumSize(minWidth, minHeight), RESIZE_PAUSE_MS);
+      });
+    }
+  }
+
+  #tellNavigated(url: string): void {
+    for (const listener of this.#navigatedListeners) listener(toAppUrl(url));
+  }
+
+  #tellReady(): void {
+    if (this.#ready) return;
+    this.#ready = true;
+    for (const listener of this.#readyListeners) listener();
+  }
+
+  async #keepMinimumSize(minWidth: number, minHeight: number): Promise<void> {
+    try {
+      const { bounds } = await this.#parts.browser.send<{
+        bounds: { width: number; height: number; windowState: string };
+      }>('Browser.getWindowForTarget', { targetId: this.targetId });
+      const width = Math.max(bounds.width, minWidth);
+      const height = Math.max(bounds.height, minHeight);
+      const tooSmall = width !== bounds.width || height !== bounds.height;
+      if (tooSmall && bounds.windowState === 'normal') await this.#setBounds({ width, height });
+    } catch {
+      // The window was closed meanwhile.
+    }
+  }
+
+  async #setBounds(bounds: { width?: number; height?: number; windowState?: string }): Promise<void> {
+    try {
+      const { windowId } = await this.#parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
+        targetId: this.targetId,
+      });
+      await this.#parts.browser.send('Browser.setWindowBounds', { windowId, bounds });
+    } catch {
+      // The window was closed meanwhile.
+    }
+  }
+}
+
+function subscribe(listeners: Set<() => void>, listener: () => void): () => void {
+  // A wrapper of its own, so that the same function can be subscribed twice.
+  const entry = () => listener();
+  listeners.add(entry);
+  return () => void listeners.delete(entry);
+}

@@ -1,0 +1,36 @@
+/** Node's names for what went wrong, and the network codes that the application's logs and screens use. */
+const CODES: Record<string, string> = {
+  ECONNREFUSED: 'ERR_CONNECTION_REFUSED',
+  ECONNRESET: 'ERR_CONNECTION_RESET',
+  EPIPE: 'ERR_CONNECTION_RESET',
+  UND_ERR_SOCKET: 'ERR_CONNECTION_CLOSED',
+  ETIMEDOUT: 'ERR_CONNECTION_TIMED_OUT',
+  ENOTFOUND: 'ERR_NAME_NOT_RESOLVED',
+  EAI_AGAIN: 'ERR_NAME_NOT_RESOLVED',
+  EHOSTUNREACH: 'ERR_ADDRESS_UNREACHABLE',
+  ENETUNREACH: 'ERR_INTERNET_DISCONNECTED',
+  ENETDOWN: 'ERR_INTERNET_DISCONNECTED',
+  CERT_HAS_EXPIRED: 'ERR_CERT_DATE_INVALID',
+  ERR_TLS_CERT_ALTNAME_INVALID: 'ERR_CERT_COMMON_NAME_INVALID',
+  DEPTH_ZERO_SELF_SIGNED_CERT: 'ERR_CERT_AUTHORITY_INVALID',
+  SELF_SIGNED_CERT_IN_CHAIN: 'ERR_CERT_AUTHORITY_INVALID',
+  UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'ERR_CERT_AUTHORITY_INVALID',
+  UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'ERR_CERT_AUTHORITY_INVALID',
+};
+
+/** A failed request as an error whose message holds a network code; a request that was never valid stays as it is. */
+export function networkError(error: unknown): unknown {
+  for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
+    const code = (cause as NodeJS.ErrnoException).code;
+    if (code && code in CODES) return new Error(`net::${CODES[code]}`, { cause: error });
+    if (code?.startsWith('UND_ERR_') || code?.startsWith('HPE_'))
+      return new Error('net::ERR_INVALID_HTTP_RESPONSE', { cause: error });
+  }
+  return error instanceof TypeError && error.message === 'fetch failed'
+    ? new Error('net::ERR_FAILED', { cause: error })
+    : error;
+}
+
+/** A host with several addresses fails with one error for each. */
+const firstCause = (error: Error): unknown =>
+  error instanceof AggregateError && !('code' in error) ? error.errors[0] : error.cause;

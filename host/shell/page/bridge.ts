@@ -1,0 +1,118 @@
+// The bridge's inner end: holds the socket to the host and the file objects that have a path, and lets through only
+// what `quorvelDesktop` offers. The page holds the other end of a port, and nothing else.
+import {
+  ALLOWED_CHANNELS,
+  BRIDGE_CHANNELS,
+  DESKTOP_CAPABILITIES_CHANNEL,
+  IMPORT_DROPPED_FILES_CHANNEL,
+} from '../../../shared/bridge/channels';
+import { decodeMessage, encodeMessage } from '../bridgeCodec';
+import { type BridgeEnd, FILE_PATH_CHANNEL, type WorldMessage } from '../pageWorlds';
+import { BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
+
+type Settle = { resolve(value: unknown): void; reject(error: Error): void };
+
+export function openBridge(tellHost: (message: WorldMessage) => void): void {
+  const waiting = new Map<number, Settle>();
+  const files = new Map<number, File>();
+  let lastId = 0;
+  let pagePort: MessagePort | undefined;
+
+  // Until the host has said how to reach it, messages wait.
+  let unsent: Uint8Array<ArrayBuffer>[] = [];
+  let send = (bytes: Uint8Array<ArrayBuffer>) => void unsent.push(bytes);
+  const sendBy = (road: typeof send) => {
+    send = road;
+    for (const bytes of unsent) road(bytes);
+    unsent = [];
+  };
+  const sendThroughDevTools = (bytes: Uint8Array) => tellHost({ kind: 'data', base64: toBase64(bytes) });
+
+  const request = (channel: string, payload?: unknown) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = ++lastId;
+      const bytes = encodeMessage([id, channel, payload]);
+      waiting.set(id, { resolve, reject });
+      send(bytes);
+    });
+
+  const receive = (bytes: Uint8Array) => {
+    const [first, ...rest] = decodeMessage(bytes);
+    if (typeof first !== 'number') return pagePort?.postMessage([first, ...rest]);
+    const settle = waiting.get(first);
+    waiting.delete(first);
+    if (rest[0]) settle?.resolve(rest[1]);
+    else settle?.reject(new Error(String(rest[1])));
+  };
+
+  /** Empty for a file that a script made. */
+  const pathOf = async (file: File) => {
+    const id = ++lastId;
+    files.set(id, file);
+    return (await request(FILE_PATH_CHANNEL, id)) as string;
+  };
+
+  const members: Record<PageCall[1], (...args: never[]) => Promise<unknown>> = {
+    invoke: async (channel: string, args: unknown) => {
+      if (!ALLOWED_CHANNELS.includes(channel)) throw new Error(`Blocked IPC channel: ${channel}`);
+      return request(channel, args);
+    },
+    getCapabilities: () => request(DESKTOP_CAPABILITIES_CHANNEL),
+    importDroppedFiles: async (dropped: File[], directory: string, root: string) =>
+      request(IMPORT_DROPPED_FILES_CHANNEL, { sources: await Promise.all(dropped.map(pathOf)), directory, root }),
+    registerUpload: async (file: File) => {
+      const path = await pathOf(file);
+      return path === '' ? null : request(BRIDGE_CHANNELS.api, { op: 'registerUpload', args: { path } });
+    },
+  };
+
+  addEventListener(
+    BRIDGE_PORT_EVENT,
+    (event) => {
+      event.stopImmediatePropagation();
+      const port = (event as MessageEvent).ports[0];
+      if (!port) return;
+      pagePort = port;
+      port.onmessage = async ({ data }: MessageEvent<PageCall>) => {
+        const [id, member, args] = data;
+        try {
+          port.postMessage([id, true, await members[member](...(args as never[]))]);
+        } catch (error) {
+          port.postMessage([id, false, error instanceof Error ? error.message : String(error)]);
+        }
+      };
+    },
+    { once: true },
+  );
+
+  const end: BridgeEnd = {
+    connect: (address) => {
+      const noSocket = () => {
+        tellHost({ kind: 'noSocket' });
+        sendBy(sendThroughDevTools);
+      };
+      if (!address) return noSocket();
+      const socket = new WebSocket(address);
+      socket.binaryType = 'arraybuffer';
+      socket.onopen = () => sendBy((bytes) => socket.send(bytes));
+      socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data));
+      socket.onclose = noSocket;
+    },
+    receive: (base64) => receive(fromBase64(base64)),
+    takeFile: (id) => {
+      const file = files.get(id);
+      files.delete(id);
+      return file;
+    },
+  };
+  Object.assign(globalThis, { bridgeEnd: end });
+  tellHost({ kind: 'hello' });
+}
+
+function toBase64(bytes: Uint8Array): string {
+  let text = '';
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+  return btoa(text);
+}
+
+const fromBase64 = (base64: string) => Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));

@@ -1,0 +1,171 @@
+import type { WebSocket } from 'ws';
+import { toAppUrl } from './appAddress';
+import { encodeMessage, readRequest } from './bridgeCodec';
+import type { BridgeServer } from './bridgeServer';
+import type { DevToolsClient } from './devtoolsPipe';
+import { FILE_PATH_CHANNEL, HOST_BINDING, ISOLATED_WORLD, type WorldMessage } from './pageWorlds';
+import type { BridgeRequest, PageSender } from './shell';
+
+export type Answers = ReadonlyMap<string, (request: BridgeRequest) => unknown>;
+
+/** One document's isolated world, and the road to it. */
+interface BridgeDocument {
+  contextId: number;
+  frameId: string;
+  revoke?: () => void;
+  socket?: WebSocket;
+  /** What is to be sent once the document has its socket, or knows that it gets none. */
+  unsent?: Uint8Array[] | undefined;
+}
+
+export interface PageBridgeOptions {
+  devtools: DevToolsClient;
+  server: BridgeServer;
+  answers: Answers;
+  page: PageSender;
+  topFrameId: string;
+  /** The address of the document that a frame shows, as the browser has it. */
+  documentUrl(frameId: string): string;
+  onNavigate(url: string): void;
+  onOpenWindow(url: string): void;
+}
+
+/** The host's end of the bridge for all documents that one window shows, one after another. */
+export class PageBridge {
+  readonly #options: PageBridgeOptions;
+  readonly #documents = new Map<number, BridgeDocument>();
+
+  constructor(options: PageBridgeOptions) {
+    this.#options = options;
+    const { devtools } = options;
+    devtools.on<{ context: { id: number; name: string; auxData: { frameId: string } } }>(
+      'Runtime.executionContextCreated',
+      ({ context: { id, name, auxData } }) => {
+        if (name === ISOLATED_WORLD) this.#documents.set(id, { contextId: id, frameId: auxData.frameId });
+      },
+    );
+    devtools.on<{ executionContextId: number }>('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      this.#forget(executionContextId),
+    );
+    devtools.on('Runtime.executionContextsCleared', () => this.close());
+    devtools.on<{ name: string; payload: string; executionContextId: number }>(
+      'Runtime.bindingCalled',
+      ({ name, payload, executionContextId }) => {
+        const document = this.#documents.get(executionContextId);
+        if (name === HOST_BINDING && document) this.#hear(document, JSON.parse(payload) as WorldMessage);
+      },
+    );
+  }
+
+  /** Reaches the document in the top frame; there is none between two documents. */
+  send(channel: string, payload: unknown): void {
+    for (const document of this.#documents.values())
+      if (this.#isTop(document)) this.#post(document, encodeMessage([channel, payload]));
+  }
+
+  close(): void {
+    for (const contextId of [...this.#documents.keys()]) this.#forget(contextId);
+  }
+
+  #isTop = (document: BridgeDocument) => document.frameId === this.#options.topFrameId;
+
+  #forget(contextId: number): void {
+    const document = this.#documents.get(contextId);
+    this.#documents.delete(contextId);
+    document?.revoke?.();
+    document?.socket?.terminate();
+  }
+
+  #hear(document: BridgeDocument, message: WorldMessage): void {
+    switch (message.kind) {
+      case 'hello':
+        return this.#connect(document);
+      case 'noSocket':
+        return this.#flush(document);
+      case 'data':
+        return this.#receive(document, Buffer.from(message.base64, 'base64'));
+      case 'navigate':
+        return this.#options.onNavigate(message.url);
+      case 'openWindow':
+        return this.#options.onOpenWindow(message.url);
+    }
+  }
+
+  #connect(document: BridgeDocument): void {
+    document.unsent = [];
+    const { origin } = new URL(this.#options.documentUrl(document.frameId) || 'about:blank');
+    // Local files and inline documents may open no connection.
+    if (origin === 'null') return this.#call(document, 'connect', null);
+    const { address, revoke } = this.#options.server.invite({
+      origin,
+      accept: (socket) => {
+        document.socket = socket;
+        socket.on('message', (data) => this.#receive(document, data as Buffer));
+        this.#flush(document);
+      },
+    });
+    document.revoke = revoke;
+    this.#call(document, 'connect', address);
+  }
+
+  #flush(document: BridgeDocument): void {
+    const unsent = document.unsent ?? [];
+    document.unsent = undefined;
+    for (const bytes of unsent) this.#post(document, bytes);
+  }
+
+  #post(document: BridgeDocument, bytes: Uint8Array): void {
+    if (document.unsent) document.unsent.push(bytes);
+    else if (document.socket?.readyState === document.socket?.OPEN && document.socket) document.socket.send(bytes);
+    else this.#call(document, 'receive', Buffer.from(bytes).toString('base64'));
+  }
+
+  #call(document: BridgeDocument, member: 'connect' | 'receive', argument: string | null): void {
+    this.#options.devtools.tell('Runtime.callFunctionOn', {
+      functionDeclaration: `function (argument) { bridgeEnd.${member}(argument); }`,
+      arguments: [{ value: argument }],
+      executionContextId: document.contextId,
+    });
+  }
+
+  #receive(document: BridgeDocument, bytes: Uint8Array): void {
+    // A late message of a document that has gone belongs to nobody.
+    if (this.#documents.get(document.contextId) !== document) return;
+    const { id, channel, payload } = readRequest(bytes);
+    // Who asks is settled now, whatever the window shows by the time that the answer is there.
+    const request: BridgeRequest = {
+      page: this.#options.page,
+      topFrame: this.#isTop(document),
+      documentUrl: toAppUrl(this.#options.documentUrl(document.frameId)),
+      get payload() {
+        return payload();
+      },
+    };
+    this.#answer(document, channel, request)
+      .then((result) => encodeMessage([id, true, result]))
+      .catch((error: unknown) => encodeMessage([id, false, error instanceof Error ? error.message : String(error)]))
+      .then((reply) => this.#post(document, reply))
+      .catch((error: unknown) => console.warn('A reply could not be sent to the page.', error));
+  }
+
+  async #answer(document: BridgeDocument, channel: string, request: BridgeRequest): Promise<unknown> {
+    if (channel === FILE_PATH_CHANNEL) return this.#filePath(document, request.payload as number);
+    const answer = this.#options.answers.get(channel);
+    if (!answer) throw new Error(`Nothing answers on ${channel}`);
+    return answer(request);
+  }
+
+  /** The browser knows the path of a file that the user picked or dropped, and none for one that a script made. */
+  async #filePath(document: BridgeDocument, fileId: number): Promise<string> {
+    const { devtools } = this.#options;
+    const { result } = await devtools.send<{ result: { objectId?: string } }>('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (id) { return bridgeEnd.takeFile(id); }',
+      arguments: [{ value: fileId }],
+      executionContextId: document.contextId,
+    });
+    if (!result.objectId) return '';
+    const { path } = await devtools.send<{ path: string }>('DOM.getFileInfo', { objectId: result.objectId });
+    devtools.tell('Runtime.releaseObject', { objectId: result.objectId });
+    return path;
+  }
+}

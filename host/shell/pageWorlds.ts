@@ -1,0 +1,34 @@
+// What the host and the scripts in its pages (page/) must agree on, besides the messages of bridgeCodec.ts.
+
+/** The world that holds the bridge's inner end. The page can't reach it. */
+export const ISOLATED_WORLD = 'quorvel-bridge';
+/** The function by which that world speaks to the host through DevTools. */
+export const HOST_BINDING = 'quorvelHost';
+
+/** Put before both scripts. */
+export interface WindowSettings {
+  bridge: boolean;
+  devTools: boolean;
+  guardsNavigation: boolean;
+  refusesWindows: boolean;
+}
+
+export type WorldMessage =
+  /** The document asks for its socket. */
+  | { kind: 'hello' }
+  /** It can't have one: everything goes through DevTools, slower. */
+  | { kind: 'noSocket' }
+  | { kind: 'data'; base64: string }
+  /** A navigation that no request interception sees: another scheme than http(s). */
+  | { kind: 'navigate'; url: string }
+  | { kind: 'openWindow'; url: string };
+
+/** What the host calls in the isolated world. */
+export interface BridgeEnd {
+  connect(address: string | null): void;
+  receive(base64: string): void;
+  takeFile(id: number): File | undefined;
+}
+
+/** Asks for the disk path of a file object; answered by the shell itself. */
+export const FILE_PATH_CHANNEL = 'shell:file_path';

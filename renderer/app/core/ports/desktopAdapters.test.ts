@@ -1,0 +1,69 @@
+import { describe, expect, it, vi } from 'vitest';
+import { invokeDesktop, isDesktop, onApiEvent } from '../desktopBridge';
+import { installFakeBridge } from '../testing/fakeBridge';
+import { createDesktopAdapters } from './desktopAdapters';
+
+describe('the page without a host', () => {
+  it('has no bridge', async () => {
+    expect(isDesktop()).toBe(false);
+    await expect(invokeDesktop('quorvel:app_environment')).rejects.toThrow('desktop bridge is not available');
+    expect(() => onApiEvent(() => {})).toThrow('desktop bridge is not available');
+  });
+
+  it('runs programs that end by themselves', async () => {
+    vi.useFakeTimers();
+    const { processRunner } = createDesktopAdapters({ useDesktop: false });
+    const handle = await processRunner.spawn({ processId: 'any' });
+    const exit = processRunner.wait(handle);
+    expect(await processRunner.isRunning(handle)).toBe(true);
+    await vi.advanceTimersByTimeAsync(1500);
+    vi.useRealTimers();
+    expect(await exit).toBe(0);
+    expect(await processRunner.isRunning(handle)).toBe(false);
+    expect(await processRunner.wait({ handleId: 'proc_unknown', pid: 1 })).toBe(1);
+  });
+});
+
+describe('the page with a host', () => {
+  it('trusts only the flag of the desktop shell', () => {
+    installFakeBridge();
+    expect(isDesktop()).toBe(true);
+    Object.assign(window.quorvelDesktop ?? {}, { isDesktopShell: 'true' });
+    expect(isDesktop()).toBe(false);
+  });
+
+  it('hands file operations to it', async () => {
+    const host = installFakeBridge(({ op }) => {
+      if (op === 'readTextFile') return { contents: 'text' };
+      if (op === 'selectDirectory') return { path: null };
+      if (op === 'userDataDir') return { path: '/data' };
+      throw new Error('Path is outside the allowed scope: /etc');
+    });
+    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    expect(await scopedFs.readTextFile('/a')).toBe('text');
+    expect(await scopedFs.selectDirectory()).toBeNull();
+    expect(await scopedFs.appDataDir()).toBe('/data');
+    await expect(scopedFs.delete('/etc')).rejects.toThrow('outside the allowed scope');
+    expect(host.calls).toEqual([
+      { channel: 'quorvel:fs', op: 'readTextFile', args: { path: '/a' } },
+      { channel: 'quorvel:fs', op: 'selectDirectory', args: { locale: 'en' } },
+      { channel: 'quorvel:fs', op: 'userDataDir', args: {} },
+      { channel: 'quorvel:fs', op: 'delete', args: { path: '/etc' } },
+    ]);
+  });
+
+  it('starts the code workbench and no other program', async () => {
+    const answers = [
+      { launched: true, pid: 42 },
+      { launched: false, pid: null, error: 'Not installed' },
+    ];
+    const host = installFakeBridge(() => answers.shift());
+    const { processRunner } = createDesktopAdapters({ useDesktop: true });
+    const handle = await processRunner.spawn({ processId: 'quorvel_code', args: ['/project'] });
+    expect(handle).toMatchObject({ pid: 42, handleId: expect.stringMatching(/^proc_\d+_/) });
+    expect(host.argsOf('launchWorkbench')).toEqual([{ root: '/project' }]);
+    expect(await processRunner.isRunning(handle)).toBe(true);
+    await expect(processRunner.spawn({ processId: 'quorvel_code' })).rejects.toThrow('Not installed');
+    await expect(processRunner.spawn({ processId: 'sh' })).rejects.toThrow('Process not allowlisted: sh');
+  });
+});

@@ -1,0 +1,18 @@
+import { DesktopProcessRunner } from './desktopProcessRunner';
+import { DesktopScopedFileSystem } from './desktopScopedFileSystem';
+import { MockProcessRunner } from './mockProcessRunner';
+import { MockScopedFileSystem } from './mockScopedFileSystem';
+import type { ProcessRunner } from './processRunner';
+import type { ScopedFileSystem } from './scopedFileSystem';
+
+interface DesktopAdapters {
+  scopedFs: ScopedFileSystem;
+  processRunner: ProcessRunner;
+}
+
+/** The page's ways to the machine, or their doubles in memory. */
+export function createDesktopAdapters({ useDesktop }: { useDesktop: boolean }): DesktopAdapters {
+  return useDesktop
+    ? { scopedFs: new DesktopScopedFileSystem(), processRunner: new DesktopProcessRunner() }
+    : { scopedFs: new MockScopedFileSystem(), processRunner: new MockProcessRunner() };
+}

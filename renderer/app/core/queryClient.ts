@@ -1,0 +1,65 @@
+import { QueryClient, type QueryKey } from '@tanstack/react-query';
+
+export function createQueryClient(): QueryClient {
+  return new QueryClient({
+    defaultOptions: {
+      queries: {
+        staleTime: 15_000,
+        gcTime: 300_000,
+        retry: 1,
+        refetchOnWindowFocus: false,
+        // Local projects are read through queries too: they must work offline. This mode would end the refetch when the
+        // connection is back, which the server's data needs.
+        networkMode: 'always',
+        refetchOnReconnect: true,
+      },
+      mutations: { retry: false, networkMode: 'always' },
+    },
+  });
+}
+
+/** The query keys that several rooms share. Invalidation is by prefix: `['account']` reaches the credit usage too. */
+export const queryKeys = {
+  projects: {
+    all: ['projects'],
+    detail: (projectId: string) => ['projects', projectId],
+  },
+  workChannels: {
+    all: ['work-channels'],
+    detail: (workChannelId: string) => ['work-channels', workChannelId],
+  },
+  plan: {
+    documents: (projectId: string, pluginType: string, planningWorkChannelId?: string | number | null) => [
+      'plan',
+      'documents',
+      projectId,
+      pluginType,
+      planningWorkChannelId ?? null,
+    ],
+    history: (projectId: string, pluginType: string, planningWorkChannelId?: string | number | null) => [
+      'plan',
+      'history',
+      projectId,
+      pluginType,
+      planningWorkChannelId ?? null,
+    ],
+    categoryHistory: (projectId: string) => ['plan', 'category-history', projectId],
+  },
+  queue: ['queue'],
+  plugins: ['plugins'],
+  account: ['account'],
+  creditUsage: {
+    all: ['account', 'credit-usage'],
+    period: (accountId: string | null, months: number) => ['account', 'credit-usage', accountId, months],
+  },
+} as const;
+
+/** Reads the queries under the keys again, whatever they are doing now. */
+export async function refreshQueries(queries: QueryClient, keys: readonly QueryKey[]): Promise<void> {
+  await Promise.all(
+    keys.map(async (queryKey) => {
+      await queries.cancelQueries({ queryKey });
+      await queries.invalidateQueries({ queryKey });
+    }),
+  );
+}

@@ -1,0 +1,13 @@
+import { FieldFrame, type FieldFrameProps, fieldAttributes, fieldId } from './FieldFrame';
+import { BaseTextInput, type BaseTextInputProps } from './TextInput';
+
+export interface InputFieldProps extends FieldFrameProps, Omit<BaseTextInputProps, 'id'> {
+  /** The input alone, without label and messages. */
+  bare?: boolean;
+}
+
+export function InputField({ label, hint, error, flat, fieldClassName, id, bare = false, ...input }: InputFieldProps) {
+  const field = { id: fieldId('input', { id, label }), label, hint, error, flat, fieldClassName };
+  const control = <BaseTextInput {...input} {...fieldAttributes(field.id, field)} />;
+  return bare ? control : <FieldFrame {...field}>{control}</FieldFrame>;
+}

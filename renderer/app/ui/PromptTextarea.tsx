@@ -1,0 +1,28 @@
+import type { ComponentPropsWithRef, KeyboardEvent } from 'react';
+import { classNames } from './classNames';
+import { isSubmitEnter } from './isSubmitEnter';
+import { CONTROL_SURFACE } from './looks';
+
+export interface PromptTextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onSubmit'> {
+  /** Called on Enter; without it, the form around the box is submitted. */
+  onSubmit?: () => void;
+}
+
+/** The box in which Enter sends and Shift+Enter starts a new line. */
+export function PromptTextarea({ onSubmit, onKeyDown, className, ...rest }: PromptTextareaProps) {
+  const handleKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    onKeyDown?.(event);
+    if (event.defaultPrevented || !isSubmitEnter(event)) return;
+    event.preventDefault();
+    if (onSubmit) onSubmit();
+    else event.currentTarget.form?.requestSubmit();
+  };
+
+  return (
+    <textarea
+      {...rest}
+      onKeyDown={handleKeyDown}
+      className={classNames(CONTROL_SURFACE, 'resize-none px-3 py-2.5 leading-normal', className)}
+    />
+  );
+}

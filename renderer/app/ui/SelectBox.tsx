@@ -1,0 +1,306 @@
+import { Check, ChevronDown, X } from 'lucide-react';
+import { type KeyboardEvent, useCallback, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { classNames } from './classNames';
+import { CONTROL_SURFACE } from './looks';
+import { Modal } from './Modal';
+import { type ListPlacement, placeList } from './selectPlacement';
+
+export type SelectValue = string | number;
+
+export interface SelectOption<V extends SelectValue = SelectValue> {
+  value: V;
+  label: string;
+  disabled?: boolean;
+}
+
+export interface SelectBoxProps<V extends SelectValue> {
+  options: readonly (SelectOption<V> | V)[];
+  onChange?: (value: V) => void;
+  value?: V;
+  defaultValue?: V;
+  placeholder?: string;
+  ariaLabel?: string;
+  id?: string;
+  onBlur?: () => void;
+  error?: boolean;
+  disabled?: boolean;
+  readonly?: boolean;
+  /** The list always opens upward. */
+  reverse?: boolean;
+  /** The edge of the button that the list keeps to. */
+  align?: 'left' | 'right';
+  /** As wide as the chosen text instead of the full width. */
+  fitContent?: boolean;
+  className?: string;
+  /** Labels options that are plain values. */
+  getOptionLabel?: (value: V) => string;
+  closeLabel?: string;
+  /** Applied to every text that is shown. */
+  translateLabel?: (text: string) => string;
+}
+
+const isNarrow = () => window.innerWidth <= 767;
+const MOVES = ['ArrowDown', 'ArrowUp', 'Home', 'End'];
+
+/** Picks one of a few options: from a floating list, or from a sheet at the bottom of a narrow window. */
+export function SelectBox<V extends SelectValue>({
+  options,
+  onChange,
+  value,
+  defaultValue,
+  placeholder,
+  ariaLabel,
+  id,
+  onBlur,
+  error,
+  disabled = false,
+  readonly = false,
+  reverse = false,
+  align = 'left',
+  fitContent = false,
+  className,
+  getOptionLabel,
+  closeLabel = 'Close',
+  translateLabel = (text) => text,
+}: SelectBoxProps<V>) {
+  const listId = useId();
+  const button = useRef<HTMLButtonElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [ownValue, setOwnValue] = useState(defaultValue);
+  const [opened, setOpened] = useState(false);
+  const [sheet, setSheet] = useState(false);
+  const [active, setActive] = useState(0);
+  const [highlighted, setHighlighted] = useState(false);
+  const [placement, setPlacement] = useState<ListPlacement | null>(null);
+
+  const locked = disabled || readonly;
+  if (opened && locked) setOpened(false);
+  const open = opened && !locked;
+  const floating = open && !sheet;
+
+  const items: SelectOption<V>[] = options.map((option) =>
+    typeof option === 'object' ? option : { value: option, label: getOptionLabel?.(option) ?? String(option) },
+  );
+  const current = value ?? ownValue;
+  const selected = items.find((item) => item.value === current);
+  const enabled = items.flatMap((item, index) => (item.disabled ? [] : [index]));
+  const activeIndex = enabled.includes(active) ? active : (enabled[0] ?? -1);
+  const name = translateLabel(ariaLabel ?? placeholder ?? 'Select');
+
+  const show = (highlight = false) => {
+    if (locked) return;
+    setHighlighted(highlight);
+    setSheet(isNarrow());
+    setActive(Math.max(0, enabled.find((index) => items[index]?.value === current) ?? 0));
+    setPlacement(null);
+    setOpened(true);
+  };
+
+  const close = (refocus: boolean) => {
+    setOpened(false);
+    if (refocus) button.current?.focus();
+  };
+
+  const choose = (index: number) => {
+    const item = items[index];
+    if (!item || item.disabled || locked) return;
+    if (value === undefined) setOwnValue(item.value);
+    onChange?.(item.value);
+    close(floating);
+  };
+
+  /** Moves the active option and says where it went. */
+  const move = (key: string): number => {
+    const position = enabled.indexOf(activeIndex);
+    const last = enabled.length - 1;
+    const next = { ArrowDown: Math.min(position + 1, last), ArrowUp: Math.max(position - 1, 0), Home: 0 }[key] ?? last;
+    const index = enabled[next] ?? -1;
+    setActive(index);
+    setHighlighted(true);
+    return index;
+  };
+
+  const handleButtonKey = (event: KeyboardEvent) => {
+    if (locked) return;
+    const { key } = event;
+    if (key === 'Escape' && open) {
+      // Goes no further: the next Escape is for the dialog around the control.
+      event.preventDefault();
+      event.stopPropagation();
+      close(true);
+    } else if (key === 'Tab' && open) {
+      close(false);
+    } else if (key === 'Enter' || key === ' ') {
+      event.preventDefault();
+      if (open) choose(activeIndex);
+      else show();
+    } else if (MOVES.includes(key)) {
+      event.preventDefault();
+      if (open) move(key);
+      else show(true);
+    }
+  };
+
+  const handleSheetKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      close(false);
+    } else if (MOVES.includes(event.key)) {
+      event.preventDefault();
+      list.current?.querySelector<HTMLElement>(`[data-option-index="${move(event.key)}"]`)?.focus();
+    }
+  };
+
+  const place = useCallback(() => {
+    if (!button.current) return;
+    const viewport = { width: window.innerWidth, height: window.innerHeight };
+    setPlacement(placeList(button.current.getBoundingClientRect(), viewport, { reverse, align }));
+  }, [reverse, align]);
+
+  useLayoutEffect(() => {
+    if (!open) return;
+    if (!sheet) place();
+    const onResize = () => {
+      if (isNarrow() !== sheet) setOpened(false);
+      else if (!sheet) place();
+    };
+    const onScroll = (event: Event) => {
+      if (!sheet && !list.current?.contains(event.target as Node)) place();
+    };
+    window.addEventListener('resize', onResize);
+    window.addEventListener('scroll', onScroll, true);
+    return () => {
+      window.removeEventListener('resize', onResize);
+      window.removeEventListener('scroll', onScroll, true);
+    };
+  }, [open, sheet, place]);
+
+  useEffect(() => {
+    if (!floating) return;
+    const onPress = (event: PointerEvent) => {
+      const target = event.target as Node;
+      if (!button.current?.contains(target) && !list.current?.contains(target)) setOpened(false);
+    };
+    document.addEventListener('pointerdown', onPress, true);
+    return () => document.removeEventListener('pointerdown', onPress, true);
+  }, [floating]);
+
+  const placed = placement !== null;
+  useLayoutEffect(() => {
+    // The list has its height, and so can scroll, only once it is placed.
+    if (!open || !(placed || sheet)) return;
+    list.current?.querySelector(`[data-option-index="${activeIndex}"]`)?.scrollIntoView?.({ block: 'nearest' });
+  }, [open, sheet, placed, activeIndex]);
+
+  const optionList = open && (
+    <div
+      ref={list}
+      id={listId}
+      role="listbox"
+      aria-label={name}
+      tabIndex={-1}
+      className={sheet ? 'flex flex-col overflow-y-auto overscroll-contain p-2' : 'quorvel-popover fixed z-[1100]'}
+      style={sheet ? undefined : (placement ?? { visibility: 'hidden' })}
+      onKeyDown={sheet ? handleSheetKey : undefined}
+      // A press on the floating list leaves the focus on the button.
+      onMouseDown={sheet ? undefined : (event) => event.preventDefault()}
+    >
+      {items.map((item, index) => (
+        <button
+          key={item.value}
+          type="button"
+          role="option"
+          id={`${listId}-${index}`}
+          data-option-index={index}
+          data-highlighted={(highlighted && index === activeIndex) || undefined}
+          aria-selected={item.value === current}
+          disabled={item.disabled}
+          tabIndex={sheet ? undefined : -1}
+          className={classNames('quorvel-option', sheet && 'min-h-11')}
+          onFocus={() => setActive(index)}
+          onClick={(event) => {
+            event.stopPropagation();
+            choose(index);
+          }}
+        >
+          <span className="min-w-0 flex-1 break-words">{translateLabel(item.label)}</span>
+          {item.value === current && <Check aria-hidden />}
+        </button>
+      ))}
+    </div>
+  );
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        role="combobox"
+        id={id}
+        data-ui="select-trigger"
+        disabled={disabled}
+        aria-label={ariaLabel}
+        aria-expanded={open}
+        aria-haspopup={sheet ? 'dialog' : 'listbox'}
+        aria-controls={open ? listId : undefined}
+        aria-activedescendant={floating && activeIndex >= 0 ? `${listId}-${activeIndex}` : undefined}
+        aria-invalid={error || undefined}
+        aria-readonly={readonly || undefined}
+        className={classNames(
+          CONTROL_SURFACE,
+          'flex h-control items-center justify-between gap-2 px-3 text-left max-md:min-h-11',
+          open && 'border-accent hover:border-accent',
+          readonly && 'cursor-default border-line-soft bg-surface-muted text-muted hover:border-line-soft',
+          fitContent && 'w-fit max-w-full flex-none',
+          className,
+        )}
+        onClick={() => (open ? close(true) : show())}
+        onKeyDown={handleButtonKey}
+        onBlur={() => {
+          if (floating) close(false);
+          onBlur?.();
+        }}
+      >
+        <span className={classNames('min-w-0 truncate', !selected && 'text-subtle')}>
+          {translateLabel(selected?.label ?? placeholder ?? 'Select')}
+        </span>
+        <ChevronDown
+          aria-hidden
+          className={classNames('size-4 flex-none text-muted transition-transform', open && 'rotate-180')}
+        />
+      </button>
+      {floating && createPortal(optionList, document.body)}
+      <Modal
+        open={open && sheet}
+        onClose={() => close(false)}
+        label={name}
+        overlayClassName="quorvel-sheet-overlay"
+        className="quorvel-sheet"
+      >
+        <header className="flex flex-none items-center justify-between border-b border-line-soft py-2 pr-2 pl-5">
+          <h2 className="text-h3 font-bold">{name}</h2>
+          <button
+            type="button"
+            aria-label={translateLabel(closeLabel)}
+            className="grid size-11 place-items-center rounded-lg text-muted hover:bg-ink/6 hover:text-ink"
+            onClick={() => close(false)}
+          >
+            <X aria-hidden className="size-5" />
+          </button>
+        </header>
+        {optionList}
+      </Modal>
+    </>
+  );
+}
+
+export interface StringSelectBoxProps<V extends SelectValue> extends Omit<SelectBoxProps<V>, 'onChange'> {
+  onChange?: (value: string) => void;
+}
+
+/** The same control for callers that keep its value as text. */
+export function StringSelectBox<V extends SelectValue>({ onChange, ...rest }: StringSelectBoxProps<V>) {
+  return <SelectBox {...rest} onChange={(value) => onChange?.(String(value))} />;
+}

@@ -1,0 +1,35 @@
+import type { ComponentPropsWithRef } from 'react';
+import { classNames } from './classNames';
+import { FieldFrame, type FieldFrameProps, fieldAttributes, fieldId } from './FieldFrame';
+import { CONTROL_SURFACE } from './looks';
+
+export interface TextareaFieldProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'textarea'>, 'id'> {}
+
+export function TextareaField({
+  label,
+  hint,
+  error,
+  flat,
+  fieldClassName,
+  id,
+  className,
+  rows = 3,
+  ...textarea
+}: TextareaFieldProps) {
+  const field = { id: fieldId('textarea', { id, label }), label, hint, error, flat, fieldClassName };
+  return (
+    <FieldFrame {...field}>
+      <textarea
+        data-ui="input"
+        rows={rows}
+        {...textarea}
+        {...fieldAttributes(field.id, field)}
+        className={classNames(
+          CONTROL_SURFACE,
+          'min-h-[calc(2*var(--spacing-control)+0.5rem)] resize-y px-3 py-2.5 leading-[1.45]',
+          className,
+        )}
+      />
+    </FieldFrame>
+  );
+}

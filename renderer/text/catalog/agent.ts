@@ -1,0 +1,80 @@
+import type { TextRows } from './rows';
+
+export const agent = {
+  documents: ['Planning documents', '기획 문서', 'Documents de planification'],
+  documentsEmpty: ['No documents yet.', '아직 문서가 없습니다.', 'Aucun document pour le moment.'],
+  documentVersion: ['Document version', '문서 버전', 'Version du document'],
+  currentVersion: ['Current version', '현재 버전', 'Version actuelle'],
+  renameDocument: ['Rename document', '문서 이름 변경', 'Renommer le document'],
+  documentName: ['Document name', '문서 이름', 'Nom du document'],
+  downloadDocument: ['Download document', '문서 다운로드', 'Télécharger le document'],
+  documentFailed: [
+    'Could not load or update the document.',
+    '문서를 불러오거나 업데이트하지 못했습니다.',
+    'Impossible de charger ou de mettre à jour le document.',
+  ],
+  documentRetry: ['Retry', '다시 시도', 'Réessayer'],
+  composerPlaceholder: [
+    'Describe your game, or add to your answer…',
+    '게임을 설명하거나 답변을 덧붙여 주세요…',
+    'Décrivez votre jeu ou complétez votre réponse…',
+  ],
+  history: ['History', '히스토리', 'Historique'],
+  loadingHistory: [
+    'Loading game planning history',
+    '게임 기획 히스토리 불러오는 중',
+    'Chargement de l’historique de planification du jeu',
+  ],
+  emptyTitle: ['Start a new game plan', '새 게임 기획을 시작하세요', 'Commencez la planification d’un nouveau jeu'],
+  emptyDescription: [
+    'Describe the game you want to make. The planning agent will ask questions to clarify your idea and organize it into documents.',
+    '만들고 싶은 게임을 설명해 주세요. 기획 에이전트가 질문을 통해 아이디어를 구체화하고 문서로 정리합니다.',
+    'Décrivez le jeu que vous voulez créer. L’agent de planification vous posera des questions pour préciser votre idée et l’organiser en documents.',
+  ],
+  responseWarning: [
+    'AI responses may be inaccurate.',
+    'AI 답변은 정확하지 않을 수 있습니다.',
+    'Les réponses de l’IA peuvent être inexactes.',
+  ],
+  reviewResponse: ['Please review the response.', '답변을 검토해 주세요.', 'Veuillez vérifier la réponse.'],
+  disclaimer: [
+    'AI responses may be inaccurate. Please review the response.',
+    'AI 답변은 정확하지 않을 수 있습니다. 답변을 검토해 주세요.',
+    'Les réponses de l’IA peuvent être inexactes. Veuillez vérifier la réponse.',
+  ],
+  deleteDocumentTitle: [
+    'Delete game planning document?',
+    '게임 기획 문서를 삭제할까요?',
+    'Supprimer le document de planification du jeu ?',
+  ],
+  deleteDocumentBody: [
+    '"{{name}}" and all of its saved versions will be permanently removed. This cannot be undone.',
+    '"{{name}}" 문서와 저장된 모든 버전이 영구적으로 삭제됩니다. 이 작업은 되돌릴 수 없습니다.',
+    '« {{name}} » et toutes ses versions enregistrées seront définitivement supprimés. Cette action est irréversible.',
+  ],
+  deleteDocument: ['Delete document', '문서 삭제', 'Supprimer le document'],
+  generatedFilesTitle: ['Generated files', '생성된 파일', 'Fichiers générés'],
+  generatedFilesSubtitle: [
+    'Documents and images made in this conversation.',
+    '이 대화에서 만든 문서와 이미지입니다.',
+    'Documents et images créés dans cette conversation.',
+  ],
+  documentFiles: ['Documents ({{count}})', '문서 ({{count}})', 'Documents ({{count}})'],
+  imageFiles: ['Images ({{count}})', '이미지 ({{count}})', 'Images ({{count}})'],
+  downloadFile: ['Download file', '파일 다운로드', 'Télécharger le fichier'],
+  noDocumentFiles: [
+    'No document files yet.',
+    '아직 문서 파일이 없습니다.',
+    'Aucun fichier de document pour le moment.',
+  ],
+  noDocumentFilesForFormat: [
+    'No documents in this format.',
+    '이 포맷의 문서가 없습니다.',
+    'Aucun document dans ce format.',
+  ],
+  noImageFiles: ['No image files yet.', '아직 이미지 파일이 없습니다.', 'Aucun fichier image pour le moment.'],
+  fileType: ['File type', '파일 유형', 'Type de fichier'],
+  format: ['Format', '포맷', 'Format'],
+  allFormats: ['All formats', '모든 포맷', 'Tous les formats'],
+  filterDocumentsByFormat: ['Filter documents by format', '포맷별 문서 필터', 'Filtrer les documents par format'],
+} as const satisfies TextRows;

@@ -1,0 +1,100 @@
+import type { TextRows } from './rows';
+
+export const localPlugins = {
+  codeEditorName: ['Code Editor', '코드 에디터', 'Éditeur de code'],
+  codeEditorDesc: [
+    'Edit local project files with AI assistance.',
+    'AI의 도움을 받아 로컬 프로젝트 파일을 편집합니다.',
+    'Modifiez les fichiers locaux du projet avec l’aide de l’IA.',
+  ],
+  spriteEditorName: ['Sprite Editor', '스프라이트 에디터', 'Éditeur de sprites'],
+  spriteEditorDesc: [
+    'Edit APNG/GIF animations frame by frame: cleanup, timing, metadata, sheet export.',
+    'APNG/GIF 애니메이션을 프레임별로 편집합니다: 정리, 타이밍, 메타데이터, 시트 내보내기.',
+    'Modifiez des animations APNG/GIF image par image : nettoyage, minutage, métadonnées, export de feuille.',
+  ],
+  planningGamePlanningName: ['Game Planning', '게임 기획', 'Planification du jeu'],
+  planningGamePlanningDesc: [
+    'Plan your game in a chat and keep the design documents.',
+    '대화로 게임을 기획하고 기획 문서를 관리합니다.',
+    'Planifiez votre jeu dans une discussion et conservez les documents de conception.',
+  ],
+  imageArtworkName: ['Artwork', '아트워크', 'Illustration'],
+  imageArtworkDesc: [
+    'Create concept art and illustrations.',
+    '컨셉 아트와 일러스트를 만듭니다.',
+    'Créez du concept art et des illustrations.',
+  ],
+  imageTurnaroundName: ['Turnaround Sheet', '턴어라운드 시트', 'Planche de vues'],
+  imageTurnaroundDesc: [
+    'Show a character from every side.',
+    '캐릭터를 여러 방향에서 보여줍니다.',
+    'Montrez un personnage sous tous les angles.',
+  ],
+  spriteSpriteName: ['Sprite', '스프라이트', 'Sprite'],
+  spriteSpriteDesc: ['Create animated sprites.', '애니메이션 스프라이트를 만듭니다.', 'Créez des sprites animés.'],
+  uiPanelName: ['UI Panel', 'UI 패널', 'Panneau d’interface'],
+  uiPanelDesc: [
+    'Create panels for menus and dialogs.',
+    '메뉴와 대화 상자에 쓸 패널을 만듭니다.',
+    'Créez des panneaux pour les menus et les dialogues.',
+  ],
+  uiIngameIconName: ['In-game Icon', '인게임 아이콘', 'Icône de jeu'],
+  uiIngameIconDesc: [
+    'Create icons for items and resources.',
+    '아이템과 자원 아이콘을 만듭니다.',
+    'Créez des icônes d’objets et de matériaux.',
+  ],
+  uiSkillIconName: ['Skill Icon', '스킬 아이콘', 'Icône de compétence'],
+  uiSkillIconDesc: [
+    'Create icons for skills and effects.',
+    '스킬과 효과 아이콘을 만듭니다.',
+    'Créez des icônes de compétences et d’effets.',
+  ],
+  uiAppIconName: ['App Icon', '앱 아이콘', 'Icône d’application'],
+  uiAppIconDesc: [
+    'Create launcher icons and logos.',
+    '런처 아이콘과 로고를 만듭니다.',
+    'Créez des icônes de lancement et des logos.',
+  ],
+  threeDAiMakerName: ['AI 3D Maker', 'AI 3D 메이커', 'Créateur 3D IA'],
+  threeDAiMakerDesc: [
+    'Create, texture, and rig 3D models.',
+    '3D 모델을 만들고 텍스처와 리그를 적용합니다.',
+    'Créez, texturez et riggez des modèles 3D.',
+  ],
+  soundBgmName: ['BGM', 'BGM', 'Musique de fond'],
+  soundBgmDesc: ['Create background music.', '배경 음악을 만듭니다.', 'Créez de la musique de fond.'],
+  soundSfxName: ['Sound Effect', '효과음', 'Effet sonore'],
+  soundSfxDesc: ['Create sound effects.', '효과음을 만듭니다.', 'Créez des effets sonores.'],
+  soundVoiceName: ['Voice', '보이스', 'Voix'],
+  soundVoiceDesc: [
+    'Create voice lines for your characters.',
+    '캐릭터의 음성 대사를 만듭니다.',
+    'Créez des répliques vocales pour vos personnages.',
+  ],
+  soundCodeName: ['Code Sound', '코드 사운드', 'Son par code'],
+  soundCodeDesc: [
+    'Create sounds that are played from code.',
+    '코드로 재생하는 사운드를 만듭니다.',
+    'Créez des sons joués à partir de code.',
+  ],
+  codeGodotName: ['Godot Code', 'Godot 코드', 'Code Godot'],
+  codeGodotDesc: [
+    'Write scripts for a Godot project.',
+    'Godot 프로젝트의 스크립트를 작성합니다.',
+    'Écrivez des scripts pour un projet Godot.',
+  ],
+  codeRobloxName: ['Roblox Lua Code', 'Roblox Lua 코드', 'Code Lua Roblox'],
+  codeRobloxDesc: [
+    'Write Lua scripts for a Roblox project.',
+    'Roblox 프로젝트의 Lua 스크립트를 작성합니다.',
+    'Écrivez des scripts Lua pour un projet Roblox.',
+  ],
+  codeUnityName: ['Unity Code', 'Unity 코드', 'Code Unity'],
+  codeUnityDesc: [
+    'Write scripts for a Unity project.',
+    'Unity 프로젝트의 스크립트를 작성합니다.',
+    'Écrivez des scripts pour un projet Unity.',
+  ],
+} as const satisfies TextRows;

@@ -1,0 +1,52 @@
+import type { TextRows } from './rows';
+
+export const projectDetail = {
+  loading: ['Loading project…', '프로젝트를 불러오는 중…', 'Chargement du projet…'],
+  notFound: ['This project could not be found.', '프로젝트를 찾을 수 없습니다.', 'Ce projet est introuvable.'],
+  workChannelCount: ['{{count}} WorkChannels', '워크채널 {{count}}개', '{{count}} canaux de travail'],
+  workChannelCount_one: ['{{count}} WorkChannel', '워크채널 {{count}}개', '{{count}} canal de travail'],
+  workChannelCount_other: ['{{count}} WorkChannels', '워크채널 {{count}}개', '{{count}} canaux de travail'],
+  folderCount: ['{{count}} Folders', '폴더 {{count}}개', '{{count}} dossiers'],
+  folderCount_one: ['{{count}} folder', '폴더 {{count}}개', '{{count}} dossier'],
+  folderCount_other: ['{{count}} folders', '폴더 {{count}}개', '{{count}} dossiers'],
+  assetCount: ['{{count}} Assets', '에셋 {{count}}개', '{{count}} ressources'],
+  assetCount_one: ['{{count}} asset', '에셋 {{count}}개', '{{count}} ressource'],
+  assetCount_other: ['{{count}} assets', '에셋 {{count}}개', '{{count}} ressources'],
+  sectionsAria: ['Project sections', '프로젝트 섹션', 'Sections du projet'],
+  newWorkChannel: ['New WorkChannel', '새 워크채널', 'Nouveau canal de travail'],
+  newFolder: ['New folder', '새 폴더', 'Nouveau dossier'],
+  thisProject: ['This project', '이 프로젝트', 'Ce projet'],
+  channelsHint: [
+    'Each WorkChannel produces one kind of asset.',
+    '워크채널마다 한 종류의 에셋을 제작합니다.',
+    'Chaque canal de travail produit un type de ressource.',
+  ],
+  noChannelsYet: ['No WorkChannels yet', '아직 워크채널이 없습니다', 'Aucun canal de travail pour le moment'],
+  noChannelsDesc: [
+    'Create a WorkChannel to start producing assets.',
+    '워크채널을 만들어 에셋 제작을 시작하세요.',
+    'Créez un canal de travail pour commencer à produire des ressources.',
+  ],
+  folderBreadcrumbAria: ['Folder path', '폴더 경로', 'Chemin du dossier'],
+  allFolders: ['All folders', '모든 폴더', 'Tous les dossiers'],
+  folderContents: ['Folder contents', '폴더 내용', 'Contenu du dossier'],
+  subfolders: ['Subfolders', '하위 폴더', 'Sous-dossiers'],
+  insideThisFolder: ['In this folder', '이 폴더의 항목', 'Dans ce dossier'],
+  folderEmpty: ['This folder is empty', '폴더가 비어 있습니다', 'Ce dossier est vide'],
+  folderEmptyDesc: [
+    'Move a WorkChannel here or create a new one.',
+    '워크채널을 이 폴더로 옮기거나 새로 만드세요.',
+    'Déplacez un canal de travail ici ou créez-en un nouveau.',
+  ],
+  foldersHint: [
+    'Group the WorkChannels of this project.',
+    '이 프로젝트의 워크채널을 묶어서 관리하세요.',
+    'Regroupez les canaux de travail de ce projet.',
+  ],
+  noFolders: ['No folders yet', '아직 폴더가 없습니다', 'Aucun dossier pour le moment'],
+  noFoldersDesc: [
+    'Create a folder to organize your WorkChannels.',
+    '폴더를 만들어 워크채널을 정리하세요.',
+    'Créez un dossier pour organiser vos canaux de travail.',
+  ],
+} as const satisfies TextRows;

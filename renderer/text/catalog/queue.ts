@@ -1,0 +1,51 @@
+import type { TextRows } from './rows';
+
+export const queue = {
+  activityDescription: [
+    'Check each plugin task across your projects.',
+    '모든 프로젝트의 플러그인 작업을 확인하세요.',
+    'Suivez chaque tâche d’extension dans tous vos projets.',
+  ],
+  pluginFilter: ['Plugin', '플러그인', 'Extension'],
+  noMatches: [
+    'No tasks match these filters.',
+    '필터와 일치하는 작업이 없습니다.',
+    'Aucune tâche ne correspond à ces filtres.',
+  ],
+  loadError: ['Could not load tasks.', '작업을 불러오지 못했습니다.', 'Impossible de charger les tâches.'],
+  eyebrow: ['Workspace', '작업 공간', 'Espace de travail'],
+  title: ['Queue', '작업 현황', 'File d’attente'],
+  subtitle: [
+    'Every job of your projects in one list.',
+    '모든 프로젝트의 작업을 한 목록에서 확인하세요.',
+    'Toutes les tâches de vos projets dans une seule liste.',
+  ],
+  countActive: ['{{count}} active', '활성 {{count}}', 'Actives : {{count}}'],
+  countRunning: ['{{count}} running', '실행 중 {{count}}', 'En cours : {{count}}'],
+  countQueued: ['{{count}} queued', '대기 {{count}}', 'En attente : {{count}}'],
+  countDone: ['{{count}} done', '완료 {{count}}', 'Terminées : {{count}}'],
+  countFailed: ['{{count}} failed', '실패 {{count}}', 'Échecs : {{count}}'],
+  countVisible: ['{{count}} jobs', '작업 {{count}}개', '{{count}} tâches'],
+  countVisible_one: ['{{count}} job', '작업 {{count}}개', '{{count}} tâche'],
+  countVisible_other: ['{{count}} jobs', '작업 {{count}}개', '{{count}} tâches'],
+  statusFilterAria: ['Filter jobs by status', '상태별 작업 필터', 'Filtrer les tâches par statut'],
+  allJobs: ['All jobs', '모든 작업', 'Toutes les tâches'],
+  loading: ['Loading queue…', '작업 현황을 불러오는 중…', 'Chargement de la file d’attente…'],
+  empty: ['The queue is empty', '대기열이 비어 있습니다', 'La file d’attente est vide'],
+  emptyDesc: [
+    'Run a curation, bake, or export job from a WorkChannel to see it here.',
+    '워크채널에서 큐레이션, 베이크, 내보내기 작업을 실행하면 여기에 표시됩니다.',
+    'Lancez une curation, un bake ou un export depuis un canal de travail pour le voir ici.',
+  ],
+  barAria: ['Cloud task queue', '클라우드 작업 대기열', 'File d’attente cloud'],
+  thisProject: ['This project', '이 프로젝트', 'Ce projet'],
+  allProjects: ['All projects', '모든 프로젝트', 'Tous les projets'],
+  barSummary: [
+    '{{active}} active ({{running}} running, {{queued}} queued) · {{done}} done',
+    '활성 {{active}} (실행 중 {{running}}, 대기 {{queued}}) · 완료 {{done}}',
+    'Actives : {{active}} (en cours : {{running}}, en attente : {{queued}}) · Terminées : {{done}}',
+  ],
+  idle: ['No active jobs', '진행 중인 작업 없음', 'Aucune tâche active'],
+  runningSpinner: ['Running', '실행 중', 'En cours'],
+  loadingShort: ['Loading…', '불러오는 중…', 'Chargement…'],
+} as const satisfies TextRows;

@@ -1,0 +1,38 @@
+import type { TextRows } from './rows';
+
+export const spriteEditor = {
+  loadingAnimation: ['Loading animation…', '애니메이션 불러오는 중…', 'Chargement de l’animation…'],
+  loadEntryFailed: [
+    "Could not load this entry's animation.",
+    '이 항목의 애니메이션을 불러오지 못했습니다.',
+    'Impossible de charger l’animation de cette entrée.',
+  ],
+  openFailed: [
+    'Could not open the Sprite Editor.',
+    '스프라이트 에디터를 열지 못했습니다.',
+    'Impossible d’ouvrir l’éditeur de sprites.',
+  ],
+  backToProject: ['Back to Project', '프로젝트로 돌아가기', 'Retour au projet'],
+  breadcrumb: ['Sprite Editor', '스프라이트 에디터', 'Éditeur de sprites'],
+  discardTitle: ['Leave Sprite Editor?', '스프라이트 에디터에서 나갈까요?', 'Quitter l’éditeur de sprites ?'],
+  discardMessage: [
+    'You have unsaved changes. Leave and discard them?',
+    '저장하지 않은 변경 사항이 있습니다. 버리고 나갈까요?',
+    'Vous avez des modifications non enregistrées. Quitter et les abandonner ?',
+  ],
+  discard: ['Leave without saving', '저장하지 않고 나가기', 'Quitter sans enregistrer'],
+  helpTitle: ['Edit your sprites', '스프라이트를 편집하세요', 'Modifiez vos sprites'],
+  helpDescription: [
+    'Clean up frames, align them, check the result, then export the animation.',
+    '프레임을 정리하고 정렬한 뒤, 결과를 확인하고 애니메이션을 내보내세요.',
+    'Nettoyez et alignez les images, vérifiez le résultat, puis exportez l’animation.',
+  ],
+  firstEntryTitle: ['Open your first sprite', '첫 스프라이트를 열어 보세요', 'Ouvrez votre premier sprite'],
+  saved: ['Saved', '저장됨', 'Enregistré'],
+  unsaved: ['Unsaved changes', '저장하지 않은 변경 사항', 'Modifications non enregistrées'],
+  firstEntryDescription: [
+    'Import a PNG, APNG, or GIF file, or choose an animation from the history.',
+    'PNG, APNG, GIF 파일을 가져오거나 히스토리에서 애니메이션을 선택하세요.',
+    'Importez un fichier PNG, APNG ou GIF, ou choisissez une animation dans l’historique.',
+  ],
+} as const satisfies TextRows;

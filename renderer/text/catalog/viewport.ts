@@ -1,0 +1,38 @@
+import type { TextRows } from './rows';
+
+export const viewport = {
+  resetLights: ['Reset', '초기화', 'Réinitialiser'],
+  keyLight: ['Key light', '주 조명', 'Lumière principale'],
+  fillAndRim: ['Fill & rim', '보조광 및 림 라이트', 'Remplissage et contour'],
+  roughnessHint: [
+    'Applies to PBR / lit materials',
+    'PBR / 조명을 받는 머티리얼에 적용됩니다',
+    'S’applique aux matériaux PBR / éclairés',
+  ],
+  loadFailed: ['Could not load the 3D model.', '3D 모델을 불러오지 못했습니다.', 'Impossible de charger le modèle 3D.'],
+  grid: ['Grid', '그리드', 'Grille'],
+  wireframe: ['Wireframe', '와이어프레임', 'Fil de fer'],
+  shading: ['Shading', '셰이딩', 'Ombrage'],
+  turntable: ['Turntable', '턴테이블', 'Plateau tournant'],
+  light: ['Light', '조명', 'Lumière'],
+  cameraViewAria: ['Camera view', '카메라 시점', 'Vue de la caméra'],
+  closeShadingAria: ['Close shading menu', '셰이딩 메뉴 닫기', 'Fermer le menu d’ombrage'],
+  roughness: ['Roughness', '거칠기', 'Rugosité'],
+  lightingAria: ['Lighting', '조명', 'Éclairage'],
+  closeLightingAria: ['Close lighting panel', '조명 패널 닫기', 'Fermer le panneau d’éclairage'],
+  intensity: ['Intensity', '강도', 'Intensité'],
+  azimuth: ['Azimuth', '방위각', 'Azimut'],
+  elevation: ['Elevation', '고도', 'Élévation'],
+  fill: ['Fill', '보조광', 'Remplissage'],
+  rim: ['Rim', '림 라이트', 'Contour'],
+  orientationAria: ['Viewport orientation', '뷰포트 방향', 'Orientation de la vue'],
+  resetView: ['Reset view', '시점 초기화', 'Réinitialiser la vue'],
+  loadingModel: ['Loading model…', '모델 불러오는 중…', 'Chargement du modèle…'],
+  hue: ['Hue', '색상', 'Teinte'],
+  saturation: ['Saturation', '채도', 'Saturation'],
+  webglUnavailable: [
+    '3D preview unavailable (WebGL not supported in this environment).',
+    '3D 미리보기를 사용할 수 없습니다(이 환경에서는 WebGL이 지원되지 않습니다).',
+    'Aperçu 3D indisponible (WebGL n’est pas pris en charge dans cet environnement).',
+  ],
+} as const satisfies TextRows;

@@ -1,0 +1,103 @@
+import type { TextRows } from './rows';
+
+export const workspace = {
+  loading: ['Loading workspace…', '작업 공간 불러오는 중…', 'Chargement de l’espace de travail…'],
+  notFound: ['WorkChannel not found', '워크채널을 찾을 수 없음', 'Canal de travail introuvable'],
+  notFoundDesc: [
+    'This production workspace could not be loaded.',
+    '이 제작 작업 공간을 불러오지 못했습니다.',
+    'Impossible de charger cet espace de travail de production.',
+  ],
+  backToChannels: ['Back to WorkChannels', '워크채널로 돌아가기', 'Retour aux canaux de travail'],
+  run: ['Run', '실행', 'Exécuter'],
+  runDisabledTitle: [
+    'Generation runtime is not implemented in this reference build',
+    '이 빌드에는 생성 런타임이 없습니다',
+    'La génération n’est pas disponible dans cette version de référence',
+  ],
+  inputLine: [
+    'Input: {{mode}} · {{pluginType}}',
+    '입력: {{mode}} · {{pluginType}}',
+    'Entrée : {{mode}} · {{pluginType}}',
+  ],
+  inspector: ['Inspector', '인스펙터', 'Inspecteur'],
+  category: ['Category', '카테고리', 'Catégorie'],
+  plugin: ['Plugin', '플러그인', 'Extension'],
+  inputMode: ['Input mode', '입력 방식', 'Mode d’entrée'],
+  status: ['Status', '상태', 'Statut'],
+  keptOutputs: ['Kept outputs', '유지한 결과물', 'Résultats conservés'],
+  exportSupport: ['Export support', '지원하는 내보내기', 'Formats d’export'],
+  exportProvisional: [
+    'Export packaging is provisional and not wired up in this build.',
+    '내보내기 패키징은 임시 기능이며 이 빌드에서는 동작하지 않습니다.',
+    'Le conditionnement des exports est provisoire et n’est pas actif dans cette version.',
+  ],
+  outputsProvisional: ['Outputs (provisional)', '결과물 (임시)', 'Résultats (provisoires)'],
+  noOutputs: [
+    'This plugin declares no outputs.',
+    '이 플러그인에는 정해진 결과물이 없습니다.',
+    'Cette extension ne déclare aucun résultat.',
+  ],
+  required: ['required', '필수', 'obligatoire'],
+  optional: ['optional', '선택', 'facultatif'],
+  awaitingRun: ['awaiting run', '실행 대기 중', 'en attente d’exécution'],
+  inputs: ['Inputs', '입력', 'Entrées'],
+  describePrompt: [
+    'Describe what you want to produce…',
+    '만들고 싶은 것을 설명하세요…',
+    'Décrivez ce que vous voulez produire…',
+  ],
+  dropReference: [
+    'Drop a reference image (placeholder)',
+    '참조 이미지를 놓으세요 (자리 표시)',
+    'Déposez une image de référence (espace réservé)',
+  ],
+  pickAsset: [
+    'Pick an existing project asset (placeholder)',
+    '기존 프로젝트 에셋을 선택하세요 (자리 표시)',
+    'Choisissez une ressource existante du projet (espace réservé)',
+  ],
+  attachFiles: [
+    'Attach existing project files (placeholder)',
+    '기존 프로젝트 파일을 첨부하세요 (자리 표시)',
+    'Joignez des fichiers existants du projet (espace réservé)',
+  ],
+  startDocument: ['Start writing your document…', '문서를 작성해 보세요…', 'Commencez à rédiger votre document…'],
+  manualStart: [
+    'Manual start — add inputs as you go',
+    '수동 시작 — 작업하면서 입력을 추가하세요',
+    'Démarrage manuel — ajoutez les entrées au fur et à mesure',
+  ],
+  noStructuredInput: [
+    'No structured input for this type.',
+    '이 유형에는 구조화된 입력이 없습니다.',
+    'Aucune entrée structurée pour ce type.',
+  ],
+  addToQueue: ['Add to queue', '대기열에 추가', 'Ajouter à la file d’attente'],
+  runHistory: ['Run history', '실행 히스토리', 'Historique des exécutions'],
+  noRuns: ['No runs yet', '아직 실행 기록이 없습니다', 'Aucune exécution pour le moment'],
+  noRunsDesc: [
+    'Runs will appear here once production is started.',
+    '제작을 시작하면 실행 기록이 여기에 표시됩니다.',
+    'Les exécutions apparaîtront ici une fois la production lancée.',
+  ],
+  runNumber: ['Run #{{n}}', '실행 #{{n}}', 'Exécution n° {{n}}'],
+  startedMeta: [
+    'Started {{date}} · {{count}} output(s)',
+    '{{date}} 시작 · 결과물 {{count}}개',
+    'Démarrée le {{date}} · {{count}} résultat(s)',
+  ],
+  tabWorkspace: ['Workspace', '작업 공간', 'Espace de travail'],
+  tabHistory: ['History', '히스토리', 'Historique'],
+  sectionsAria: ['Workspace sections', '작업 공간 섹션', 'Sections de l’espace de travail'],
+  pluginDisabled: [
+    'This plugin is no longer offered — existing history stays viewable.',
+    '이 플러그인은 더 이상 제공되지 않습니다. 기존 히스토리는 계속 볼 수 있습니다.',
+    'Cette extension n’est plus proposée — l’historique existant reste consultable.',
+  ],
+  legacyPlugin: [
+    'This channel uses an older plugin version — create a new WorkChannel to generate.',
+    '이 채널은 이전 버전의 플러그인을 사용합니다. 생성하려면 새 워크채널을 만드세요.',
+    'Ce canal utilise une ancienne version de l’extension — créez un canal de travail pour générer.',
+  ],
+} as const satisfies TextRows;

@@ -1,0 +1,61 @@
+import { catalogRows } from './catalog';
+import type { TextRow, TextRows } from './catalog/rows';
+import type { CatalogTree } from './catalogTree';
+import { isTextRow } from './catalogTree';
+import { frCaOverrides } from './frCaOverrides';
+import { englishLiterals, koreanLiterals } from './literals';
+
+function* keyedRows(rows: TextRows): Generator<TextRow> {
+  for (const entry of Object.values(rows)) {
+    if (isTextRow(entry)) yield entry;
+    else yield* keyedRows(entry);
+  }
+}
+
+/** The French text of every English text of the interface. */
+export const frenchDictionary: ReadonlyMap<string, string> = new Map(
+  [...englishLiterals, ...koreanLiterals, ...keyedRows(catalogRows)].flatMap(([en, , fr]) =>
+    fr === undefined ? [] : [[en, fr] as const],
+  ),
+);
+
+const canadianWordingRules: readonly (readonly [RegExp, string])[] = [
+  [/adresse e-mail/g, 'adresse courriel'],
+  [/Adresse e-mail/g, 'Adresse courriel'],
+  [/E-mail/g, 'Courriel'],
+  [/e-mail/g, 'courriel'],
+  [/Newsletter/g, 'Infolettre'],
+  [/newsletter/g, 'infolettre'],
+  [/ (?=[!?;])/g, ''],
+];
+
+export function findFrench(text: string, language: string): string | undefined {
+  const french = frenchDictionary.get(text);
+  if (french === undefined || language !== 'fr-CA') return french;
+  return canadianWordingRules.reduce(
+    (result, [pattern, replacement]) => result.replace(pattern, replacement),
+    frCaOverrides.get(text) ?? french,
+  );
+}
+
+/** The French of an English interface text; fails for a text that has none. */
+export function translateToFrench(text: string, language = 'fr-FR'): string {
+  const french = findFrench(text, language);
+  if (french === undefined) throw new Error(`Missing French translation: ${text}`);
+  return french;
+}
+
+/** The same tree in French. French has a plural form for millions, which reads like `_other` here. */
+export function deriveFrenchCatalog(tree: CatalogTree, language: string): CatalogTree {
+  const entries = Object.entries(tree).flatMap(([key, value]): [string, CatalogTree[string]][] => {
+    const french =
+      typeof value === 'string' ? translateToFrench(value, language) : deriveFrenchCatalog(value, language);
+    return key.endsWith('_other')
+      ? [
+          [key, french],
+          [key.replace(/_other$/, '_many'), french],
+        ]
+      : [[key, french]];
+  });
+  return Object.fromEntries(entries);
+}

@@ -1,0 +1,85 @@
+import type { FeatureLiterals } from './rows';
+
+export const agents: FeatureLiterals = {
+  english: [
+    ['Send', '보내기', 'Envoyer'],
+    ['Attach files', '파일 첨부', 'Joindre des fichiers'],
+    [
+      'You can attach up to 10 files.',
+      '파일은 최대 10개까지 첨부할 수 있습니다.',
+      'Vous pouvez joindre jusqu’à 10 fichiers.',
+    ],
+    ['Not started', '시작 전', 'Non commencé'],
+    ['Start', '시작 전'],
+    ['Needs input', '입력 필요', 'Réponse requise'],
+    ['Ready', '준비됨'],
+    ['Choices', '선택지', 'Choix'],
+    ['Other', '기타'],
+    [
+      'Add details (optional unless no options fit)',
+      '세부 내용 추가 (맞는 선택지가 없으면 필수)',
+      'Ajouter des détails (facultatif si une option convient)',
+    ],
+    ['Continue', '계속'],
+    ['Download', '다운로드'],
+    ['Open', '열기', 'Ouvrir'],
+    ['Generating response', '응답 생성 중', 'Génération de la réponse'],
+    ['Writing response', '응답 작성 중', 'Rédaction de la réponse'],
+    ['Streaming code changes', '실시간 코드 변경', 'Modifications de code en direct'],
+    ['Code changes', '코드 변경 사항', 'Modifications du code'],
+    ['Change', '변경'],
+    ['Compare changes', '변경 사항 비교', 'Comparer les modifications'],
+    ['Approve', '승인', 'Approuver'],
+    ['Reject', '거부', 'Refuser'],
+    // Screens pass the Korean name of a single document as well.
+    ['게임 기획 문서', '게임 기획 문서', 'Document de planification du jeu'],
+    ['Game planning documents', '게임 기획 문서', 'Documents de planification du jeu'],
+    ['Model', '모델', 'Modèle'],
+    ['Loading...', '불러오는 중...'],
+    ['No models available', '사용 가능한 모델 없음', 'Aucun modèle disponible'],
+    ['Reasoning effort', '추론 단계'],
+    ['Could not load models.', '모델 목록을 불러오지 못했습니다.', 'Impossible de charger les modèles.'],
+    ['Try again', '다시 시도'],
+  ],
+  korean: [
+    [
+      'Each attachment must be 30 MB or smaller.',
+      '각 첨부파일은 30MB 이하여야 합니다.',
+      'Chaque pièce jointe doit faire 30 Mo au maximum.',
+    ],
+    [
+      'You can attach files once the planning conversation has started.',
+      '첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.',
+      'Vous pourrez joindre des fichiers une fois la conversation de planification commencée.',
+    ],
+    [
+      'The planning work channel could not be found.',
+      'Plan 작업 채널을 찾을 수 없습니다.',
+      'Le canal de planification est introuvable.',
+    ],
+    [
+      'The document’s work channel could not be found.',
+      '문서 작업 채널을 찾을 수 없습니다.',
+      'Le canal du document est introuvable.',
+    ],
+    [
+      'The project could not be linked to the server. Try again shortly.',
+      '프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.',
+      'Le projet n’a pas pu être relié au serveur. Réessayez dans un instant.',
+    ],
+    [
+      'The planning job could not be completed.',
+      'Plan 작업을 완료하지 못했습니다.',
+      'La planification n’a pas pu être terminée.',
+    ],
+    [
+      'Waiting for the planning result took too long.',
+      'Plan 작업 결과를 기다리는 시간이 초과되었습니다.',
+      'Le résultat de la planification se fait trop attendre.',
+    ],
+    ['The job is complete.', '작업이 완료되었습니다.', 'La tâche est terminée.'],
+    ['Please confirm a few things.', '몇 가지를 확인해 주세요.', 'Merci de confirmer quelques points.'],
+    ['New game planning document', '새 게임 기획 문서', 'Nouveau document de planification du jeu'],
+    ['Please see the attached files.', '첨부 파일을 참고해 주세요.', 'Merci de consulter les fichiers joints.'],
+  ],
+};

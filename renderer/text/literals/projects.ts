@@ -1,0 +1,45 @@
+import type { FeatureLiterals } from './rows';
+
+export const projects: FeatureLiterals = {
+  english: [
+    ['Plugin', '플러그인'],
+    ['Show previous items', '이전 항목 보기'],
+    ['Show next items', '다음 항목 보기'],
+    ['Game planning', '게임 기획'],
+    ['Sound', '사운드'],
+    ['Code Editor', '코드 에디터'],
+    ['Sprite Editor', '스프라이트 에디터'],
+    ['Project settings', '프로젝트 설정'],
+    ['Manage project details and result storage.', '프로젝트 정보와 결과 저장 방식을 관리합니다.'],
+    ['Project name', '프로젝트 이름'],
+    ['Description', '설명'],
+    ['Save', '저장'],
+    ['Saving', '저장 중', 'Enregistrement'],
+    ['Automatically save results', '결과 자동 저장', 'Enregistrer automatiquement les résultats'],
+    [
+      'Save completed files in the project folder. History is always kept.',
+      '완료된 결과 파일을 프로젝트 폴더에 저장합니다. 기록은 항상 유지됩니다.',
+      'Enregistre les fichiers terminés dans le dossier du projet. L’historique est toujours conservé.',
+    ],
+    [
+      'Saved on this device, but not on the server. Check the connection and retry.',
+      '이 기기에는 저장했지만 서버에는 반영하지 못했습니다. 연결을 확인하고 다시 시도하세요.',
+      'Enregistré sur cet appareil, mais pas sur le serveur. Vérifiez la connexion et réessayez.',
+    ],
+    ['Retry server sync', '서버 동기화 다시 시도', 'Relancer la synchronisation avec le serveur'],
+    ['Delete local files', '로컬 파일 삭제'],
+    [
+      "Delete this project's data from this device.",
+      '이 기기의 프로젝트 데이터를 삭제합니다.',
+      'Supprime les données de ce projet de cet appareil.',
+    ],
+    ['Delete', '삭제'],
+  ],
+  korean: [
+    ['Cloud task queue', '클라우드 작업 대기열'],
+    [
+      'File will be stored in your local cache for this session. When the channel scene is saved, it uploads to your user cloud vault.',
+      '파일은 이번 세션 동안 로컬 캐시에 저장됩니다. 채널 장면을 저장하면 내 클라우드 보관함에 업로드됩니다.',
+    ],
+  ],
+};

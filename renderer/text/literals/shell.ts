@@ -1,0 +1,20 @@
+import type { FeatureLiterals } from './rows';
+
+export const shell: FeatureLiterals = {
+  korean: [
+    ['Home', '홈'],
+    ['Library', '라이브러리'],
+    ['Activity', '작업 현황'],
+    ['Pricing', '가격', 'Tarifs'],
+    ['Workspace', '작업 공간'],
+    ['Showcase', '쇼케이스', 'Vitrine'],
+    ['Documentation', '문서', 'Documentation'],
+    ['Payment', '결제', 'Paiement'],
+    ['Primary navigation', '기본 탐색'],
+    ['Could not sign out.', '로그아웃에 실패했습니다.', 'Impossible de se déconnecter.'],
+    ['My account', '마이페이지'],
+    ['Current plan', '현재 플랜'],
+    ['Credit balance', '크래딧 잔량'],
+    ['Plans and pricing', '플랜 및 가격'],
+  ],
+};

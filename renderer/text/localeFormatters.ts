@@ -1,0 +1,38 @@
+/** The formatters in the current language, for code that has no language at hand. */
+import { DATE_FORMAT_PRESETS, type DateValue, formatDate, formatNumber } from './formatters';
+import { getCurrentLanguage } from './language';
+
+const SHORT_DATE: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' };
+
+export function formatLocaleNumber(value: unknown, locale: string = getCurrentLanguage()): string {
+  return formatNumber(value, locale);
+}
+
+export function formatLocaleDate(
+  value: DateValue,
+  options: Intl.DateTimeFormatOptions = SHORT_DATE,
+  locale: string = getCurrentLanguage(),
+): string {
+  return formatDate(value, options, locale);
+}
+
+export function formatLocaleDateTime(value: DateValue, locale?: string): string {
+  return formatLocaleDate(value, DATE_FORMAT_PRESETS.dateTime, locale);
+}
+
+export function formatShortDate(value: DateValue): string {
+  return formatLocaleDate(value);
+}
+
+const collators = new Map<string, Intl.Collator>();
+
+/** Orders texts as readers of the language expect; letters that differ in case or accent only are equal. */
+export function compareText(a: string, b: string, locale: string = getCurrentLanguage()): number {
+  let collator = collators.get(locale);
+  if (!collator) {
+    // Lists compare thousands of pairs, and a collator is slow to make.
+    collator = new Intl.Collator(locale, { sensitivity: 'base' });
+    collators.set(locale, collator);
+  }
+  return collator.compare(a, b);
+}

@@ -1,0 +1,26 @@
+import { z } from 'zod';
+import { UI_LANGUAGES } from './language';
+
+const STORAGE_KEY = 'quorvel_app_prefs_v1';
+
+const appPreferencesSchema = z.object({
+  language: z.enum(UI_LANGUAGES),
+  // Records without a source come from a time when every stored language was the user's choice.
+  languageSource: z.enum(['system', 'manual']).default('manual'),
+});
+
+export type AppPreferences = z.infer<typeof appPreferencesSchema>;
+
+const browserStorage = (): Storage | undefined => globalThis.localStorage;
+
+export function loadAppPreferences(): AppPreferences {
+  try {
+    return appPreferencesSchema.parse(JSON.parse(browserStorage()?.getItem(STORAGE_KEY) ?? ''));
+  } catch {
+    return { language: 'en', languageSource: 'system' };
+  }
+}
+
+export function saveAppPreferences({ language, languageSource }: AppPreferences): void {
+  browserStorage()?.setItem(STORAGE_KEY, JSON.stringify({ language, languageSource }));
+}

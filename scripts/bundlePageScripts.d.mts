@@ -1,0 +1,1 @@
+export function bundlePageScripts(): Promise<{ isolated: string; page: string }>;

@@ -1,0 +1,20 @@
+// `npm test`: types, lint, layers, unit tests, build, whole-application tests. Stops at the first step that fails.
+
+import { join } from 'node:path';
+import { ensureBrowser, ensurePackages, root, run } from './prepare.mjs';
+
+ensurePackages();
+const env = { ...process.env, QUORVEL_BROWSER: ensureBrowser() };
+const step = (name, script, args) => {
+  console.log(`\n— ${name}`);
+  const started = performance.now();
+  run(process.execPath, [join(root, script), ...args], { env });
+  console.log(`  ${((performance.now() - started) / 1000).toFixed(1)} s`);
+};
+
+step('types: host', 'node_modules/typescript/bin/tsc', ['-p', 'tsconfig.host.json']);
+step('types: page', 'node_modules/typescript/bin/tsc', ['-p', 'tsconfig.renderer.json']);
+step('lint', 'node_modules/@biomejs/biome/bin/biome', ['check', '.', '--error-on-warnings', '--diagnostic-level=warn']);
+step('layers', 'scripts/checkLayers.mjs', []);
+step('build', 'scripts/build.mjs', []);
+step('tests', 'node_modules/vitest/vitest.mjs', ['run', ...process.argv.slice(2)]);

@@ -1,0 +1,141 @@
+// Steering for tests: plain HTTP on the service's origin (and below the API base), without cookies.
+// `controlClient.ts` is the typed way to use it.
+//
+//   GET    /__fixture    everything that the service knows: accounts with their passwords, notices, languages, mail
+//   POST   /__fixture    back to the believable data, changed by the seed in the body; clears the log, the planned
+//                        answers and the streams, and signs everybody out
+//   PATCH  /__fixture    changes the data in place; sessions go on
+//   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
+//   GET    /__requests   the requests so far;  DELETE  forgets them
+//   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
+//   POST   /__release    lets held requests go on
+//   GET    /__streams    the open event streams
+//   POST   /__send       one event on a stream: `{stream, data, id?, event?, email?}`
+//   POST   /__write      bytes on a stream, `{stream, base64: [...]}`, each piece in a packet of its own
+//   POST   /__drop       ends the open streams, `{stream?, broken?}`; broken ones end without an ending
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
+import { Hono } from 'hono';
+import { getCookie } from 'hono/cookie';
+import { z } from 'zod';
+import { ROTATED_REFRESH_TOKEN } from './accounts';
+import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
+import { type PlannedAnswers, plannedAnswerSchema } from './plannedAnswers';
+import { seedSchema } from './records';
+import type { RequestLog } from './requestLog';
+import type { ServiceState } from './state';
+import type { EventStreams, StreamName } from './streams';
+
+/** Long enough for a client to read one packet before the next arrives. */
+const BETWEEN_PACKETS_MS = 25;
+
+const streamName = z.custom<StreamName>(
+  (value) => typeof value === 'string' && /^(progress|agent|run:.+)$/.test(value),
+  'must be progress, agent or run:<project id>',
+);
+
+export interface Steered {
+  state: ServiceState;
+  log: RequestLog;
+  answers: PlannedAnswers;
+  streams: EventStreams;
+}
+
+/** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
+export function resetService({ state, log, answers, streams }: Steered, seed?: z.infer<typeof seedSchema>): void {
+  answers.clear();
+  streams.reset();
+  log.entries = [];
+  state.reset(seed);
+}
+
+export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
+  const { state, log, answers, streams } = steered;
+  const routes = new Hono<ServiceEnv>();
+
+  routes.get('/__fixture', (c) =>
+    c.json({
+      fixture: 'quorvel-next-smoke-v1',
+      rotatedRefreshToken: ROTATED_REFRESH_TOKEN,
+      accounts: state.accounts,
+      notices: state.notices,
+      locales: state.locales,
+      mails: state.mails,
+    }),
+  );
+
+  routes.post('/__fixture', async (c) => {
+    resetService(steered, await readBody(c, seedSchema));
+    return c.json({});
+  });
+
+  routes.patch('/__fixture', async (c) => {
+    state.change(await readBody(c, seedSchema));
+    return c.json({});
+  });
+
+  routes.post('/__expire', async (c) => {
+    const token = getCookie(c, ACCESS_COOKIE);
+    if (token !== undefined) state.endSession(token);
+    else
+      state.endSessions(
+        (await c.req.text()) === '' ? undefined : (await readBody(c, z.object({ email: z.string().optional() }))).email,
+      );
+    return c.json({});
+  });
+
+  routes.get('/__requests', (c) => c.json(log.entries));
+  routes.delete('/__requests', (c) => {
+    log.entries = [];
+    return c.json({});
+  });
+
+  routes.post('/__answers', async (c) => {
+    answers.add(await readBody(c, plannedAnswerSchema));
+    return c.json({});
+  });
+  routes.delete('/__answers', (c) => {
+    answers.clear();
+    return c.json({});
+  });
+  routes.post('/__release', (c) => {
+    answers.release();
+    return c.json({});
+  });
+
+  routes.get('/__streams', (c) => c.json(streams.open()));
+
+  routes.post('/__send', async (c) => {
+    const { stream, ...event } = await readBody(
+      c,
+      z.object({
+        stream: streamName,
+        data: z.unknown(),
+        id: z.string().optional(),
+        event: z.string().optional(),
+        email: z.string().optional(),
+      }),
+    );
+    return c.json({ receivers: streams.send(stream, event) });
+  });
+
+  routes.post('/__write', async (c) => {
+    const { stream, base64 } = await readBody(c, z.object({ stream: streamName, base64: z.array(z.string()) }));
+    for (const piece of base64) {
+      streams.write(stream, Buffer.from(piece, 'base64'));
+      await wait(BETWEEN_PACKETS_MS);
+      await nextTurn(); // a reader in this process gets its turn even when the timer is late
+    }
+    return c.json({});
+  });
+
+  routes.post('/__drop', async (c) => {
+    const { stream, broken } = await readBody(
+      c,
+      z.object({ stream: streamName.optional(), broken: z.boolean().optional() }),
+    );
+    streams.drop(stream, broken);
+    return c.json({});
+  });
+
+  return routes;
+}
