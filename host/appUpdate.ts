@@ -35,7 +35,7 @@ interface UpdateCheckOptions {
   fetch?: typeof fetch;
 }
 
-export async function checkForAppUpdate(options: UpdateCheckOptions): Promise<AppDistribution | null> {
+async function checkForAppUpdate(options: UpdateCheckOptions): Promise<AppDistribution | null> {
   const { apiBaseUrl, platform, installedVersion, fetch: send = fetch } = options;
   const key = CATALOG_KEYS[platform];
   if (!key) return null;

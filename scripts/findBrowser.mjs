@@ -7,7 +7,14 @@ const { env, platform } = process;
 
 /** Names on PATH, best first. A browser from a Snap comes last: it can't use a profile in a hidden folder. */
 const commands = {
-  linux: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable'],
+  linux: [
+    'chromium',
+    'chromium-browser',
+    'google-chrome',
+    'google-chrome-stable',
+    'microsoft-edge',
+    'microsoft-edge-stable',
+  ],
   win32: ['chrome.exe', 'msedge.exe', 'chromium.exe'],
   darwin: ['chromium', 'google-chrome'],
 };
@@ -24,7 +31,9 @@ const places = {
     ),
   darwin: () =>
     ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
-      ['/Applications', join(homedir(), 'Applications')].map((base) => join(base, `${name}.app/Contents/MacOS/${name}`)),
+      ['/Applications', join(homedir(), 'Applications')].map((base) =>
+        join(base, `${name}.app/Contents/MacOS/${name}`),
+      ),
     ),
 };
 

@@ -10,7 +10,7 @@ import type { OpenStream, StreamEvent, StreamName } from './streams';
 
 const POLL_MS = 20;
 
-export interface Fixture {
+interface Fixture {
   accounts: Account[];
   notices: Notice[];
   locales: ServiceLocale[];

@@ -11,7 +11,7 @@ export interface Mail {
   secret: string;
 }
 
-export interface Session {
+interface Session {
   token: string;
   email: string;
   expiresAt: number;
@@ -19,7 +19,7 @@ export interface Session {
   refreshed: boolean;
 }
 
-export interface Upload {
+interface Upload {
   type: string;
   bytes: Uint8Array<ArrayBuffer>;
 }

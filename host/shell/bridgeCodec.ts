@@ -1,6 +1,6 @@
 // The messages between a page and the host, as MessagePack. A request is [id, channel, payload], its answer
 // [id, succeeded, result or message], an event [channel, payload].
-import { decode, decodeMulti, encode, ExtensionCodec } from '@msgpack/msgpack';
+import { decode, decodeMulti, ExtensionCodec, encode } from '@msgpack/msgpack';
 
 const extensionCodec = new ExtensionCodec();
 // Byte arrays arrive with a buffer of their own: readers may use `bytes.buffer`.

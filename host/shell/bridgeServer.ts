@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
 
@@ -18,7 +19,8 @@ export class BridgeServer {
       port: 0,
       maxPayload: 2 ** 30,
       perMessageDeflate: false,
-      verifyClient: ({ origin, req }) => this.#invitations.get(req.url ?? '')?.origin === origin,
+      verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
+        this.#invitations.get(req.url ?? '')?.origin === origin,
     });
     await new Promise<void>((resolve, reject) => {
       server.once('listening', resolve);
@@ -38,7 +40,7 @@ export class BridgeServer {
 
   /** One address for one connection from one origin. */
   invite(invitation: Invitation): { address: string; revoke(): void } {
-    const { port } = this.#server?.address() as AddressInfo;
+    const port = (this.#server?.address() as AddressInfo | undefined)?.port;
     const path = `/${randomUUID()}`;
     this.#invitations.set(path, invitation);
     return { address: `ws://127.0.0.1:${port}${path}`, revoke: () => void this.#invitations.delete(path) };

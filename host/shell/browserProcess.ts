@@ -26,6 +26,8 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { credit_card_enabled: false, profile_enabled: false },
   translate: { enabled: false },
+  // Title bar, dialogs and the first moment of a window are dark, as the application is.
+  browser: { theme: { color_scheme: 2, color_scheme2: 2 } },
 };
 
 /** A browser that was told to end, or whose application died, gets this long to write its profile. */
@@ -51,7 +53,7 @@ export class BrowserProcess {
   static async launch(options: BrowserOptions): Promise<BrowserProcess> {
     await waitForProfile(options.profileDir);
     await writePreferences(options.profileDir);
-    const child = spawn(options.program, [...switches(options), ...pageSwitches(options, options.firstPage)], {
+    const child = spawn(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is the application's to answer.
       detached: process.platform !== 'win32',
@@ -80,9 +82,9 @@ export class BrowserProcess {
   }
 
   /** A window without tabs or address bar comes only from a second command, which hands it over to this browser. */
-  openWindow(page: string, size: { width: number; height: number }): void {
+  openWindow(page: string): void {
     const { program, profileDir } = this.#options;
-    const child = spawn(program, [`--user-data-dir=${profileDir}`, ...pageSwitches({ hidden: false, ...size }, page)], {
+    const child = spawn(program, [`--user-data-dir=${profileDir}`, ...sandboxSwitches(), `--app=${page}`], {
       stdio: 'ignore',
     });
     child.on('error', (error) => console.warn('A window could not be opened.', error));
@@ -103,7 +105,7 @@ export class BrowserProcess {
 const PROFILE_IN_USE = 'The application is already running with this profile.';
 
 function switches(options: BrowserOptions): string[] {
-  const { profileDir, hidden, unthrottled, devToolsPort } = options;
+  const { profileDir, hidden, unthrottled, devToolsPort, firstPage, width, height } = options;
   return [
     '--remote-debugging-pipe',
     ...(devToolsPort ? ['--remote-debugging-port=0'] : []),
@@ -126,11 +128,9 @@ function switches(options: BrowserOptions): string[] {
         ]
       : []),
     ...sandboxSwitches(),
+    `--window-size=${width},${height}`,
+    hidden ? firstPage : `--app=${firstPage}`,
   ];
-}
-
-function pageSwitches({ hidden, width, height }: Pick<BrowserOptions, 'hidden' | 'width' | 'height'>, page: string) {
-  return [`--window-size=${width},${height}`, ...(hidden ? [page] : [...sandboxSwitches(), `--app=${page}`])];
 }
 
 /** Chromium refuses to run as root inside its sandbox. Users aren't root. */

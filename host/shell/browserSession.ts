@@ -69,11 +69,12 @@ export class BrowserSession implements PartitionSession {
     let { method, body } = options;
     let target = new URL(url);
     for (let hops = 0; ; hops++) {
-      const reply = await this.#send(target, { method, headers: [...headers], body, signal } as RequestInit);
+      const reply = await this.#send(target, { method, headers: [...headers], body, signal });
+      if (![301, 302, 303, 307, 308].includes(reply.status)) return reply;
       const location = reply.headers.get('location');
-      if (![301, 302, 303, 307, 308].includes(reply.status) || location === null) return reply;
+      if (redirect === 'follow' && location === null) return reply;
       await reply.body?.cancel();
-      if (redirect === 'error') throw new Error('net::ERR_UNEXPECTED_REDIRECT');
+      if (redirect === 'error' || location === null) throw new Error('net::ERR_UNEXPECTED_REDIRECT');
       if (hops === MAX_REDIRECTS) throw new Error('net::ERR_TOO_MANY_REDIRECTS');
       const next = new URL(location, target);
       if (!/^https?:$/.test(next.protocol)) throw new Error('net::ERR_UNSAFE_REDIRECT');
@@ -89,9 +90,12 @@ export class BrowserSession implements PartitionSession {
   }
 
   /** One request: cookies from the jar, and back into it. */
-  async #send(url: URL, request: RequestInit & { signal: AbortSignal }): Promise<Response> {
+  async #send(
+    url: URL,
+    request: RequestInit & { signal: AbortSignal; headers: [string, string][] },
+  ): Promise<Response> {
     const { signal } = request;
-    const headers = new Map(request.headers as Array<[string, string]>);
+    const headers = new Map(request.headers);
     const cookies = cookieHeader(await this.#jar(), url);
     if (cookies) headers.set('cookie', cookies);
     if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());

@@ -107,7 +107,11 @@ export class ChromiumWindow implements ShellWindow {
         ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.page) }],
       );
     }
-    await Promise.all(steps.map(([method, params]) => this.#devtools.send(method, params)));
+    const { width, height } = options;
+    await Promise.all([
+      this.#setBounds({ width, height }),
+      ...steps.map(([method, params]) => this.#devtools.send(method, params)),
+    ]);
   }
 
   url(): string {
@@ -122,7 +126,11 @@ export class ChromiumWindow implements ShellWindow {
         'Page.navigate',
         { url: target },
       );
-      if (errorText) throw new Error(`${url} did not load: ${errorText}`);
+      if (errorText) {
+        // The browser answers a moment before it is ready for the next navigation.
+        await this.#devtools.send('Page.getFrameTree');
+        throw new Error(`${url} did not load: ${errorText}`);
+      }
       // Without a loader only the fragment has changed.
       if (!loaderId) return;
       // The page can't go back to what the window showed before the application put it there.

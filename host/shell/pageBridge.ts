@@ -79,23 +79,31 @@ export class PageBridge {
   #hear(document: BridgeDocument, message: WorldMessage): void {
     switch (message.kind) {
       case 'hello':
-        return this.#connect(document);
+        this.#connect(document);
+        break;
       case 'noSocket':
-        return this.#flush(document);
+        this.#flush(document);
+        break;
       case 'data':
-        return this.#receive(document, Buffer.from(message.base64, 'base64'));
+        this.#receive(document, Buffer.from(message.base64, 'base64'));
+        break;
       case 'navigate':
-        return this.#options.onNavigate(message.url);
+        this.#options.onNavigate(message.url);
+        break;
       case 'openWindow':
-        return this.#options.onOpenWindow(message.url);
+        this.#options.onOpenWindow(message.url);
+        break;
     }
   }
 
   #connect(document: BridgeDocument): void {
     document.unsent = [];
     const { origin } = new URL(this.#options.documentUrl(document.frameId) || 'about:blank');
-    // Local files and inline documents may open no connection.
-    if (origin === 'null') return this.#call(document, 'connect', null);
+    if (origin === 'null') {
+      // Local files and inline documents may open no connection.
+      this.#call(document, 'connect', null);
+      return;
+    }
     const { address, revoke } = this.#options.server.invite({
       origin,
       accept: (socket) => {

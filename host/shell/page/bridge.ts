@@ -20,7 +20,7 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
 
   // Until the host has said how to reach it, messages wait.
   let unsent: Uint8Array<ArrayBuffer>[] = [];
-  let send = (bytes: Uint8Array<ArrayBuffer>) => void unsent.push(bytes);
+  let send: (bytes: Uint8Array<ArrayBuffer>) => void = (bytes) => unsent.push(bytes);
   const sendBy = (road: typeof send) => {
     send = road;
     for (const bytes of unsent) road(bytes);
@@ -37,12 +37,16 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     });
 
   const receive = (bytes: Uint8Array) => {
-    const [first, ...rest] = decodeMessage(bytes);
-    if (typeof first !== 'number') return pagePort?.postMessage([first, ...rest]);
-    const settle = waiting.get(first);
-    waiting.delete(first);
-    if (rest[0]) settle?.resolve(rest[1]);
-    else settle?.reject(new Error(String(rest[1])));
+    const message = decodeMessage(bytes);
+    const [id, succeeded, value] = message;
+    if (typeof id !== 'number') {
+      pagePort?.postMessage(message);
+      return;
+    }
+    const settle = waiting.get(id);
+    waiting.delete(id);
+    if (succeeded) settle?.resolve(value);
+    else settle?.reject(new Error(String(value)));
   };
 
   /** Empty for a file that a script made. */
@@ -91,7 +95,10 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
         tellHost({ kind: 'noSocket' });
         sendBy(sendThroughDevTools);
       };
-      if (!address) return noSocket();
+      if (!address) {
+        noSocket();
+        return;
+      }
       const socket = new WebSocket(address);
       socket.binaryType = 'arraybuffer';
       socket.onopen = () => sendBy((bytes) => socket.send(bytes));

@@ -1,8 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import { Modal } from './Modal';
+import { useFocusTrap } from './useFocusTrap';
 
 function Opener({ children }: { children: (close: () => void) => ReactNode }) {
   const [open, setOpen] = useState(false);
@@ -24,6 +25,22 @@ function Inner() {
     <Modal open={open} label="Inner" onClose={() => setOpen(false)}>
       <button type="button">Inner button</button>
     </Modal>
+  );
+}
+
+function Drawer() {
+  const [open, setOpen] = useState(false);
+  const drawer = useRef<HTMLElement>(null);
+  useFocusTrap(drawer, { enabled: open, onClose: () => setOpen(false) });
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        Menu
+      </button>
+      <nav ref={drawer}>
+        <button type="button">Home</button>
+      </nav>
+    </>
   );
 }
 
@@ -112,19 +129,31 @@ describe('Modal', () => {
   });
 
   it('leaves the focus alone when it closes below another one', async () => {
-    const dialogs = (lower: boolean) => (
+    const dialogs = (lower: boolean, upper: boolean) => (
       <>
+        <button type="button">Opener</button>
         <Modal open={lower} label="Lower" />
-        <Modal open label="Upper">
+        <Modal open={upper} label="Upper">
           <button type="button">First</button>
           <input />
         </Modal>
       </>
     );
-    const { rerender } = render(dialogs(true));
+    const { rerender } = render(dialogs(false, false));
+    screen.getByText('Opener').focus();
+    rerender(dialogs(true, false));
+    rerender(dialogs(true, true));
     await userEvent.click(screen.getByRole('textbox'));
-    rerender(dialogs(false));
+    rerender(dialogs(false, true));
     expect(document.activeElement).toBe(screen.getByRole('textbox'));
+  });
+
+  it('gives the focus back when a drawer that stays on the page is closed', async () => {
+    render(<Drawer />);
+    await userEvent.click(screen.getByText('Menu'));
+    expect(focusedName()).toBe('Home');
+    await userEvent.keyboard('{Escape}');
+    expect(focusedName()).toBe('Menu');
   });
 
   it('is named by its first heading when it has no name of its own', () => {

@@ -1,11 +1,9 @@
+import { pluginMediaPath } from './sharedAssets';
+
 /** Addresses of the plugins' icons and thumbnails, and the order in which they are tried. */
 
 export type PluginMediaKind = 'icon' | 'thumbnail';
 export type MediaAttempt = 'primary' | 'altExt' | 'fallback';
-
-export function pluginMediaPath(kind: 'icons' | 'thumbnails', name: string, ext = 'png'): string {
-  return `/shared-assets/plugins/${kind}/${encodeURIComponent(name)}.${ext}`;
-}
 
 export function pluginIconPath(pluginType: string, ext = 'png'): string {
   return pluginMediaPath('icons', pluginType, ext);

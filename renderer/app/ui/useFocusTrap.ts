@@ -1,4 +1,4 @@
-import { type RefObject, useEffectEvent, useId, useLayoutEffect } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect } from 'react';
 import { isTopModal, pushModal, removeModal } from './modalStack';
 
 export interface FocusTrapOptions {
@@ -57,7 +57,8 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
     }
   });
 
-  useLayoutEffect(() => {
+  // Not a layout effect: React puts the focus back where it was at the end of a commit, and would undo ours.
+  useEffect(() => {
     const element = container.current;
     if (!enabled || !element) return;
     const opener = document.activeElement;

@@ -1,0 +1,84 @@
+// What the relays of the service's event streams have in common: how a connection is read, and how long to wait before
+// the next one. When to give up, and from where to resume, is each relay's own.
+import { Headers } from 'undici';
+import { type SseFrame, SseFrameParser } from '../../shared/sseFrameParser';
+import type { PartitionSession } from '../shell/shell';
+
+const BACKOFF_INITIAL_MS = 1_000;
+const BACKOFF_MAX_MS = 30_000;
+const ACCEPTED_LOCALES: readonly unknown[] = ['ko', 'ko-KR', 'en', 'en-US', 'fr-FR', 'fr-CA'];
+
+export interface EventStreamSource {
+  session: Pick<PartitionSession, 'fetch'>;
+  /** The API's base address, null while there is none. */
+  getBaseUrl(): string | null;
+}
+
+interface Connection {
+  /** Begins the message of a refused connection. */
+  name: string;
+  url: string;
+  locale: string | null;
+  lastEventId?: string | null;
+  signal: AbortSignal;
+  onOpen(): void;
+  onFrame(frame: SseFrame): void;
+}
+
+/** Reads one connection until the service ends it; fails when it can't be opened, breaks or is aborted. */
+export async function readEventStream(
+  session: EventStreamSource['session'],
+  { name, url, locale, lastEventId, signal, onOpen, onFrame }: Connection,
+): Promise<void> {
+  const headers = new Headers({ accept: 'text/event-stream', 'accept-language': locale || 'en' });
+  if (lastEventId) headers.set('last-event-id', lastEventId);
+  const response = await session.fetch(url, { method: 'GET', headers, redirect: 'follow', signal });
+  if (!response.ok || !response.body) {
+    await response.body?.cancel();
+    throw new Error(`${name} connect failed: ${response.status}`);
+  }
+  signal.throwIfAborted();
+  onOpen();
+  const decoder = new TextDecoder();
+  const parser = new SseFrameParser();
+  for await (const bytes of response.body) {
+    signal.throwIfAborted();
+    for (const frame of parser.pushFrames(decoder.decode(bytes, { stream: true }))) onFrame(frame);
+  }
+}
+
+/** The waits between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
+export class Backoff {
+  #delayMs = BACKOFF_INITIAL_MS;
+
+  reset(): void {
+    this.#delayMs = BACKOFF_INITIAL_MS;
+  }
+
+  /** An abort ends the wait at once, without a failure. */
+  wait(signal: AbortSignal): Promise<void> {
+    const delayMs = this.#delayMs;
+    this.#delayMs = Math.min(2 * delayMs, BACKOFF_MAX_MS);
+    return new Promise((resolve) => {
+      const end = () => {
+        clearTimeout(timer);
+        signal.removeEventListener('abort', end);
+        resolve();
+      };
+      const timer = setTimeout(end, delayMs);
+      signal.addEventListener('abort', end);
+    });
+  }
+
+  /** Tells why a stream broke off and how it goes on. */
+  describe(reason: string, resumeFrom: string | null): string {
+    return `${reason} — retry in ${this.#delayMs / 1000}s (resume ${resumeFrom || 'start'})`;
+  }
+}
+
+/** The languages that a running stream can be switched to; anything else reads as English. */
+export const acceptedLocale = (value: unknown): string => (ACCEPTED_LOCALES.includes(value) ? String(value) : 'en');
+
+export const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

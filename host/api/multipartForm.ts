@@ -1,0 +1,31 @@
+import { FormData } from 'undici';
+import { textArg } from '../ops';
+
+/** Answers a registered file as a part of this type. */
+export type OpenUpload = (fileRef: unknown, type: string) => Promise<Blob>;
+
+/** Builds the form that the page describes: its fields, then its files, each in the given order. */
+export async function multipartForm(
+  { fields, files }: Record<string, unknown>,
+  openUpload: OpenUpload,
+): Promise<FormData> {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(isRecord(fields) ? fields : {})) {
+    for (const text of Array.isArray(value) ? value : [value]) form.append(name, String(text));
+  }
+  for (const file of Array.isArray(files) ? files : []) {
+    const { field, filename, mimeType, fileRef, bytes } = isRecord(file) ? file : {};
+    const type = textArg(mimeType);
+    const content = textArg(fileRef) ? await openUpload(fileRef, type) : copyOf(bytes, type);
+    form.append(textArg(field), content, textArg(filename));
+  }
+  return form;
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+function copyOf(bytes: unknown, type: string): Blob {
+  if (!(bytes instanceof Uint8Array)) throw new Error('Missing upload bytes');
+  return new Blob([bytes], { type });
+}

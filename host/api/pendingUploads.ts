@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto';
+import { openAsBlob } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import type { ScopeTest } from '../fs/droppedFiles';
+
+const MAX_PENDING = 128;
+const EXPIRY_MS = 600_000;
+
+interface PendingUpload {
+  owner: number;
+  path: string;
+  size: number;
+  mtimeMs: number;
+  timer: NodeJS.Timeout;
+}
+
+/** Files that a page has named for a later request, so that their contents never cross the bridge. */
+export class PendingUploads {
+  readonly #assertUploadPath: ScopeTest;
+  readonly #uploads = new Map<unknown, PendingUpload>();
+
+  constructor(assertUploadPath: ScopeTest) {
+    this.#assertUploadPath = assertUploadPath;
+  }
+
+  async register(requestedPath: string, owner: number): Promise<string> {
+    const path = this.#assertUploadPath(requestedPath);
+    const file = await stat(path);
+    if (!file.isFile()) throw new Error('Upload requires a file');
+    if (this.#uploads.size >= MAX_PENDING) throw new Error('Too many pending uploads');
+    const fileRef = randomUUID();
+    const timer = setTimeout(() => this.release(fileRef, owner), EXPIRY_MS);
+    timer.unref();
+    this.#uploads.set(fileRef, { owner, path, size: file.size, mtimeMs: file.mtimeMs, timer });
+    return fileRef;
+  }
+
+  /** The file as it was registered; it is read from disk when the request sends it. */
+  async open(fileRef: unknown, owner: number, type: string): Promise<Blob> {
+    const upload = this.#uploads.get(fileRef);
+    if (upload?.owner !== owner) throw new Error('Invalid upload reference');
+    const path = this.#assertUploadPath(upload.path);
+    const file = await stat(path);
+    if (file.size !== upload.size || file.mtimeMs !== upload.mtimeMs) throw new Error('Upload file changed');
+    return openAsBlob(path, { type });
+  }
+
+  /** Another owner's reference stays as it is. */
+  release(fileRef: unknown, owner: number): void {
+    const upload = this.#uploads.get(fileRef);
+    if (upload?.owner !== owner) return;
+    clearTimeout(upload.timer);
+    this.#uploads.delete(fileRef);
+  }
+
+  releaseAll(owner: number): void {
+    for (const fileRef of [...this.#uploads.keys()]) this.release(fileRef, owner);
+  }
+}

@@ -1,0 +1,44 @@
+import type { PageSender } from '../shell/shell';
+
+let lastId = 0;
+
+/** A page for tests: keeps the events that it is sent, and can be reloaded and closed. */
+export class TestPage implements PageSender {
+  readonly id = ++lastId;
+  readonly #events: unknown[] = [];
+  #destroyed = false;
+  readonly #onDestroyed = new Set<() => void>();
+  readonly #onNavigation = new Set<() => void>();
+
+  /** What came since the last call: channels with their payloads. */
+  takeEvents(): unknown[] {
+    return this.#events.splice(0);
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  onDestroyed(listener: () => void): () => void {
+    this.#onDestroyed.add(listener);
+    return () => this.#onDestroyed.delete(listener);
+  }
+
+  onTopNavigation(listener: () => void): () => void {
+    this.#onNavigation.add(listener);
+    return () => this.#onNavigation.delete(listener);
+  }
+
+  send(channel: string, payload: unknown): void {
+    if (!this.#destroyed) this.#events.push([channel, payload]);
+  }
+
+  reload(): void {
+    for (const listener of [...this.#onNavigation]) listener();
+  }
+
+  destroy(): void {
+    this.#destroyed = true;
+    for (const listener of [...this.#onDestroyed]) listener();
+  }
+}

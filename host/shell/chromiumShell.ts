@@ -1,0 +1,209 @@
+// The desktop shell on the Chromium, Chrome or Edge that the computer has: starts it, opens the application's windows
+// in it, and ends together with it.
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { findBrowser } from '../../scripts/findBrowser.mjs';
+import { toBrowserUrl } from './appAddress';
+import { BridgeServer } from './bridgeServer';
+import { BrowserProcess } from './browserProcess';
+import { BrowserSession } from './browserSession';
+import type { PageScripts } from './chromiumWindow';
+import { ChromiumWindows, placeholder } from './chromiumWindows';
+import { pickFolder } from './folderDialog';
+import type { BridgeRequest, Shell, ShellWindow, WindowOptions } from './shell';
+import { openExternal, revealItem } from './systemOpener';
+import { controlledDesktop } from './testControl';
+
+export interface ChromiumShellOptions {
+  appDir: string;
+  resourcesDir: string;
+  packaged: boolean;
+  version: string;
+  /** When absent: `QUORVEL_USER_DATA_DIR` in an unpackaged build, else the system's usual place. */
+  userDataDir?: string;
+  /** Runs the same application without showing its windows. */
+  hidden?: boolean;
+  /** Read from `page-scripts.json` beside the running program when absent. */
+  pageScripts?: PageScripts;
+  env?: NodeJS.ProcessEnv;
+  endProcess?: (code: number) => void;
+}
+
+/** Without them a page's connections to this computer hang without a word. */
+const LOOPBACK_PERMISSIONS = ['loopback-network', 'local-network', 'local-network-access'];
+
+export function createChromiumShell(options: ChromiumShellOptions): Shell {
+  return new ChromiumShell(options);
+}
+
+class ChromiumShell implements Shell {
+  readonly packaged: boolean;
+  readonly version: string;
+  readonly appDir: string;
+  readonly resourcesDir: string;
+  readonly session = new BrowserSession(() => this.#running.process.devtools.browser);
+  pickFolder: Shell['pickFolder'];
+  readonly openExternal: Shell['openExternal'];
+  readonly revealItem: Shell['revealItem'];
+
+  readonly #options: ChromiumShellOptions;
+  readonly #env: NodeJS.ProcessEnv;
+  readonly #server = new BridgeServer();
+  readonly #answers = new Map<string, (request: BridgeRequest) => unknown>();
+  readonly #allClosedListeners: Array<() => void> = [];
+  readonly #activateListeners: Array<() => void> = [];
+  readonly #beforeQuitListeners: Array<() => void> = [];
+  readonly #quitOnSignal = () => this.quit();
+  #userDataDir: string;
+  #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
+  #quitting = false;
+
+  constructor(options: ChromiumShellOptions) {
+    this.#options = options;
+    this.#env = options.env ?? process.env;
+    this.packaged = options.packaged;
+    this.version = options.version;
+    this.appDir = options.appDir;
+    this.resourcesDir = options.resourcesDir;
+    const ownUserDataDir = options.packaged ? undefined : this.#env.QUORVEL_USER_DATA_DIR;
+    this.#userDataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.#env);
+    const control = options.packaged ? undefined : this.#env.QUORVEL_TEST_CONTROL;
+    const desktop = control ? controlledDesktop(control) : { pickFolder, openExternal, revealItem };
+    this.pickFolder = desktop.pickFolder;
+    this.openExternal = desktop.openExternal;
+    this.revealItem = desktop.revealItem;
+  }
+
+  get userDataDir(): string {
+    return this.#userDataDir;
+  }
+
+  set userDataDir(folder: string) {
+    if (this.#started) throw new Error('The user-data folder is fixed once the shell has started.');
+    this.#userDataDir = folder;
+  }
+
+  get profileDir(): string {
+    return join(this.#userDataDir, 'browser');
+  }
+
+  locale(): string {
+    return Intl.DateTimeFormat().resolvedOptions().locale;
+  }
+
+  async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
+    const program = findBrowser();
+    if (!program) throw new Error('Quorvel Desktop needs Chromium, Chrome or Edge on this computer.');
+    const hidden = selfCheck || (this.#options.hidden ?? false);
+    const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
+    const scripts = this.#options.pageScripts ?? readPageScripts();
+    const { address, mark } = placeholder('QUORVEL');
+    const [browserProcess] = await Promise.all([
+      BrowserProcess.launch({
+        program,
+        profileDir: this.profileDir,
+        hidden,
+        unthrottled: selfCheck,
+        devToolsPort,
+        firstPage: address,
+        width: 1440,
+        height: 900,
+      }),
+      this.#server.start(),
+    ]);
+    const windows = new ChromiumWindows({
+      process: browserProcess,
+      session: this.session,
+      server: this.#server,
+      answers: this.#answers,
+      scripts,
+      hidden,
+      // Nobody sees them, and nothing that drives the page through the port could answer.
+      declinesDialogs: hidden && !devToolsPort,
+      onAllClosed: () => callAll(this.#allClosedListeners),
+      onActivate: () => callAll(this.#activateListeners),
+    });
+    this.#started = { process: browserProcess, windows };
+    browserProcess.onEnded(() => {
+      windows.closeAll();
+      this.quit();
+    });
+    process.on('SIGINT', this.#quitOnSignal);
+    process.on('SIGTERM', this.#quitOnSignal);
+    const origin = this.pageOrigin('quorvel://app/');
+    for (const name of LOOPBACK_PERMISSIONS) {
+      // Older browsers don't know all three.
+      const grant = { permission: { name }, setting: 'granted', origin };
+      browserProcess.devtools.browser.tell('Browser.setPermission', grant);
+    }
+    await windows.start(mark);
+  }
+
+  createWindow(options: WindowOptions): Promise<ShellWindow> {
+    return this.#running.windows.open(options);
+  }
+
+  pageOrigin(url: string): string {
+    return new URL(toBrowserUrl(url)).origin;
+  }
+
+  handle(channel: string, answer: (request: BridgeRequest) => unknown): void {
+    this.#answers.set(channel, answer);
+  }
+
+  onAllWindowsClosed(listener: () => void): void {
+    this.#allClosedListeners.push(listener);
+  }
+
+  onActivate(listener: () => void): void {
+    this.#activateListeners.push(listener);
+  }
+
+  onBeforeQuit(listener: () => void): void {
+    this.#beforeQuitListeners.push(listener);
+  }
+
+  quit(): void {
+    if (this.#quitting) return;
+    this.#quitting = true;
+    callAll(this.#beforeQuitListeners);
+    void (this.#started?.process.close() ?? Promise.resolve()).then(() => this.exit(0));
+  }
+
+  exit(code: number): void {
+    this.#quitting = true;
+    this.#server.close();
+    process.off('SIGINT', this.#quitOnSignal);
+    process.off('SIGTERM', this.#quitOnSignal);
+    // The browser ends by itself, and in order, when the other end of its pipe is gone.
+    (this.#options.endProcess ?? process.exit)(code);
+  }
+
+  get #running() {
+    if (!this.#started) throw new Error('The shell has not started.');
+    return this.#started;
+  }
+}
+
+/** One part that fails must not keep the others from ending in order. */
+function callAll(listeners: ReadonlyArray<() => void>): void {
+  for (const listener of listeners) {
+    try {
+      listener();
+    } catch (error) {
+      console.error(error);
+    }
+  }
+}
+
+const readPageScripts = () =>
+  JSON.parse(readFileSync(new URL('page-scripts.json', import.meta.url), 'utf8')) as PageScripts;
+
+function defaultUserDataDir(env: NodeJS.ProcessEnv): string {
+  const bases: Partial<Record<NodeJS.Platform, string>> = {
+    darwin: join(homedir(), 'Library', 'Application Support'),
+    win32: env.APPDATA || join(homedir(), 'AppData', 'Roaming'),
+  };
+  return join(bases[process.platform] ?? (env.XDG_CONFIG_HOME || join(homedir(), '.config')), 'quorvel-desktop');
+}

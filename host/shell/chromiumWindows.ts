@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto';
+import { APP_REQUESTS, isServedUrl } from './appAddress';
+import type { BridgeServer } from './bridgeServer';
+import type { BrowserProcess } from './browserProcess';
+import { type BrowserSession, plainUserAgent } from './browserSession';
+import { ChromiumWindow, type PageScripts } from './chromiumWindow';
+import type { DevToolsClient } from './devtoolsPipe';
+import type { Answers } from './pageBridge';
+import type { ShellWindow, WindowOptions } from './shell';
+
+export interface ChromiumWindowsParts {
+  process: BrowserProcess;
+  session: BrowserSession;
+  server: BridgeServer;
+  answers: Answers;
+  scripts: PageScripts;
+  hidden: boolean;
+  declinesDialogs: boolean;
+  onAllClosed(): void;
+  onActivate(): void;
+}
+
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+  openerId?: string;
+  parentId?: string;
+}
+
+interface PausedRequest {
+  requestId: string;
+  request: { url: string; method: string };
+  resourceType: string;
+  frameId: string;
+  redirectedRequestId?: string;
+}
+
+/** What the browser opens by itself when its icon is clicked or a shortcut is pressed. */
+const NEW_TAB_PAGE = /^(chrome|edge):\/\/(newtab|new-tab-page)\b/;
+/** A refused window whose address has not shown by then is closed all the same. */
+const REFUSAL_MS = 500;
+
+/** What a window shows until its page has loaded: the application's background, and a mark to know the window by. */
+export interface Placeholder {
+  address: string;
+  mark: string;
+}
+
+export function placeholder(title: string): Placeholder {
+  const mark = randomUUID();
+  const text = title.replace(/[&<]/g, (character) => `&#${character.charCodeAt(0)};`);
+  const page = `<!doctype html><meta name=mark content=${mark}><title>${text}</title><body style="background:#131019">`;
+  return { address: `data:text/html;charset=utf-8,${encodeURIComponent(page)}`, mark };
+}
+
+/** All windows of the browser: opens the ones that the application wants, closes the ones that it doesn't. */
+export class ChromiumWindows {
+  readonly #parts: ChromiumWindowsParts;
+  readonly #browser: DevToolsClient;
+  /** By target, whose id is also that of the page's top frame. */
+  readonly #windows = new Map<string, ChromiumWindow>();
+  /** Windows that are being closed because a page was not allowed to open them, with that page's window. */
+  readonly #refused = new Map<string, ChromiumWindow>();
+  /** Frames in a process of their own, with the target that holds them. */
+  readonly #parents = new Map<string, string>();
+  /** Windows that have been asked for, by the mark in their placeholder. */
+  readonly #awaited = new Map<string, (targetId: string) => void>();
+  #first: Promise<string> | null = null;
+  #lastId = 0;
+
+  constructor(parts: ChromiumWindowsParts) {
+    this.#parts = parts;
+    this.#browser = parts.process.devtools.browser;
+  }
+
+  /** The browser comes with a first window, which the application's first one takes over. */
+  async start(firstMark: string): Promise<void> {
+    this.#first = this.#appearance(firstMark);
+    const browser = this.#browser;
+    browser.on<{ targetInfo: TargetInfo }>('Target.targetCreated', ({ targetInfo }) => this.#greet(targetInfo));
+    browser.on<{ targetInfo: TargetInfo }>('Target.targetInfoChanged', ({ targetInfo }) => this.#recognise(targetInfo));
+    browser.on<{ targetId: string }>('Target.targetDestroyed', ({ targetId }) => this.#forget(targetId));
+    browser.on<PausedRequest>('Fetch.requestPaused', (request) => this.#route(request));
+    await Promise.all([
+      browser.send('Target.setDiscoverTargets', { discover: true }),
+      browser.send('Fetch.enable', {
+        patterns: [{ urlPattern: APP_REQUESTS }, { urlPattern: '*', resourceType: 'Document' }],
+      }),
+    ]);
+  }
+
+  async open(options: WindowOptions): Promise<ShellWindow> {
+    const { process, hidden } = this.#parts;
+    const targetId = await this.#takeTarget(options);
+    const { sessionId } = await this.#browser.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    const devtools = process.devtools.session(sessionId);
+    const window = new ChromiumWindow({
+      id: ++this.#lastId,
+      targetId,
+      browser: this.#browser,
+      devtools,
+      server: this.#parts.server,
+      answers: this.#parts.answers,
+      scripts: this.#parts.scripts,
+      declinesDialogs: this.#parts.declinesDialogs,
+      options,
+    });
+    this.#windows.set(targetId, window);
+    await window.prepare();
+    if (options.plainUserAgent && hidden) {
+      const { userAgent } = await this.#browser.send<{ userAgent: string }>('Browser.getVersion');
+      await devtools.send('Emulation.setUserAgentOverride', { userAgent: plainUserAgent(userAgent) });
+    }
+    return window;
+  }
+
+  /** The browser has ended, and with it every window. */
+  closeAll(): void {
+    for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
+  }
+
+  async #takeTarget({ width, height, title = '' }: WindowOptions): Promise<string> {
+    const first = this.#first;
+    this.#first = null;
+    if (first) return first;
+    const { address, mark } = placeholder(title);
+    const { process, hidden } = this.#parts;
+    if (hidden) {
+      const target = { url: address, newWindow: true, width, height };
+      return (await this.#browser.send<{ targetId: string }>('Target.createTarget', target)).targetId;
+    }
+    const appearance = this.#appearance(mark);
+    process.openWindow(address);
+    return appearance;
+  }
+
+  #appearance(mark: string): Promise<string> {
+    return new Promise((resolve) => this.#awaited.set(mark, resolve));
+  }
+
+  #greet(target: TargetInfo): void {
+    if (target.parentId) this.#parents.set(target.targetId, target.parentId);
+    if (target.type !== 'page') return;
+    const opener = this.#windowOf(target.openerId);
+    if (opener?.refusesWindows) {
+      this.#refused.set(target.targetId, opener);
+      setTimeout(() => this.#closeRefused(target.targetId), REFUSAL_MS).unref();
+    }
+    this.#recognise(target);
+  }
+
+  #recognise({ targetId, type, url }: TargetInfo): void {
+    if (type !== 'page' || this.#windows.has(targetId)) return;
+    for (const [mark, resolve] of this.#awaited) {
+      if (!url.includes(mark)) continue;
+      this.#awaited.delete(mark);
+      resolve(targetId);
+    }
+    if (!this.#parts.hidden && NEW_TAB_PAGE.test(url)) {
+      this.#browser.tell('Target.closeTarget', { targetId });
+      this.#parts.onActivate();
+    }
+  }
+
+  #windowOf(targetId: string | undefined): ChromiumWindow | undefined {
+    if (!targetId) return undefined;
+    return this.#windows.get(targetId) ?? this.#windowOf(this.#parents.get(targetId));
+  }
+
+  #forget(targetId: string): void {
+    this.#parents.delete(targetId);
+    this.#refused.delete(targetId);
+    const window = this.#windows.get(targetId);
+    if (!window) return;
+    this.#windows.delete(targetId);
+    window.handleClosed();
+    if (this.#windows.size === 0) this.#parts.onAllClosed();
+  }
+
+  #closeRefused(targetId: string): void {
+    if (this.#refused.delete(targetId)) this.#browser.tell('Target.closeTarget', { targetId });
+  }
+
+  /** Every request for the application's scheme, and every request for a document, waits here for a decision. */
+  #route({ requestId, request: { url, method }, resourceType, frameId, redirectedRequestId }: PausedRequest): void {
+    const refuse = (errorReason: string) => this.#browser.tell('Fetch.failRequest', { requestId, errorReason });
+    const opener = this.#refused.get(frameId);
+    if (opener) {
+      refuse('Aborted');
+      this.#closeRefused(frameId);
+      opener.refuseWindow(url);
+      return;
+    }
+    const window = resourceType === 'Document' ? this.#windows.get(frameId) : undefined;
+    const verdict = window?.judgeDocument(url, redirectedRequestId !== undefined) ?? 'go';
+    if (verdict !== 'go') refuse(verdict);
+    else if (isServedUrl(url)) void this.#parts.session.answer(requestId, url, method);
+    else this.#browser.tell('Fetch.continueRequest', { requestId });
+  }
+}

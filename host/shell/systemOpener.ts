@@ -1,0 +1,29 @@
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { start } from './run';
+
+// Addresses and paths travel in argument lists: no shell ever reads them.
+
+export function openExternal(url: string): Promise<void> {
+  // Normalised, it begins with its scheme and can't be taken for an option.
+  const address = new URL(url).href;
+  if (process.platform === 'darwin') return start('open', [address]);
+  if (process.platform === 'win32') return start('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
+  return start('xdg-open', [address]);
+}
+
+export function revealItem(path: string): Promise<void> {
+  if (process.platform === 'darwin') return start('open', ['-R', path]);
+  // The file manager reads its own command line; a Windows path holds no quotes.
+  if (process.platform === 'win32') return start('explorer.exe', [`/select,"${path}"`], { verbatim: true });
+  const address = pathToFileURL(path).href.replaceAll(',', '%2C');
+  return start('dbus-send', [
+    '--session',
+    '--print-reply',
+    '--dest=org.freedesktop.FileManager1',
+    '/org/freedesktop/FileManager1',
+    'org.freedesktop.FileManager1.ShowItems',
+    `array:string:${address}`,
+    'string:',
+  ]).catch(() => start('xdg-open', [dirname(path)]));
+}

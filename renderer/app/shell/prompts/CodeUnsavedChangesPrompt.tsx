@@ -1,0 +1,20 @@
+import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
+import { UnsavedChangesDialog } from './UnsavedChangesDialog';
+
+/** Asks about unsaved code files before a navigation goes on. */
+export function CodeUnsavedChangesPrompt() {
+  const guard = useCodeEditorGuard();
+  const names = guard.promptOpen ? (guard.handlers?.getDirtyNames() ?? []) : [];
+  return (
+    <UnsavedChangesDialog
+      open={guard.promptOpen}
+      fileName={names.length === 1 ? (names[0] ?? null) : null}
+      fileCount={names.length}
+      busy={guard.saving}
+      error={guard.saveError}
+      onSave={() => void guard.confirmSave()}
+      onDiscard={guard.confirmDiscard}
+      onCancel={guard.cancelPrompt}
+    />
+  );
+}

@@ -1,0 +1,76 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { Children, isValidElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import { classNames } from './classNames';
+
+export interface ScrollStripProps {
+  className?: string;
+  /** The React key of the child that stays in view. */
+  activeKey: string;
+  previousLabel: string;
+  nextLabel: string;
+  /** Tabs, toggle buttons or links, each with its key. */
+  children?: ReactNode;
+}
+
+/** One row of choices that scrolls sideways where it doesn't fit; only then it has its two buttons. */
+export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, children }: ScrollStripProps) {
+  const row = useRef<HTMLDivElement>(null);
+  const [hidden, setHidden] = useState({ before: false, after: false });
+
+  const keys: (string | null)[] = [];
+  Children.forEach(children, (child) => {
+    if (isValidElement(child)) keys.push(child.key);
+  });
+  const activeIndex = keys.indexOf(activeKey);
+
+  const measure = () => {
+    if (!row.current) return;
+    const { scrollLeft, scrollWidth, clientWidth } = row.current;
+    const before = scrollLeft > 1;
+    const after = scrollLeft + clientWidth < scrollWidth - 1;
+    setHidden((known) => (known.before === before && known.after === after ? known : { before, after }));
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `measure` only reads the element.
+  useEffect(() => {
+    if (!row.current) return;
+    const observer = new ResizeObserver(measure);
+    for (const element of [row.current, ...row.current.children]) observer.observe(element);
+    return () => observer.disconnect();
+  }, [keys.length]);
+
+  useEffect(() => {
+    const active = row.current?.children[activeIndex];
+    if (!row.current || !(active instanceof HTMLElement)) return;
+    row.current.scrollLeft = active.offsetLeft - (row.current.clientWidth - active.offsetWidth) / 2;
+  }, [activeIndex]);
+
+  const scroll = (direction: 1 | -1) => {
+    if (row.current) row.current.scrollLeft += direction * row.current.clientWidth * 0.8;
+  };
+  const overflows = hidden.before || hidden.after;
+
+  return (
+    <div className={classNames('quorvel-strip', className)}>
+      {overflows && (
+        <button type="button" aria-label={previousLabel} disabled={!hidden.before} onClick={() => scroll(-1)}>
+          <ChevronLeft aria-hidden />
+        </button>
+      )}
+      <div
+        ref={row}
+        className="quorvel-strip__row"
+        data-before={hidden.before || undefined}
+        data-after={hidden.after || undefined}
+        onScroll={measure}
+      >
+        {children}
+      </div>
+      {overflows && (
+        <button type="button" aria-label={nextLabel} disabled={!hidden.after} onClick={() => scroll(1)}>
+          <ChevronRight aria-hidden />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { createElement, type ReactNode } from 'react';
+
+/** Frames of pages, and the small layouts that stand in them. */
+
+interface TitledProps {
+  title: string;
+  children?: ReactNode;
+}
+
+/** A page under a row of tabs that has one entry. */
+export function PageTabsFrame({ title, children }: TitledProps) {
+  return (
+    <section className="quorvel-page-stack">
+      <nav className="quorvel-library-tabs" aria-label={title}>
+        <span aria-current="page">{title}</span>
+      </nav>
+      {children}
+    </section>
+  );
+}
+
+export function FormPanel({ title, children }: TitledProps) {
+  return (
+    <section className="quorvel-panel quorvel-form-stack">
+      <h2 className="quorvel-section-title">{title}</h2>
+      {children}
+    </section>
+  );
+}
+
+export interface AccountLayoutProps extends TitledProps {
+  navigation: ReactNode;
+}
+
+export function AccountLayout({ title, navigation, children }: AccountLayoutProps) {
+  return (
+    <section className="quorvel-account">
+      <h1>{title}</h1>
+      <nav className="quorvel-account__nav" aria-label={title}>
+        {navigation}
+      </nav>
+      <div className="quorvel-account__content">{children}</div>
+    </section>
+  );
+}
+
+export interface Fact {
+  label: ReactNode;
+  value: ReactNode;
+}
+
+export function FactList({ items }: { items: readonly Fact[] }) {
+  const facts = items.map(({ label, value }) => elementWithClass('div', '', [<dt key="t">{label}</dt>, <dd key="d">{value}</dd>]));
+  return createElement('dl', { className: 'quorvel-subscription-facts' }, ...facts);
+}
+
+export function elementWithClass(tag: string, className: string, children?: ReactNode) {
+  return createElement(tag, { className }, children);
+}

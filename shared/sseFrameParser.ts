@@ -1,0 +1,58 @@
+export interface SseFrame {
+  /** Never empty. */
+  data: string;
+  /** null when the frame had no `id` line. */
+  id: string | null;
+  event?: string;
+}
+
+/** Cuts the text of a server-sent event stream into frames, however the text is split into pieces. */
+export class SseFrameParser {
+  /** The unfinished last line. */
+  #line = '';
+  #data: string[] = [];
+  #id: string | null = null;
+  #event = '';
+
+  /** Takes the next piece and answers the frames that it completes. */
+  pushFrames(chunk: string): SseFrame[] {
+    const frames: SseFrame[] = [];
+    const pieces = chunk.split('\n');
+    const unfinished = pieces.pop() ?? '';
+    for (const piece of pieces) {
+      const line = this.#line + piece;
+      this.#line = '';
+      const frame = this.#takeLine(line.endsWith('\r') ? line.slice(0, -1) : line);
+      if (frame) frames.push(frame);
+    }
+    this.#line += unfinished;
+    return frames;
+  }
+
+  /** The same for streams whose frames are nothing but data. */
+  push(chunk: string): string[] {
+    return this.pushFrames(chunk).map(({ data }) => data);
+  }
+
+  #takeLine(line: string): SseFrame | null {
+    if (line === '') return this.#endFrame();
+    if (line.startsWith('data:')) this.#data.push(fieldValue(line, 'data:'));
+    else if (line.startsWith('id:')) this.#id = fieldValue(line, 'id:');
+    else if (line.startsWith('event:')) this.#event = fieldValue(line, 'event:');
+    return null;
+  }
+
+  #endFrame(): SseFrame | null {
+    const data = this.#data.join('\n');
+    const frame = { data, id: this.#id, ...(this.#event && { event: this.#event }) };
+    this.#data = [];
+    this.#id = null;
+    this.#event = '';
+    return data ? frame : null;
+  }
+}
+
+function fieldValue(line: string, field: string): string {
+  const value = line.slice(field.length);
+  return value.startsWith(' ') ? value.slice(1) : value;
+}
