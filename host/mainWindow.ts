@@ -84,7 +84,7 @@ export async function loadProductWindow(
     await window.load(productUrl);
     return true;
   } catch (error) {
-    console.warn(`The application's page did not load from ${productUrl}:`, error);
+    console.warn(error instanceof Error ? error.message : error);
   }
   const locale = nativeLocale(shell.locale());
   const texts = nativeMessages[locale];

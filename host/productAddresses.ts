@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { RENDERER_ORIGIN } from './rendererFiles';
 import { resolveProductUrl } from './urlPolicy';
 
 const DEFAULT_WEB_URL = 'https://www.quorvel.example/';
@@ -33,6 +34,8 @@ export function resolveProductAddresses(options: ProductAddressesOptions): Produ
     webUrl,
     apiBaseUrl: strict ? resolveProductUrl(config.apiBaseUrl ?? '', true) : new URL('/external-api', webUrl).href,
     productUrl:
-      !packaged && env.QUORVEL_RENDERER_URL ? resolveProductUrl(env.QUORVEL_RENDERER_URL, false) : 'quorvel://app/',
+      !packaged && env.QUORVEL_RENDERER_URL
+        ? resolveProductUrl(env.QUORVEL_RENDERER_URL, false)
+        : `${RENDERER_ORIGIN}/`,
   };
 }

@@ -3,3 +3,15 @@ import { afterEach } from 'vitest';
 
 // Without vitest's globals the testing library doesn't register its own clean-up.
 afterEach(cleanup);
+
+// jsdom lays nothing out, so it has no observers: nothing ever comes into view or changes its size.
+class IdleObserver {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+  takeRecords() {
+    return [];
+  }
+}
+globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof IntersectionObserver;
+globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;

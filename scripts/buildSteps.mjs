@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildWithVite } from 'vite';
+import { buildSharedAssets } from './buildSharedAssets.mjs';
 import { bundlePageScripts } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
@@ -42,4 +43,5 @@ function writePageSettings() {
 export async function buildPage() {
   await buildWithVite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
   writePageSettings();
+  await buildSharedAssets();
 }

@@ -78,7 +78,7 @@ export class AgentSseManager {
     this.#relays.set(projectId, relay);
     const unwatch = page.onDestroyed(() => this.#stop(projectId));
     relay.stopped.signal.addEventListener('abort', unwatch);
-    void this.#run(relay);
+    this.#run(relay).catch(console.error);
   }
 
   /** "closed" is sent here and nowhere else, so that it can't follow the "open" of a successor. */

@@ -30,7 +30,7 @@ export interface ApiLogRecord {
   networkCode?: string;
 }
 
-export interface ApiProxyOptions {
+interface ApiProxyOptions {
   session: Pick<PartitionSession, 'fetch' | 'cookies' | 'removeCookie'>;
   assertUploadPath: ScopeTest;
   /** A packaged application logs only what failed or was slow. */

@@ -58,7 +58,7 @@ export class SseStreamManager {
     this.#relay = relay;
     const unwatch = page.onDestroyed(() => this.stopAll());
     relay.stopped.signal.addEventListener('abort', unwatch);
-    void this.#run(relay);
+    this.#run(relay).catch(console.error);
   }
 
   async #run(relay: Relay): Promise<void> {

@@ -74,7 +74,7 @@ export class UnifiedAgentSseManager {
     if (!relay) {
       this.#relay = { holders: new Map(), attempt: new AbortController(), cursor: lastAppliedEventId, locale };
       this.#hold(this.#relay, page);
-      void this.#run(this.#relay);
+      this.#run(this.#relay).catch(console.error);
       return;
     }
     this.#hold(relay, page);

@@ -31,7 +31,7 @@ const PREFERENCES = {
 };
 
 /** A browser that was told to end, or whose application died, gets this long to write its profile. */
-const FAREWELL_MS = 5_000;
+const FAREWELL_MS = 3_000;
 
 /** The browser in its own process, with its DevTools on the other end of a pipe: when the pipe ends, it ends. */
 export class BrowserProcess {

@@ -54,6 +54,12 @@ async function open(options: Partial<WindowOptions> = {}, html = ''): Promise<Sh
   return window;
 }
 
+async function click(window: ShellWindow): Promise<void> {
+  const left = { x: 20, y: 15, button: 'left', clickCount: 1 };
+  await window.devtools('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
+  await window.devtools('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });
+}
+
 describe('the bridge', () => {
   it('carries structured values both ways, and messages of failures', async () => {
     const received: unknown[] = [];
@@ -243,17 +249,26 @@ describe('a window', () => {
       { onWindowOpen: (url) => opened.push(url) },
       `<body style="margin:0"><iframe style="width:500px;height:300px;border:0" src="${webUrl.replace('127.0.0.1', 'localhost')}"></iframe>`,
     );
-    for (const type of ['mousePressed', 'mouseReleased'])
-      await window.devtools('Input.dispatchMouseEvent', { type, x: 20, y: 15, button: 'left', clickCount: 1 });
-    await vi.waitFor(() => expect(opened).toEqual(['https://new.test/']));
+    // The frame is there before it can be clicked.
+    await vi.waitFor(
+      async () => {
+        await click(window);
+        expect(opened[0]).toBe('https://new.test/');
+      },
+      { timeout: 5_000, interval: 100 },
+    );
   });
 
-  it('rejects a load that fails, and one that finds no network', async () => {
+  it('rejects a load that fails, or that finds no network, while the bridge works on', async () => {
+    shell.handle('quorvel:fs', () => 'saved');
     const window = await open();
     await expect(window.load('http://127.0.0.1:9/')).rejects.toThrow('ERR_');
     await expect(window.load(pathToFileURL(join(folder, 'missing.html')).href)).rejects.toThrow('ERR_FILE_NOT_FOUND');
     const network = { latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
+    await window.devtools('Network.enable');
+    await window.load('quorvel://app/');
     await window.devtools('Network.emulateNetworkConditions', { offline: true, ...network });
+    expect(await runInPage(window, `quorvelDesktop.invoke('quorvel:fs')`)).toBe('saved');
     await expect(window.load('quorvel://app/')).rejects.toThrow('ERR_INTERNET_DISCONNECTED');
     await window.devtools('Network.emulateNetworkConditions', { offline: false, ...network });
     await window.load('quorvel://app/back');
@@ -265,19 +280,14 @@ describe('a window', () => {
     const closed = vi.fn();
     window.onClosed(closed);
     const refuse = () => runInPage(window, 'onbeforeunload = (event) => event.preventDefault()');
-    const click = { x: 5, y: 5, button: 'left', clickCount: 1 };
-    const touch = async () => {
-      for (const type of ['mousePressed', 'mouseReleased'])
-        await window.devtools('Input.dispatchMouseEvent', { type, ...click });
-    };
     await refuse();
-    await touch();
+    await click(window);
     await expect(window.load('quorvel://app/other')).rejects.toThrow('ERR_ABORTED');
     window.allowNextUnload();
     await window.load('quorvel://app/other');
     expect(window.url()).toBe('quorvel://app/other');
     await refuse();
-    await touch();
+    await click(window);
     window.close();
     expect(await runInPage(window, '1')).toBe(1);
     expect(closed).not.toHaveBeenCalled();

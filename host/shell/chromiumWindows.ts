@@ -25,7 +25,6 @@ interface TargetInfo {
   type: string;
   url: string;
   openerId?: string;
-  parentId?: string;
 }
 
 interface PausedRequest {
@@ -62,8 +61,6 @@ export class ChromiumWindows {
   readonly #windows = new Map<string, ChromiumWindow>();
   /** Windows that are being closed because a page was not allowed to open them, with that page's window. */
   readonly #refused = new Map<string, ChromiumWindow>();
-  /** Frames in a process of their own, with the target that holds them. */
-  readonly #parents = new Map<string, string>();
   /** Windows that have been asked for, by the mark in their placeholder. */
   readonly #awaited = new Map<string, (targetId: string) => void>();
   #first: Promise<string> | null = null;
@@ -143,9 +140,8 @@ export class ChromiumWindows {
   }
 
   #greet(target: TargetInfo): void {
-    if (target.parentId) this.#parents.set(target.targetId, target.parentId);
     if (target.type !== 'page') return;
-    const opener = this.#windowOf(target.openerId);
+    const opener = target.openerId ? this.#windows.get(target.openerId) : undefined;
     if (opener?.refusesWindows) {
       this.#refused.set(target.targetId, opener);
       setTimeout(() => this.#closeRefused(target.targetId), REFUSAL_MS).unref();
@@ -166,13 +162,7 @@ export class ChromiumWindows {
     }
   }
 
-  #windowOf(targetId: string | undefined): ChromiumWindow | undefined {
-    if (!targetId) return undefined;
-    return this.#windows.get(targetId) ?? this.#windowOf(this.#parents.get(targetId));
-  }
-
   #forget(targetId: string): void {
-    this.#parents.delete(targetId);
     this.#refused.delete(targetId);
     const window = this.#windows.get(targetId);
     if (!window) return;

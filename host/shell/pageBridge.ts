@@ -14,6 +14,8 @@ interface BridgeDocument {
   frameId: string;
   revoke?: () => void;
   socket?: WebSocket;
+  /** The socket has been heard, and the page has not complained since. */
+  usesSocket?: boolean;
   /** What is to be sent once the document has its socket, or knows that it gets none. */
   unsent?: Uint8Array[] | undefined;
 }
@@ -82,6 +84,7 @@ export class PageBridge {
         this.#connect(document);
         break;
       case 'noSocket':
+        document.usesSocket = false;
         this.#flush(document);
         break;
       case 'data':
@@ -108,7 +111,13 @@ export class PageBridge {
       origin,
       accept: (socket) => {
         document.socket = socket;
-        socket.on('message', (data) => this.#receive(document, data as Buffer));
+        document.usesSocket = true;
+        socket.on('message', (data: Buffer) => {
+          document.usesSocket = true;
+          // An empty message asks whether anybody hears it.
+          if (data.length === 0) socket.send(data);
+          else this.#receive(document, data);
+        });
         this.#flush(document);
       },
     });
@@ -124,7 +133,7 @@ export class PageBridge {
 
   #post(document: BridgeDocument, bytes: Uint8Array): void {
     if (document.unsent) document.unsent.push(bytes);
-    else if (document.socket?.readyState === document.socket?.OPEN && document.socket) document.socket.send(bytes);
+    else if (document.usesSocket) document.socket?.send(bytes);
     else this.#call(document, 'receive', Buffer.from(bytes).toString('base64'));
   }
 

@@ -48,7 +48,7 @@ export interface WindowOptions {
   minWidth?: number;
   minHeight?: number;
   title?: string;
-  /** false: hidden until show(). */
+  /** false: an empty window in the application's colour until the page has painted, and nothing where the shell is hidden. */
   show: boolean;
   /** Never in the sign-in window. */
   bridge: boolean;
@@ -67,6 +67,7 @@ export interface ShellWindow {
   url(): string;
   /** App scheme, http(s), file or data; rejects on any load failure. */
   load(url: string): Promise<void>;
+  /** Brings the window to the front, out of the task bar too. */
   show(): void;
   focus(): void;
   close(): void;

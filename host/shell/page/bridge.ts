@@ -1,4 +1,4 @@
-// The bridge's inner end: holds the socket to the host and the file objects that have a path, and lets through only
+// The bridge's inner end: holds the road to the host and the file objects that have a path, and lets through only
 // what `quorvelDesktop` offers. The page holds the other end of a port, and nothing else.
 import {
   ALLOWED_CHANNELS,
@@ -9,6 +9,7 @@ import {
 import { decodeMessage, encodeMessage } from '../bridgeCodec';
 import { type BridgeEnd, FILE_PATH_CHANNEL, type WorldMessage } from '../pageWorlds';
 import { BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
+import { HostRoad } from './hostRoad';
 
 type Settle = { resolve(value: unknown): void; reject(error: Error): void };
 
@@ -18,22 +19,12 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
   let lastId = 0;
   let pagePort: MessagePort | undefined;
 
-  // Until the host has said how to reach it, messages wait.
-  let unsent: Uint8Array<ArrayBuffer>[] = [];
-  let send: (bytes: Uint8Array<ArrayBuffer>) => void = (bytes) => unsent.push(bytes);
-  const sendBy = (road: typeof send) => {
-    send = road;
-    for (const bytes of unsent) road(bytes);
-    unsent = [];
-  };
-  const sendThroughDevTools = (bytes: Uint8Array) => tellHost({ kind: 'data', base64: toBase64(bytes) });
-
   const request = (channel: string, payload?: unknown) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId;
       const bytes = encodeMessage([id, channel, payload]);
       waiting.set(id, { resolve, reject });
-      send(bytes);
+      road.send(bytes);
     });
 
   const receive = (bytes: Uint8Array) => {
@@ -48,6 +39,8 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     if (succeeded) settle?.resolve(value);
     else settle?.reject(new Error(String(value)));
   };
+
+  const road = new HostRoad(tellHost, receive);
 
   /** Empty for a file that a script made. */
   const pathOf = async (file: File) => {
@@ -90,21 +83,7 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
   );
 
   const end: BridgeEnd = {
-    connect: (address) => {
-      const noSocket = () => {
-        tellHost({ kind: 'noSocket' });
-        sendBy(sendThroughDevTools);
-      };
-      if (!address) {
-        noSocket();
-        return;
-      }
-      const socket = new WebSocket(address);
-      socket.binaryType = 'arraybuffer';
-      socket.onopen = () => sendBy((bytes) => socket.send(bytes));
-      socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data));
-      socket.onclose = noSocket;
-    },
+    connect: (address) => road.connect(address),
     receive: (base64) => receive(fromBase64(base64)),
     takeFile: (id) => {
       const file = files.get(id);
@@ -114,12 +93,6 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
   };
   Object.assign(globalThis, { bridgeEnd: end });
   tellHost({ kind: 'hello' });
-}
-
-function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-  return btoa(text);
 }
 
 const fromBase64 = (base64: string) => Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));

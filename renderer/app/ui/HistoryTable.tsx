@@ -1,4 +1,5 @@
-import { Children, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
+import { mapInOrder } from './mapInOrder';
 
 export interface HistoryTableRow {
   key: string;
@@ -31,12 +32,6 @@ export function HistoryTable({
     const heading = headings[column];
     return typeof heading === 'string' ? heading : undefined;
   };
-  // Columns never change places: `toArray` names them by their position.
-  const headingCells = headings.map((heading, column) => (
-    <th scope="col" data-numeric={numeric(column)}>
-      {heading}
-    </th>
-  ));
 
   return (
     <div className="quorvel-history" data-responsive={responsive || undefined}>
@@ -44,18 +39,22 @@ export function HistoryTable({
       <div className="quorvel-history__scroll" tabIndex={0}>
         <table className="quorvel-history__table">
           <thead>
-            <tr>{Children.toArray(headingCells)}</tr>
+            <tr>
+              {mapInOrder(headings, (heading, column) => (
+                <th scope="col" data-numeric={numeric(column)}>
+                  {heading}
+                </th>
+              ))}
+            </tr>
           </thead>
           <tbody>
             {rows.map(({ key, cells }) => (
               <tr key={key}>
-                {Children.toArray(
-                  cells.map((cell, column) => (
-                    <td data-label={labelOf(column)} data-numeric={numeric(column)}>
-                      {cell}
-                    </td>
-                  )),
-                )}
+                {mapInOrder(cells, (cell, column) => (
+                  <td data-label={labelOf(column)} data-numeric={numeric(column)}>
+                    {cell}
+                  </td>
+                ))}
               </tr>
             ))}
             {rows.length === 0 && (

@@ -8,9 +8,10 @@ export interface ImageProps extends ComponentPropsWithRef<'img'> {
   animated?: boolean;
 }
 
+const FILL = { position: 'absolute', inset: 0, width: '100%', height: '100%' } as const;
+
 export function DefaultImageElement({ fill, animated: _, style, alt, ...rest }: ImageProps) {
-  const filling = fill && { position: 'absolute', inset: 0, width: '100%', height: '100%' };
-  return <img {...rest} alt={alt} style={filling ? { ...filling, ...style } : style} />;
+  return <img {...rest} alt={alt} style={fill ? { ...FILL, ...style } : style} />;
 }
 
 /** The component that draws every picture. */

@@ -10,6 +10,8 @@ export interface InfiniteScrollTriggerProps {
   onLoadMore: () => void;
 }
 
+const AHEAD = '0px 0px 200px 0px';
+
 /** Stands after the last item of a list and asks for the next page, once, shortly before the user gets there. */
 export function InfiniteScrollTrigger({ enabled, loading, progress, onLoadMore }: InfiniteScrollTriggerProps) {
   const element = useRef<HTMLDivElement>(null);
@@ -28,7 +30,8 @@ export function InfiniteScrollTrigger({ enabled, loading, progress, onLoadMore }
         disarm();
         loadMore.current();
       },
-      { rootMargin: '0px 0px 200px 0px' },
+      // The second is for lists that scroll inside the page: the first only enlarges the window.
+      { rootMargin: AHEAD, scrollMargin: AHEAD },
     );
     const disarm = () => {
       armed = false;

@@ -1,22 +1,18 @@
 import { FolderOpen, MoreHorizontal, Plus } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import {
-  avatarGradient,
   Badge,
   BaseButton,
   Button,
   type ButtonVariant,
-  CATEGORY_GLYPHS,
   Card,
   CardBody,
   ConfirmDialog,
   ContentState,
   ControlRow,
-  categoryGradient,
   EmptyState,
   FormModal,
   FormStack,
-  type GlyphCategory,
   ImageSlot,
   InputField,
   Panel,
@@ -29,6 +25,8 @@ import {
   TextareaField,
   TextInput,
 } from '.';
+import { KitGroup } from './KitGroup';
+import { KitPagePieces } from './KitPagePieces';
 
 /** Every piece of the kit in every state, on one page. For development only, so its texts are no catalogue's. */
 
@@ -98,17 +96,6 @@ const PICTURE = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path fill="#46539f" d="M0 0h4v3H0z"/><circle cx="2.8" cy="1" r=".5" fill="#f1ead8"/><path fill="#20243f" d="M0 2.2 1 1.6l1 .7 1-.4 1 .3V3H0z"/></svg>',
 )}`;
 
-function Group({ title, className, children }: { title: string; className?: string; children: ReactNode }) {
-  return (
-    <Card className={className}>
-      <CardBody>
-        <p className="mb-3.5 text-label font-semibold text-subtle">{title}</p>
-        {children}
-      </CardBody>
-    </Card>
-  );
-}
-
 export function KitPage() {
   const [korean, setKorean] = useState(false);
   const [tab, setTab] = useState(0);
@@ -133,7 +120,7 @@ export function KitPage() {
       </header>
 
       <div className="grid gap-4 lg:grid-cols-[1.35fr_1fr]">
-        <Group title="Buttons: rest, busy, busy with a label, disabled">
+        <KitGroup title="Buttons: rest, busy, busy with a label, disabled">
           <div className="flex flex-col gap-3">
             {VARIANTS.map((variant) => (
               <div key={variant} className="flex flex-wrap gap-3">
@@ -160,9 +147,9 @@ export function KitPage() {
               </Button>
             </div>
           </div>
-        </Group>
+        </KitGroup>
 
-        <Group title="Badges, progress, choices">
+        <KitGroup title="Badges, progress, choices">
           <div className="flex flex-wrap gap-2">
             {TONES.map((tone) => (
               <Badge key={tone} tone={tone}>
@@ -189,11 +176,11 @@ export function KitPage() {
               </button>
             ))}
           </div>
-        </Group>
+        </KitGroup>
       </div>
 
       <div className="grid gap-4 md:grid-cols-2 lg:grid-cols-3">
-        <Group title="Fields">
+        <KitGroup title="Fields">
           <InputField id="kit-name" label={text.name} hint={text.nameHint} defaultValue="Skyforge" />
           <InputField id="kit-email" label={text.email} placeholder="mina@example.com" />
           <InputField
@@ -207,9 +194,9 @@ export function KitPage() {
             <InputField id="kit-code" label={text.name} defaultValue="Skyforge" />
             <Button variant="subtle">{text.retry}</Button>
           </ControlRow>
-        </Group>
+        </KitGroup>
 
-        <Group title="Inputs, select boxes">
+        <KitGroup title="Inputs, select boxes">
           <div className="flex flex-col gap-3">
             <ControlRow>
               <TextInput aria-label="Small" size="sm" defaultValue="sm" />
@@ -228,9 +215,9 @@ export function KitPage() {
               <SelectBox ariaLabel="Disabled" options={styles} defaultValue="0" disabled />
             </div>
           </div>
-        </Group>
+        </KitGroup>
 
-        <Group title="Long text, images">
+        <KitGroup title="Long text, images">
           <TextareaField id="kit-notes" label={text.notes} hint={text.nameHint} />
           <PromptTextarea
             key={text.prompt}
@@ -244,7 +231,7 @@ export function KitPage() {
             <ImageSlot uploadLabel={text.upload} removeLabel={text.remove} />
             <ImageSlot uploadLabel={text.upload} removeLabel={text.remove} primary={false} />
           </div>
-        </Group>
+        </KitGroup>
       </div>
 
       <div className="grid gap-4 md:grid-cols-2 lg:grid-cols-3">
@@ -308,25 +295,7 @@ export function KitPage() {
         </Panel>
       </div>
 
-      <Group title="Categories, avatars">
-        <div className="flex flex-wrap gap-4">
-          {(Object.keys(CATEGORY_GLYPHS) as GlyphCategory[]).map((category) => {
-            const Icon = CATEGORY_GLYPHS[category].icon;
-            return (
-              <span
-                key={category}
-                className="grid size-12 place-items-center rounded-xl text-white"
-                style={{ background: categoryGradient(category) }}
-              >
-                <Icon aria-label={category} />
-              </span>
-            );
-          })}
-          {['Skyforge', 'PixelQuest', 'Tidebound', ''].map((name) => (
-            <span key={name} className="size-12 rounded-full" style={{ background: avatarGradient(name) }} />
-          ))}
-        </div>
-      </Group>
+      <KitPagePieces korean={korean} />
 
       <ConfirmDialog
         open={dialog === 'confirm'}

@@ -53,8 +53,8 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, ch
   return (
     <div className={classNames('quorvel-strip', className)}>
       {overflows && (
-        <button type="button" aria-label={previousLabel} disabled={!hidden.before} onClick={() => scroll(-1)}>
-          <ChevronLeft aria-hidden />
+        <button type="button" aria-label={previousLabel} aria-disabled={!hidden.before} onClick={() => scroll(-1)}>
+          <ChevronLeft aria-hidden size={18} />
         </button>
       )}
       <div
@@ -67,8 +67,8 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, ch
         {children}
       </div>
       {overflows && (
-        <button type="button" aria-label={nextLabel} disabled={!hidden.after} onClick={() => scroll(1)}>
-          <ChevronRight aria-hidden />
+        <button type="button" aria-label={nextLabel} aria-disabled={!hidden.after} onClick={() => scroll(1)}>
+          <ChevronRight aria-hidden size={18} />
         </button>
       )}
     </div>

@@ -1,5 +1,6 @@
-import { Children, type CSSProperties, type ReactElement, type ReactNode } from 'react';
+import type { CSSProperties, ReactElement, ReactNode } from 'react';
 import { classNames } from './classNames';
+import { mapInOrder } from './mapInOrder';
 
 /** Grey shapes of what is still being loaded. The wait is announced once, by a label; the shapes are silent. */
 
@@ -9,7 +10,7 @@ export function Skeleton({ className }: { className?: string }) {
   return <div aria-hidden className={classNames('rounded-lg bg-surface-muted', PULSE, className)} />;
 }
 
-const repeat = (count: number, element: ReactElement) => Children.toArray(Array(count).fill(element));
+const repeat = (count: number, element: ReactElement) => mapInOrder(Array(count).fill(element), (one) => one);
 
 export interface SkeletonStatusProps {
   label: string;
@@ -91,33 +92,39 @@ export function SkeletonList({ label, kind = 'rows', count = 3, columns = 4 }: S
 
 export function WorkspaceSkeleton({ label }: { label: string }) {
   return (
-    <SkeletonStatus label={label} className="h-full min-h-80 [&>div]:flex [&>div]:gap-4 [&>div]:p-4">
-      <div className="w-64 flex-none max-md:hidden">
-        <SkeletonList label="" kind="fields" />
+    <SkeletonStatus label={label} className="h-full min-h-80">
+      <div className="flex h-full gap-4">
+        <div className="w-64 flex-none max-md:hidden">
+          <SkeletonList label="" kind="fields" />
+        </div>
+        <Skeleton className="flex-1 rounded-2xl" />
+        <Skeleton className="w-56 flex-none rounded-2xl max-lg:hidden" />
       </div>
-      <Skeleton className="flex-1 rounded-2xl" />
-      <Skeleton className="w-56 flex-none rounded-2xl max-lg:hidden" />
     </SkeletonStatus>
   );
 }
 
 export interface MessageListSkeletonProps {
   label: string;
-  /** Every second block stands on the right, like the answers of a chat. */
+  /** Every second block stands on the right, like the answers in a chat. */
   messages?: boolean;
 }
 
 export function MessageListSkeleton({ label, messages = false }: MessageListSkeletonProps) {
   return (
-    <SkeletonStatus label={label} className={classNames(messages && '[&>div>div:nth-child(even)]:ml-auto [&>div>div:nth-child(even)]:w-2/3')}>
-      {repeat(
-        4,
-        <div className="mb-8 flex flex-col gap-2.5 last:mb-0">
-          <Skeleton className="h-5 w-1/3" />
-          <Skeleton className="h-4" />
-          <Skeleton className="h-4 w-3/4" />
-        </div>,
-      )}
+    <SkeletonStatus label={label}>
+      <div className="flex flex-col gap-8">
+        {[1, 2, 3, 4].map((block) => (
+          <div
+            key={block}
+            className={classNames('flex flex-col gap-2.5', messages && block % 2 === 0 && 'w-2/3 self-end')}
+          >
+            <Skeleton className="h-5 w-1/3" />
+            <Skeleton className="h-4" />
+            <Skeleton className="h-4 w-3/4" />
+          </div>
+        ))}
+      </div>
     </SkeletonStatus>
   );
 }

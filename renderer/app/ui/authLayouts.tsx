@@ -15,7 +15,9 @@ export function AuthFrame({ visual, children }: AuthFrameProps) {
     <section className="quorvel-auth">
       <div className="quorvel-auth__frame">
         <div className="quorvel-auth__visual" aria-hidden>
-          {visual ?? <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />}
+          {visual ?? (
+            <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />
+          )}
         </div>
         <div className="quorvel-auth__content">{children}</div>
       </div>

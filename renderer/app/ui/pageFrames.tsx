@@ -1,4 +1,5 @@
 import { createElement, type ReactNode } from 'react';
+import { mapInOrder } from './mapInOrder';
 
 /** Frames of pages, and the small layouts that stand in them. */
 
@@ -50,8 +51,16 @@ export interface Fact {
 }
 
 export function FactList({ items }: { items: readonly Fact[] }) {
-  const facts = items.map(({ label, value }) => elementWithClass('div', '', [<dt key="t">{label}</dt>, <dd key="d">{value}</dd>]));
-  return createElement('dl', { className: 'quorvel-subscription-facts' }, ...facts);
+  return (
+    <dl className="quorvel-subscription-facts">
+      {mapInOrder(items, ({ label, value }) => (
+        <div>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
 }
 
 export function elementWithClass(tag: string, className: string, children?: ReactNode) {

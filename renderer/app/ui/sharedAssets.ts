@@ -22,7 +22,7 @@ export function pluginMediaPath(kind: 'icons' | 'thumbnails', name: string, ext 
 type Size = readonly [width: number, height: number];
 
 /** The size of every plugin's thumbnail. Each of them has an icon too. */
-const THUMBNAIL_SIZES = {
+export const THUMBNAIL_SIZES = {
   'planning.game_planning': [800, 450],
   'image.artwork': [800, 450],
   // A row of figures: wider than the others.

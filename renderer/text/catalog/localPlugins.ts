@@ -25,7 +25,7 @@ export const localPlugins = {
     '컨셉 아트와 일러스트를 만듭니다.',
     'Créez du concept art et des illustrations.',
   ],
-  imageTurnaroundName: ['Turnaround Sheet', '턴어라운드 시트', 'Planche de vues'],
+  imageTurnaroundName: ['Turnaround Sheet', '턴어라운드 시트', 'Planche de rotation'],
   imageTurnaroundDesc: [
     'Show a character from every side.',
     '캐릭터를 여러 방향에서 보여줍니다.',

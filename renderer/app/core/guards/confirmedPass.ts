@@ -1,17 +1,12 @@
-export interface ConfirmedPass {
-  isOpen(): boolean;
-  run(navigation: () => void): void;
-}
-
 /**
  * Lets a confirmed navigation through the guard that asked about it. Such a navigation changes the route, and the history
  * hands every change of route to the guards again, while the workspace may still call itself unsaved.
  */
-export function createConfirmedPass(): ConfirmedPass {
+export function createConfirmedPass() {
   let open = false;
   return {
     isOpen: () => open,
-    run(navigation) {
+    run(navigation: () => void) {
       open = true;
       try {
         navigation();

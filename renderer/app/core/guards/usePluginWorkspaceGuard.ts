@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { createConfirmedPass } from './confirmedPass';
 
-export interface PluginWorkspaceGuardHandlers {
+interface PluginWorkspaceGuardHandlers {
   isDirty(): boolean;
 }
 

@@ -7,7 +7,6 @@ beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
 it('keeps the last hundred projects, each once, newest first', () => {
-  vi.spyOn(Date.prototype, 'toISOString').mockReturnValueOnce('2026-01-31T12:00:00.000Z');
   for (let n = 0; n <= 100; n++) recordRecentProject(`prj_${n}`);
   recordRecentProject('prj_50');
   const ids = readRecentProjects().map((entry) => entry.projectId);

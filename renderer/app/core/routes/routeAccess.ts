@@ -16,11 +16,11 @@ const PROTECTED_PATH_PREFIXES = [
   '/auth/native',
 ];
 
-export function isPathUnder(path: string, prefix: string): boolean {
+function isPathUnder(path: string, prefix: string): boolean {
   return path === prefix || path.startsWith(`${prefix}/`);
 }
 
-export function isProtectedPath(path: string): boolean {
+function isProtectedPath(path: string): boolean {
   return PROTECTED_PATH_PREFIXES.some((prefix) => isPathUnder(path, prefix));
 }
 

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { guardedNavigate, pluginGuardedNavigate } from '../guards/guardedNavigate';
 import { useCodeEditorGuard } from '../guards/useCodeEditorGuard';
@@ -21,15 +21,11 @@ function open(path: string) {
   return renderHook(() => useHistorySync());
 }
 
-/** The address that the shown history entry gets when the user goes back to `path`. */
-function goBackTo(path: string) {
-  window.history.replaceState(null, '', path);
-  act(() => void window.dispatchEvent(new PopStateEvent('popstate')));
+async function goBack() {
+  const popped = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }));
+  window.history.back();
+  await popped;
 }
-
-beforeEach(() => {
-  spriteGuard.register('prj_1:sprite.sprite_editor', { isDirty: () => false });
-});
 
 afterEach(() => {
   spriteGuard.unregister('prj_1:sprite.sprite_editor');
@@ -37,7 +33,7 @@ afterEach(() => {
 });
 
 describe('without unsaved work', () => {
-  it('reads the address, then keeps it in step in both directions', () => {
+  it('reads the address, then keeps it in step in both directions', async () => {
     const { unmount } = open('/projects/prj_1?category=3d');
     expect(route()).toMatchObject({ projectId: 'prj_1', workspaceTab: '3d' });
 
@@ -50,13 +46,13 @@ describe('without unsaved work', () => {
     navigation.openGlobal('queue');
     expect(window.history.length).toBe(entries + 2);
 
-    goBackTo('/settings');
-    expect(route()).toEqual({ name: 'global', section: 'settings' });
-    expect(address()).toBe('/settings');
+    await goBack();
+    expect(route()).toEqual({ name: 'public', pathname: '/notice', search: 'page=2' });
+    expect(address()).toBe('/notice?page=2');
 
     unmount();
     navigation.goHome();
-    expect(address()).toBe('/settings');
+    expect(address()).toBe('/notice?page=2');
   });
 
   it('shows the library for a plugin page of the web site', () => {
@@ -74,11 +70,9 @@ describe('without unsaved work', () => {
 
   it('leads a signed-out visitor back to the page that was asked for', () => {
     const wanted = '/projects/prj_1?category=3d&plugin=three_d.ai_maker';
-    open(wanted).unmount();
-    expect(routeRequiresAuth(route())).toBe(true);
-
-    // The steps of the shell: to the sign-in page, a fresh shell with the new account, and back.
     const signedOut = open(wanted);
+    expect(routeRequiresAuth(route())).toBe(true);
+    // The steps of the shell: to the sign-in page, a fresh shell with the new account, and back.
     navigateTo(loginPathWithRedirect(routeToBrowserPath(route())), true);
     signedOut.unmount();
     renderHook(() => useHistorySync());
@@ -122,31 +116,37 @@ describe('with an unsaved sprite', () => {
     expect(usePluginWorkspaceGuard.getState().promptOpen).toBe(true);
   });
 
-  it('holds the back button too', () => {
+  it('holds the back button too', async () => {
+    window.history.pushState(null, '', '/queue');
     open('/projects/prj_1?category=sprite-editor');
-    goBackTo('/queue');
+    await goBack();
     expect(address()).toBe('/projects/prj_1?category=sprite-editor');
     spriteGuard.confirmDiscard();
     expect([route(), address()]).toEqual([{ name: 'global', section: 'queue' }, '/queue']);
   });
 
   it('asks about code first, then about the sprite', () => {
-    // The handlers see their workspace as it was drawn last, so the names stay after the files were discarded.
-    const discardAll = vi.fn();
-    codeGuard.register('prj_1:code.godot', {
-      getDirtyNames: () => (discardAll.mock.calls.length > 1 ? [] : ['main.gd']),
-      saveAll: async () => {},
-      discardAll,
-    });
+    let dirty = ['main.gd'];
+    const discardAll = () => (dirty = []);
+    codeGuard.register('prj_1:code.godot', { getDirtyNames: () => dirty, saveAll: async () => {}, discardAll });
     open('/projects/prj_1?category=code-editor');
-    navigation.goHome();
+    guardedNavigate(navigation.goHome);
     expect(usePluginWorkspaceGuard.getState().promptOpen).toBe(false);
     codeGuard.confirmDiscard();
-    expect([discardAll.mock.calls.length, usePluginWorkspaceGuard.getState().promptOpen]).toEqual([1, true]);
+    expect([dirty, usePluginWorkspaceGuard.getState().promptOpen]).toEqual([[], true]);
     expect(route()).toMatchObject({ name: 'project' });
     spriteGuard.confirmDiscard();
     expect(route()).toEqual({ name: 'home' });
   });
+});
+
+it('asks once about code whose workspace has not been drawn again since the discard', () => {
+  const getDirtyNames = () => ['main.gd'];
+  codeGuard.register('prj_1:code.godot', { getDirtyNames, saveAll: async () => {}, discardAll: () => {} });
+  open('/projects/prj_1?category=code-editor');
+  guardedNavigate(navigation.goHome);
+  codeGuard.confirmDiscard();
+  expect([route(), useCodeEditorGuard.getState().promptOpen]).toEqual([{ name: 'home' }, false]);
 });
 
 describe('InAppLink', () => {

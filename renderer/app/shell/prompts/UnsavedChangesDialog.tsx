@@ -18,7 +18,7 @@ const TEXTS = {
   },
 };
 
-export interface UnsavedChangesDialogProps {
+interface UnsavedChangesDialogProps {
   open: boolean;
   /** The file's name when there is only one. */
   fileName: string | null;
@@ -56,7 +56,6 @@ export function UnsavedChangesDialog({
       open={open}
       onClose={onCancel}
       title={t(texts.title)}
-      size={mode === 'close' ? 'compact' : 'default'}
       footer={
         <>
           <Button variant="ghost" disabled={busy} onClick={onCancel}>

@@ -1,0 +1,159 @@
+// Starts the language servers that the code workbench asks for, at most one for each session key, and ends them.
+import { stat } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import type { LanguageServerOps, LanguageServerStartArgs, LanguageServerStartResult } from '../../shared/bridge';
+import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
+import { EXPECTED_GODOT_VERSION, type OmniSharpLaunchSpec } from '../runtimePaths';
+import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
+import {
+  type BridgeOptions,
+  bridgeStdioToWebSocket,
+  bridgeTcpToWebSocket,
+  getFreeTcpPort,
+  spawnGodotLanguageServer,
+} from './languageServerBridge';
+
+export interface LanguageRuntimes {
+  resolveGodotBinary(): string | null;
+  resolveOmniSharpLaunch(): OmniSharpLaunchSpec | null;
+}
+
+export class LanguageServerManager {
+  readonly #runtimes: LanguageRuntimes;
+  readonly #pageOrigin: string;
+  /** Aborting a session ends its server, its bridge, or whatever stands of them while it starts. */
+  readonly #sessions = new Map<string, AbortController>();
+  /** The latest operation of each session key. */
+  readonly #turns = new Map<string, Promise<unknown>>();
+  #disposed = false;
+
+  constructor(runtimes: LanguageRuntimes, pageOrigin: string) {
+    this.#runtimes = runtimes;
+    this.#pageOrigin = pageOrigin;
+  }
+
+  readonly ops: OpHandlers<LanguageServerOps> = {
+    status: () => {
+      const godot = this.#runtimes.resolveGodotBinary();
+      const omniSharp = this.#runtimes.resolveOmniSharpLaunch();
+      return {
+        godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
+        csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
+      };
+    },
+    start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
+    stop: (args) => this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) })),
+    restart: (args) =>
+      this.#inTurn(args, (sessionKey) => {
+        this.#stop(sessionKey);
+        return this.#start(sessionKey, args);
+      }),
+  };
+
+  /** The application ends: nothing may be started any more. */
+  disposeAll(): void {
+    this.#disposed = true;
+    for (const sessionKey of this.#sessions.keys()) this.#stop(sessionKey);
+  }
+
+  /** One operation of a session key after another. */
+  #inTurn<T>(args: { sessionKey?: unknown }, operation: (sessionKey: string) => Promise<T>): Promise<T> {
+    const sessionKey = textArg(args.sessionKey);
+    const run = () => operation(sessionKey);
+    const turn = (this.#turns.get(sessionKey) ?? Promise.resolve()).then(run, run);
+    this.#turns.set(sessionKey, turn);
+    return turn;
+  }
+
+  async #start(sessionKey: string, args: UntrustedArgs<LanguageServerStartArgs>): Promise<LanguageServerStartResult> {
+    const rootPath = textArg(args.rootPath);
+    if (!sessionKey || !rootPath) throw new Error('sessionKey and rootPath are required');
+    const root = resolve(rootPath);
+    this.#stop(sessionKey);
+    if (!(await isDirectory(root))) return failed(`Workspace folder does not exist: ${root}`);
+
+    const serverId = textArg(args.serverId);
+    if (serverId === 'gdscript') return this.#startGodot(sessionKey, root);
+    if (serverId === 'csharp') return this.#startCSharp(sessionKey, root);
+    if (serverId !== 'auto') throw new Error(`Unsupported serverId: ${serverId}`);
+
+    const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
+    const project = await detectLanguageProject(root, activeFilePath);
+    if (project.serverId === null) {
+      return { started: false, websocketUrl: null, error: null, degraded: false, ...project };
+    }
+    const result =
+      project.serverId === 'gdscript'
+        ? await this.#startGodot(sessionKey, project.projectRoot)
+        : await this.#startCSharp(sessionKey, project.projectRoot);
+    return { ...result, ...project };
+  }
+
+  async #startGodot(sessionKey: string, root: string): Promise<LanguageServerStartResult> {
+    const projectRoot = await findGodotProjectRoot(root);
+    if (!projectRoot) return failed('No project.godot found under the workspace root.');
+    const godot = this.#runtimes.resolveGodotBinary();
+    if (!godot) {
+      return failed('The Godot runtime was not found. Put the Godot editor into the "godot-runtime" resources folder.');
+    }
+    const port = await getFreeTcpPort();
+    return this.#open(sessionKey, { projectRoot }, (options) => {
+      spawnGodotLanguageServer(godot, projectRoot, port, options.life);
+      return bridgeTcpToWebSocket(port, options);
+    });
+  }
+
+  async #startCSharp(sessionKey: string, root: string): Promise<LanguageServerStartResult> {
+    const launch = this.#runtimes.resolveOmniSharpLaunch();
+    if (!launch) {
+      return failed(
+        'OmniSharp or the .NET SDK with MSBuild was not found. Put both into the "language-servers" resources folder.',
+      );
+    }
+    const { solutionPath, projectPaths } = await findUnityProjectEntry(root);
+    const projectFile = solutionPath ?? projectPaths[0];
+    const cwd = projectFile ? dirname(projectFile) : root;
+    // OmniSharp takes a solution or a folder, never a project file.
+    const source = solutionPath ?? (projectFile ? cwd : null);
+    const args = source ? [...launch.args, '-s', source] : launch.args;
+    return this.#open(sessionKey, { solutionPath, projectCount: projectPaths.length }, (options) =>
+      bridgeStdioToWebSocket({ command: launch.command, args, cwd, env: launch.env }, options),
+    );
+  }
+
+  /** The session stands before its server does, so that the end of the application reaches a server that starts. */
+  async #open(
+    sessionKey: string,
+    found: Partial<LanguageServerStartResult>,
+    openBridge: (options: BridgeOptions) => Promise<string>,
+  ): Promise<LanguageServerStartResult> {
+    if (this.#disposed) throw new Error('The application is closing.');
+    const session = new AbortController();
+    this.#sessions.set(sessionKey, session);
+    try {
+      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: session.signal });
+      return { started: true, websocketUrl, error: null, degraded: false, ...found };
+    } catch (error) {
+      this.#stop(sessionKey);
+      return failed(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  #stop(sessionKey: string): boolean {
+    this.#sessions.get(sessionKey)?.abort();
+    return this.#sessions.delete(sessionKey);
+  }
+}
+
+const failed = (error: string): LanguageServerStartResult => ({
+  started: false,
+  websocketUrl: null,
+  error,
+  degraded: true,
+});
+
+const isDirectory = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (stats) => stats.isDirectory(),
+    () => false,
+  );

@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { lstatSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, it, vi } from 'vitest';
+import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testShell';
+
+/** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
+const lockOf = (userDataDir: string) => join(userDataDir, 'browser', 'SingletonLock');
+
+it('ends in order when the browser does', async () => {
+  const { shell, ended, remove } = createTestShell();
+  const told: string[] = [];
+  shell.onAllWindowsClosed(() => told.push('all windows closed'));
+  shell.onBeforeQuit(() => told.push('before quit'));
+  await shell.start({ selfCheck: true });
+  const window = await shell.createWindow(plainWindow);
+  window.onClosed(() => told.push('closed'));
+  const pid = Number(readlinkSync(lockOf(shell.userDataDir)).split('-').at(-1));
+  process.kill(pid, 'SIGKILL');
+  expect(await ended).toBe(0);
+  expect(told).toEqual(['closed', 'all windows closed', 'before quit']);
+  await remove();
+});
+
+it('gives the profile to one application at a time, and finds everything again after a restart', async () => {
+  const first = createTestShell();
+  const { userDataDir } = first.shell;
+  const keep = `localStorage.kept ??= 'kept'`;
+  const start = async ({ shell }: ReturnType<typeof createTestShell>) => {
+    await shell.start({ selfCheck: true });
+    shell.session.serve(async () => page(''));
+    const window = await shell.createWindow(plainWindow);
+    await window.load('quorvel://app/');
+    return window;
+  };
+  await runInPage(await start(first), keep);
+  await expect(createTestShell({ userDataDir }).shell.start({ selfCheck: true })).rejects.toThrow('already running');
+  first.shell.quit();
+  await first.ended;
+  const second = createTestShell({ userDataDir });
+  expect(await runInPage(await start(second), 'localStorage.kept')).toBe('kept');
+  await second.remove();
+});
+
+it('leaves no browser behind when it is killed, and loses no cookie', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-killed-'));
+  const program = join(folder, 'host.mjs');
+  const userDataDir = join(folder, 'user-data');
+  const options = {
+    appDir: '/',
+    resourcesDir: '/',
+    packaged: false,
+    version: '1',
+    hidden: true,
+    userDataDir,
+    pageScripts,
+  };
+  await build({
+    stdin: {
+      contents: `
+        import { createServer } from 'node:http';
+        import { Headers } from 'undici';
+        import { createChromiumShell } from './chromiumShell';
+        const shell = createChromiumShell(${JSON.stringify(options)});
+        const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
+        await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
+        const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
+        await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);
+        console.log('ready');`,
+      resolveDir: import.meta.dirname,
+    },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    banner: { js: `import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);` },
+    outfile: program,
+  });
+  const host = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] });
+  await once(host.stdout, 'data');
+  expect(lstatSync(lockOf(userDataDir)).isSymbolicLink()).toBe(true);
+  host.kill('SIGKILL');
+  await vi.waitFor(() => expect(() => lstatSync(lockOf(userDataDir))).toThrow('ENOENT'), { timeout: 10_000 });
+
+  const { shell, remove } = createTestShell({ userDataDir });
+  await shell.start({ selfCheck: false });
+  expect(await shell.session.cookies()).toMatchObject([{ name: 'kept' }]);
+  await remove();
+  rmSync(folder, { recursive: true });
+});

@@ -1,0 +1,53 @@
+import type { MemberSnapshot } from './member';
+
+type ChangedListener = (snapshot: MemberSnapshot | null) => void;
+type ClearedListener = () => void;
+
+function listen<T>(listeners: Set<T>, listener: T): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+/** Holds the signed-in member. Listeners hear of a change in the order in which they were registered. */
+export class AuthSessionStore {
+  private generation = 0;
+  private snapshot: MemberSnapshot | null = null;
+  private readonly changedListeners = new Set<ChangedListener>();
+  private readonly clearedListeners = new Set<ClearedListener>();
+
+  /** Raised by every change; what began in another generation may belong to another account. */
+  getGeneration(): number {
+    return this.generation;
+  }
+
+  getSnapshot(): MemberSnapshot | null {
+    return this.snapshot;
+  }
+
+  setSnapshot(snapshot: MemberSnapshot): void {
+    this.change(snapshot);
+  }
+
+  clear(): void {
+    const wasHeld = this.snapshot !== null;
+    this.change(null);
+    if (wasHeld) for (const listener of this.clearedListeners) listener();
+  }
+
+  onChanged(listener: ChangedListener): () => void {
+    return listen(this.changedListeners, listener);
+  }
+
+  /** Only for clearing a store that held somebody. */
+  onCleared(listener: ClearedListener): () => void {
+    return listen(this.clearedListeners, listener);
+  }
+
+  private change(snapshot: MemberSnapshot | null): void {
+    this.generation += 1;
+    this.snapshot = snapshot;
+    for (const listener of this.changedListeners) listener(snapshot);
+  }
+}

@@ -1,0 +1,25 @@
+import type { LoginWindowArgs, LoginWindowResult } from '../../../shared/bridge';
+import { invokeApi } from '../../app/core/desktopBridge';
+import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import { getCurrentLanguage } from '../../text';
+
+type LoginPage = Required<Omit<LoginWindowArgs, 'locale'>>;
+
+export interface LoginWindowController {
+  /** Ends when the window is gone; `completed` says whether it reached a page that shows success. */
+  open(page: LoginPage): Promise<LoginWindowResult>;
+}
+
+/** A window of the application, which shares its cookies. */
+export class DesktopLoginWindowController implements LoginWindowController {
+  open(page: LoginPage): Promise<LoginWindowResult> {
+    return invokeApi('openLoginWindow', { ...page, locale: getCurrentLanguage() });
+  }
+}
+
+export class BrowserLoginWindowController implements LoginWindowController {
+  async open({ url }: LoginPage): Promise<LoginWindowResult> {
+    openExternalUrl(url);
+    return { completed: false };
+  }
+}

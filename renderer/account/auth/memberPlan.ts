@@ -1,0 +1,55 @@
+import type { ApiClient } from '../../app/core/api/apiClient';
+import { ApiError } from '../../app/core/api/apiError';
+import { billingRequests } from '../../app/core/api/apiRoutes';
+import { sendApiRequest } from '../../app/core/api/requests';
+import { type SubscriptionOverview, subscriptionOverviewSchema } from '../billing/subscription';
+import type { AuthSessionStore } from './authSessionStore';
+import { type EntitlementPlan, type MemberSnapshot, memberUserId, toEntitlementPlan } from './member';
+
+const userIdOf = (snapshot: MemberSnapshot | null) => snapshot && memberUserId(snapshot.member);
+
+/** Null without a subscription. */
+export async function readSubscriptionOverview(api: ApiClient): Promise<SubscriptionOverview | null> {
+  try {
+    return await sendApiRequest(api, billingRequests.subscription(), subscriptionOverviewSchema.nullable());
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
+}
+
+/** Remembers the plan of the signed-in account. */
+export class MemberPlan {
+  private plan: EntitlementPlan | null = null;
+  /** Raised whenever replies that are still on their way must not be remembered. */
+  private revision = 0;
+
+  constructor(
+    private readonly api: ApiClient,
+    store: AuthSessionStore,
+  ) {
+    let userId = userIdOf(store.getSnapshot());
+    store.onChanged((snapshot) => {
+      const next = userIdOf(snapshot);
+      if (next !== userId) this.forget();
+      userId = next;
+    });
+  }
+
+  forget(): void {
+    this.plan = null;
+    this.revision += 1;
+  }
+
+  /** Never fails. What can't be read counts as free for now, and is asked for again. */
+  async ensurePlan(): Promise<EntitlementPlan> {
+    if (this.plan) return this.plan;
+    const { revision } = this;
+    const plan = await readSubscriptionOverview(this.api).then(
+      (overview) => toEntitlementPlan(overview?.planType ?? 'free'),
+      () => null,
+    );
+    if (this.revision === revision) this.plan = plan;
+    return this.plan ?? 'free';
+  }
+}

@@ -1,0 +1,89 @@
+import { z } from 'zod';
+import type { ApiClient } from '../../app/core/api/apiClient';
+import { ApiError } from '../../app/core/api/apiError';
+import { ApiRoutes, memberRequests } from '../../app/core/api/apiRoutes';
+import { sendApiRequest } from '../../app/core/api/requests';
+import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
+import type { AuthSessionStore } from './authSessionStore';
+import { type MemberSnapshot, memberSnapshotSchema } from './member';
+
+/** Asks the service whose session its cookies hold, and keeps the answer in the store. */
+export class MemberSession {
+  private snapshotLoad: Promise<MemberSnapshot | null> | null = null;
+  /** The service has answered whether somebody is signed in: an empty store needs no further question. */
+  private probed = false;
+
+  constructor(
+    private readonly api: ApiClient,
+    private readonly store: AuthSessionStore,
+  ) {}
+
+  async ensureSnapshot(): Promise<MemberSnapshot | null> {
+    const held = this.store.getSnapshot();
+    if (held || this.probed) return held;
+    this.snapshotLoad ??= this.fetchSnapshot().finally(() => {
+      this.snapshotLoad = null;
+    });
+    return this.snapshotLoad;
+  }
+
+  async fetchSnapshot(signal?: AbortSignal): Promise<MemberSnapshot | null> {
+    const generation = this.store.getGeneration();
+    const isStale = () => this.store.getGeneration() !== generation;
+    let snapshot: MemberSnapshot;
+    try {
+      snapshot = await sendApiRequest(this.api, memberRequests.member(), memberSnapshotSchema, { signal });
+      signal?.throwIfAborted();
+    } catch (error) {
+      if (isStale()) return this.store.getSnapshot();
+      if (!(error instanceof ApiError && error.status === 401)) throw error;
+      this.probed = true;
+      return null;
+    }
+    if (isStale()) return this.store.getSnapshot();
+    this.probed = true;
+    this.store.setSnapshot(snapshot);
+    return snapshot;
+  }
+
+  /** The member of a session that the service has just opened. */
+  async fetchSignedIn(signal?: AbortSignal): Promise<MemberSnapshot> {
+    this.probed = false;
+    const snapshot = await this.fetchSnapshot(signal);
+    if (!snapshot) throw new Error('Sign-in succeeded but the session is unavailable.');
+    return snapshot;
+  }
+
+  /** Asks again where nobody was signed in. */
+  probeAgain(): Promise<MemberSnapshot | null> {
+    this.probed = false;
+    return this.ensureSnapshot();
+  }
+
+  /** Nobody is signed in, whatever the cookies say. */
+  clear(): void {
+    this.probed = true;
+    this.store.clear();
+  }
+
+  /** Signs out at the service and here. False when somebody else signed in meanwhile: then the newer session stands. */
+  async end(): Promise<boolean> {
+    const generation = this.store.getGeneration();
+    try {
+      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown());
+    } catch (error) {
+      console.warn('Logout endpoint failed; clearing local session anyway.', error);
+    }
+    if (this.store.getGeneration() !== generation && this.store.getSnapshot()) return false;
+    if (isDesktop()) await invokeApi('clearSession').catch(() => {});
+    this.clear();
+    return true;
+  }
+
+  /** To be called after a request of one account, before anything of its reply is kept. */
+  assertCurrentSession(generation: number): void {
+    if (this.store.getGeneration() !== generation) {
+      throw new Error('Account changed while the request was pending.');
+    }
+  }
+}

@@ -1,0 +1,194 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { PaymentCallbackResult } from '../../../shared/bridge';
+import { gate } from '../../app/core/testing/gate';
+import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { BillingService } from './billingService';
+import { DesktopPaymentAuthorizer } from './paymentAuthorizer';
+import type { CheckoutSelection } from './priceList';
+
+const CONFIRM_CREDIT = 'POST /billing/payment-orders/confirm';
+const pack: CheckoutSelection = { kind: 'credit', productId: 2 };
+
+/** A signed-in customer; the person pays as `result` says, which knows the checkout page's query. */
+function setUp(result: (query: URLSearchParams) => PaymentCallbackResult | null | Promise<null> = () => null) {
+  const host = installAccountHost(
+    {
+      'GET /members': () => memberSnapshot(),
+      [CONFIRM_CREDIT]: () => null,
+      'POST /billing/subscriptions/enroll/confirm': () => null,
+      'POST /billing/subscriptions/payment-method/confirm': () => null,
+      'PUT /billing/subscriptions/plan': () => null,
+      'POST /billing/subscriptions/cancel': () => null,
+    },
+    {
+      startPaymentCallback: () => ({ port: 4321, state: 'secret-state' }),
+      waitPaymentCallback: () => result(host.openedPages().at(-1)?.searchParams ?? new URLSearchParams()),
+    },
+  );
+  const onChanged = vi.fn();
+  const billing = new BillingService(
+    createHttpServices().apiClient,
+    new DesktopPaymentAuthorizer('https://web.example/'),
+    onChanged,
+  );
+  const confirmations = () => host.requests().filter((request) => request.endsWith('/confirm'));
+  return { host, billing, onChanged, confirmations };
+}
+
+const paid = (amount: string) => (query: URLSearchParams) => ({
+  paymentKey: 'pay_1',
+  orderId: query.get('orderId') ?? '',
+  amount,
+});
+
+const authorized = (customerKey: string) => () => ({ authKey: 'auth_1', customerKey });
+
+describe('checkout', () => {
+  it('buys credits at the price of the list', async () => {
+    const { host, billing, onChanged } = setUp(paid('48400.0'));
+    expect(await billing.checkout(pack)).toBe(true);
+    const [page] = host.openedPages();
+    expect(page?.href).toMatch(/^https:\/\/web\.example\/checkout\/native\?/);
+    const query = Object.fromEntries(page?.searchParams ?? []);
+    expect(Object.entries(query)).toEqual([
+      ['kind', 'credit'],
+      ['customerKey', 'cus_ana'],
+      ['email', 'ana@example.com'],
+      ['orderId', expect.stringMatching(/^quorvel-credit-[\da-f-]{36}$/)],
+      ['state', 'secret-state'],
+      ['redirectUri', 'http://127.0.0.1:4321/payment/callback'],
+      ['productId', '2'],
+    ]);
+    expect(host.bodyOf(CONFIRM_CREDIT)).toEqual({ paymentKey: 'pay_1', orderId: query.orderId, amount: 48400 });
+    expect(onChanged).toHaveBeenCalledTimes(1);
+    expect(host.argsOf('cancelPaymentCallback')).toHaveLength(1);
+  });
+
+  it('subscribes and changes the card with the authorized key', async () => {
+    const { host, billing } = setUp(authorized('cus_ana'));
+    expect(await billing.checkout({ kind: 'plan', productId: 3, cycle: 'ANNUAL' })).toBe(true);
+    const [planPage] = host.openedPages();
+    expect([...(planPage?.searchParams.keys() ?? [])].slice(-2)).toEqual(['productId', 'cycle']);
+    expect(host.bodyOf('POST /billing/subscriptions/enroll/confirm')).toEqual({
+      authKey: 'auth_1',
+      customerKey: 'cus_ana',
+      customerEmail: 'ana@example.com',
+      planType: 'PRO',
+      billingCycle: 'ANNUAL',
+      orderId: planPage?.searchParams.get('orderId'),
+    });
+    expect(await billing.checkout({ kind: 'card' })).toBe(true);
+    expect(host.openedPages()[1]?.searchParams.has('productId')).toBe(false);
+    expect(host.bodyOf('POST /billing/subscriptions/payment-method/confirm')).toEqual({
+      authKey: 'auth_1',
+      customerKey: 'cus_ana',
+    });
+  });
+
+  const mismatch = 'Payment result does not match the order.';
+  it.each<[string, CheckoutSelection, Parameters<typeof setUp>[0], string]>([
+    ['another amount', pack, paid('1'), mismatch],
+    ['another order', pack, () => ({ paymentKey: 'p', orderId: 'quorvel-credit-0', amount: '48400' }), mismatch],
+    ['no payment', pack, (query) => ({ ...paid('48400')(query), paymentKey: undefined }), mismatch],
+    [
+      'the card of somebody else',
+      { kind: 'card' },
+      authorized('cus_ben'),
+      'Billing authorization does not match the customer.',
+    ],
+    ['a failure', pack, () => ({ code: 'REJECTED', message: 'The card was refused.' }), 'The card was refused.'],
+    ['a failure without words', pack, () => ({ code: 'REJECTED' }), 'REJECTED'],
+  ])('confirms nothing after %s', async (_result, selection, result, message) => {
+    const { billing, confirmations, onChanged } = setUp(result);
+    await expect(billing.checkout(selection)).rejects.toThrow(message);
+    expect(confirmations()).toEqual([]);
+    expect(onChanged).not.toHaveBeenCalled();
+  });
+
+  it('sells only what is on the list, to members who can pay', async () => {
+    const { host, billing } = setUp();
+    const unknown: CheckoutSelection[] = [
+      { kind: 'credit', productId: 6 },
+      { kind: 'plan', productId: 1, cycle: 'MONTHLY' },
+    ];
+    for (const selection of unknown) await expect(billing.checkout(selection)).rejects.toThrow('Invalid product.');
+    await expect(billing.changePlan('FREE', 'MONTHLY')).rejects.toThrow('Invalid plan.');
+    expect(host.requests()).toEqual([]);
+    host.routes['GET /members'] = () => memberSnapshot({ customerKey: '' });
+    await expect(billing.checkout(pack)).rejects.toThrow('Missing billing customer identity.');
+    expect(host.openedPages()).toEqual([]);
+  });
+
+  it('does not charge whoever signed in while the browser was open', async () => {
+    const { host, billing, confirmations } = setUp((query) => {
+      host.routes['GET /members'] = () => memberSnapshot({ customerKey: 'cus_ben' });
+      return paid('48400')(query);
+    });
+    await expect(billing.checkout(pack)).rejects.toThrow('The signed-in account changed. Payment was not confirmed.');
+    expect(confirmations()).toEqual([]);
+  });
+});
+
+describe('cancelling a checkout', () => {
+  it('ends the wait for the browser, and the next one starts at once', async () => {
+    const waiting = gate<null>();
+    const { host, billing, confirmations } = setUp(() => waiting.passed);
+    host.ops.cancelPaymentCallback = () => waiting.open(null);
+    const checkout = billing.checkout(pack);
+    await vi.waitFor(() => expect(host.openedPages()).toHaveLength(1));
+    await expect(billing.cancelSubscription()).rejects.toThrow('A billing operation is already in progress.');
+    await billing.cancelCheckout();
+    expect(await checkout).toBe(false);
+    expect(confirmations()).toEqual([]);
+    host.ops.waitPaymentCallback = () => paid('48400')(host.openedPages()[1]?.searchParams ?? new URLSearchParams());
+    expect(await billing.checkout(pack)).toBe(true);
+  });
+
+  it('opens no page when it comes before the browser', async () => {
+    const started = gate();
+    const { host, billing } = setUp();
+    host.ops.startPaymentCallback = () => started.passed.then(() => ({ port: 1, state: 's' }));
+    const checkout = billing.checkout(pack);
+    await vi.waitFor(() => expect(host.argsOf('startPaymentCallback')).toHaveLength(1));
+    await billing.cancelCheckout();
+    started.open();
+    expect(await checkout).toBe(false);
+    expect(host.openedPages()).toEqual([]);
+  });
+
+  it('counts until the member is read again, and not once the payment is being confirmed', async () => {
+    const { host, billing, confirmations } = setUp(paid('48400'));
+    host.routes['GET /members'] = async () => {
+      if (host.openedPages().length > 0) await billing.cancelCheckout();
+      return memberSnapshot();
+    };
+    expect(await billing.checkout(pack)).toBe(false);
+    expect(confirmations()).toEqual([]);
+
+    host.routes['GET /members'] = () => memberSnapshot();
+    host.routes[CONFIRM_CREDIT] = () => billing.cancelCheckout();
+    expect(await billing.checkout(pack)).toBe(true);
+  });
+});
+
+it('changes and cancels the subscription', async () => {
+  const { host, billing, onChanged } = setUp();
+  await billing.changePlan('ULTRA', 'MONTHLY');
+  expect(host.bodyOf('PUT /billing/subscriptions/plan')).toEqual({ planType: 'ULTRA', billingCycle: 'MONTHLY' });
+  await billing.cancelSubscription();
+  expect(host.bodyOf('POST /billing/subscriptions/cancel')).toBeNull();
+  expect(onChanged).toHaveBeenCalledTimes(2);
+  host.routes['PUT /billing/subscriptions/plan'] = () => refusal(400, 'Not now');
+  await expect(billing.changePlan('PRO', 'MONTHLY')).rejects.toThrow('Not now');
+  expect(onChanged).toHaveBeenCalledTimes(2);
+});
+
+it.each([
+  ['nothing', () => null, { planType: 'FREE' }],
+  ['a 404', () => refusal(404), { planType: 'FREE' }],
+  ['a subscription', () => ({ planType: 'PRO', cardNumber: null }), { planType: 'PRO', cardNumber: null }],
+])('reads %s as a subscription', async (_reply, answer, subscription) => {
+  const { host, billing } = setUp();
+  host.routes['GET /billing/subscriptions'] = answer;
+  expect(await billing.getSubscription()).toEqual(subscription);
+});

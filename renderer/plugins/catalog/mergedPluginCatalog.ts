@@ -1,0 +1,90 @@
+import type { ApiClient } from '../../app/core/api/apiClient';
+import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
+import type { PluginDefinition } from '../../projects/model/pluginDefinition';
+import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../projects/model/pluginServerKeys';
+import { getCurrentLanguage, type UiLanguage } from '../../text';
+import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions';
+import { type CatalogPlugin, CatalogPluginList } from './catalogPlugin';
+import { isHiddenPluginType } from './pluginRules';
+
+/**
+ * The server's plugins together with the built-in ones, which are all there is while the server can't be asked. Each
+ * language is loaded once for as long as the page lives.
+ */
+export class MergedPluginCatalog implements PluginCatalog {
+  constructor(
+    private readonly api: ApiClient,
+    private readonly builtins: PluginCatalog,
+  ) {}
+
+  async list(language?: UiLanguage): Promise<PluginDefinition[]> {
+    return (await this.listAll(language)).filter(({ pluginType }) => !isHiddenPluginType(pluginType));
+  }
+
+  async getByPluginType(pluginType: string): Promise<PluginDefinition | null> {
+    const plugins = await this.listAll();
+    const offered = plugins.find((plugin) => plugin.pluginType === pluginType);
+    if (offered) return offered;
+    const builtin = await this.builtins.getByPluginType(pluginType);
+    return builtin ? { ...builtin, availability: 'disabled' } : pluginFromCatalogEntry(pluginType);
+  }
+
+  async listCatalog(language = getCurrentLanguage()): Promise<CatalogPluginSummary[]> {
+    const entries = await this.fetchCatalog(language);
+    return entries
+      .map(({ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum = 0 }) => ({
+        ...{ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum },
+        pluginType: PLUGIN_TYPES_BY_SERVER_KEY.get(pluginKey) ?? null,
+      }))
+      .filter(({ pluginType }) => pluginType === null || !isHiddenPluginType(pluginType))
+      .sort((a, b) => a.sortNum - b.sortNum);
+  }
+
+  private listAll(language = getCurrentLanguage()): Promise<PluginDefinition[]> {
+    return this.mergedPlugins(language).catch(() => this.builtins.list(language));
+  }
+
+  private readonly fetchCatalog = oncePerLanguage(async (language) => {
+    const { plugins } = await this.api.get('/plugins', CatalogPluginList, { language });
+    return plugins;
+  });
+
+  private readonly mergedPlugins = oncePerLanguage(async (language) => {
+    try {
+      return mergePlugins(...(await Promise.all([this.builtins.list(language), this.fetchCatalog(language)])));
+    } catch (error) {
+      console.warn('Plugin catalog unavailable; using local definitions.', error);
+      throw error;
+    }
+  });
+}
+
+/** Callers share the load of their language. A failed one is forgotten, so that the next call tries again. */
+function oncePerLanguage<T>(load: (language: UiLanguage) => Promise<T>): (language: UiLanguage) => Promise<T> {
+  const loads = new Map<UiLanguage, Promise<T>>();
+  return (language) => {
+    const known = loads.get(language);
+    if (known) return known;
+    const loading = load(language).catch((error: unknown) => {
+      loads.delete(language);
+      throw error;
+    });
+    loads.set(language, loading);
+    return loading;
+  };
+}
+
+function mergePlugins(builtins: PluginDefinition[], entries: CatalogPlugin[]): PluginDefinition[] {
+  const builtinByType = new Map(builtins.map((plugin) => [plugin.pluginType, plugin]));
+  const offered = entries.flatMap((entry) => {
+    const pluginType = PLUGIN_TYPES_BY_SERVER_KEY.get(entry.pluginKey);
+    if (!pluginType) return [];
+    const builtin = builtinByType.get(pluginType);
+    return (builtin ? mergeCatalogEntry(builtin, entry) : pluginFromCatalogEntry(pluginType, entry)) ?? [];
+  });
+  const offeredTypes = new Set(offered.map(({ pluginType }) => pluginType));
+  const others = builtins.filter(
+    ({ pluginType, manifest }) => manifest.pluginKind === 'authoring' && !offeredTypes.has(pluginType),
+  );
+  return [...offered, ...others];
+}

@@ -1,0 +1,29 @@
+import { useEffect } from 'react';
+import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { useServices } from '../../app/core/services';
+import { useLegacyAsyncData } from '../../app/core/useLegacyAsyncData';
+import { useTranslation } from '../../text';
+import { WorkspaceNotFound } from './WorkspaceNotFound';
+
+interface LegacyWorkChannelRouteProps {
+  projectId: string;
+  workChannelId: string;
+}
+
+/** Older addresses name a work channel. They lead on to its plugin in the project. */
+export function LegacyWorkChannelRoute({ projectId, workChannelId }: LegacyWorkChannelRouteProps) {
+  const { t } = useTranslation();
+  const { workChannels } = useServices();
+  const { data: channel, loading } = useLegacyAsyncData(
+    () => workChannels.getById(workChannelId),
+    [workChannels, workChannelId],
+  );
+  const pluginType = channel?.id === workChannelId && channel.projectId === projectId ? channel.pluginType : null;
+
+  useEffect(() => {
+    if (pluginType) NavigationStore.getState().openProjectPlugin(projectId, pluginType);
+  }, [projectId, pluginType]);
+
+  if (pluginType) return null;
+  return loading ? <p className="text-muted">{t('common.loading')}</p> : <WorkspaceNotFound projectId={projectId} />;
+}

@@ -1,0 +1,69 @@
+import { useQuery } from '@tanstack/react-query';
+import { Suspense, useMemo } from 'react';
+import { type AppServices, useServices } from '../../app/core/services';
+import { WorkspaceSkeleton } from '../../app/ui';
+import type { PluginDefinition } from '../../projects/model/pluginDefinition';
+import type { WorkChannel } from '../../projects/model/workChannel';
+import { useTranslation } from '../../text';
+import {
+  buildProjectPluginContext,
+  type PluginWorkspaceProps,
+  resolveProjectPluginContext,
+} from './projectPluginContext';
+import { WorkspaceNotFound } from './WorkspaceNotFound';
+import type { WorkspaceLayouts } from './workspaceLayoutRegistry';
+
+export interface ProjectPluginWorkspaceProps {
+  projectId: string;
+  pluginType: string;
+  /** Looked up unless the caller has it. */
+  plugin?: PluginDefinition;
+  /** The project's older work channel of the plugin. */
+  legacyChannel?: WorkChannel;
+  layouts: WorkspaceLayouts;
+}
+
+/** The workspace of one plugin of a project. */
+export function ProjectPluginWorkspace({
+  projectId,
+  pluginType,
+  plugin,
+  legacyChannel,
+  layouts,
+}: ProjectPluginWorkspaceProps) {
+  const { t } = useTranslation();
+  const services = useServices();
+  const given = useMemo(
+    () => plugin && { plugin, channel: buildProjectPluginContext(projectId, plugin, legacyChannel) },
+    [projectId, plugin, legacyChannel],
+  );
+  const found = useQuery({
+    queryKey: ['project-plugin-workspace', projectId, pluginType, legacyChannel?.id ?? null],
+    queryFn: () => findWorkspace(services, projectId, pluginType, legacyChannel),
+    enabled: !plugin,
+    retry: false,
+  });
+
+  const workspace = given ?? found.data;
+  const loading = <WorkspaceSkeleton label={t('workspace.loading')} />;
+  if (!workspace) return found.isPending ? loading : <WorkspaceNotFound projectId={projectId} />;
+  const Workspace = layouts[workspace.plugin.manifest.workspaceLayoutType];
+  return (
+    <Suspense fallback={loading}>
+      <Workspace {...workspace} />
+    </Suspense>
+  );
+}
+
+async function findWorkspace(
+  services: AppServices,
+  projectId: string,
+  pluginType: string,
+  legacyChannel: WorkChannel | undefined,
+): Promise<PluginWorkspaceProps> {
+  if (!(await services.projects.getById(projectId))) throw new Error('Project was not found.');
+  const plugin = await services.plugins.getByPluginType(pluginType);
+  if (!plugin) throw new Error('Project plugin was not found.');
+  const channel = await resolveProjectPluginContext(services, { projectId, pluginType, legacyChannel });
+  return { plugin, channel };
+}

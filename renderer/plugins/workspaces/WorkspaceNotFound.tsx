@@ -1,0 +1,14 @@
+import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { Button, EmptyState } from '../../app/ui';
+import { useTranslation } from '../../text';
+
+export function WorkspaceNotFound({ projectId }: { projectId: string }) {
+  const { t } = useTranslation();
+  return (
+    <EmptyState
+      title={t('workspace.notFound')}
+      description={t('workspace.notFoundDesc')}
+      action={<Button onClick={() => NavigationStore.getState().openProject(projectId)}>{t('common.back')}</Button>}
+    />
+  );
+}

@@ -1,0 +1,129 @@
+import { act, render, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { type ComponentType, lazy, type ReactElement } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { type AppServices, ServicesProvider } from '../../app/core/services';
+import { gate } from '../../app/core/testing/gate';
+import type { PluginDefinition } from '../../projects/model/pluginDefinition';
+import { createWorkChannelRecord, type WorkChannel } from '../../projects/model/workChannel';
+import { definePlugin } from '../catalog/definePlugin';
+import { LegacyWorkChannelRoute } from './LegacyWorkChannelRoute';
+import { ProjectPluginWorkspace } from './ProjectPluginWorkspace';
+import { PresentationProvider } from './presentation';
+import { buildProjectPluginContext, type PluginWorkspaceProps } from './projectPluginContext';
+import { workspaceLayoutRegistry } from './workspaceLayoutRegistry';
+
+const pluginOf = (pluginType: string, displayName: string, availability: PluginDefinition['availability']) =>
+  definePlugin({
+    ...{ pluginType, displayName, availability },
+    shortDescription: `All about ${displayName}`,
+    outputs: [],
+    manifest: {
+      supportedInputModes: ['prompt_only', 'none'],
+      workspaceLayoutType: 'AudioWorkspace',
+      supportedExportAdapters: [],
+    },
+  });
+const music = pluginOf('sound.bgm', 'Music', 'available');
+const effects = pluginOf('sound.sfx', 'Effects', 'available');
+const voice = pluginOf('sound.voice', 'Voice', 'disabled');
+const artwork = pluginOf('image.artwork', 'Artwork', 'available');
+const all = [music, effects, voice, artwork];
+
+const channel: WorkChannel = {
+  ...createWorkChannelRecord({
+    ...{ projectId: 'prj_1', folderId: null, name: 'Old theme', category: 'sound', pluginType: 'sound.bgm' },
+    inputMode: 'none',
+  }),
+  id: 'wc_1',
+};
+
+const services = {
+  plugins: {
+    list: async () => all,
+    getByPluginType: async (type: string) => all.find(({ pluginType }) => pluginType === type) ?? null,
+  },
+  projects: { getById: async (id: string) => (id === 'prj_1' ? {} : null) },
+  workChannels: {
+    listByProject: async () => [channel],
+    getById: async (id: string) => (id === 'wc_1' ? channel : null),
+  },
+} as unknown as AppServices;
+
+const show = (element: ReactElement) => render(<ServicesProvider services={services}>{element}</ServicesProvider>);
+const route = () => NavigationStore.getState().route;
+
+beforeEach(() => NavigationStore.setState({ route: { name: 'home' } }));
+
+it('takes name and input mode from an older work channel, else from the plugin', () => {
+  expect(buildProjectPluginContext('prj_1', music)).toEqual({
+    ...{ scopeKey: 'prj_1:sound.bgm', projectId: 'prj_1', pluginType: 'sound.bgm', category: 'sound' },
+    ...{ name: 'Music', inputMode: 'prompt_only' },
+  });
+  expect(buildProjectPluginContext('prj_1', music, channel)).toMatchObject({
+    ...{ name: 'Old theme', inputMode: 'none', legacyWorkChannelId: 'wc_1', legacyStatus: 'draft' },
+  });
+});
+
+it('opens the workspace that the manifest names, once it is loaded', async () => {
+  const loaded = gate<{ default: ComponentType<PluginWorkspaceProps> }>();
+  const layouts = { ...workspaceLayoutRegistry, AudioWorkspace: lazy(() => loaded.passed) };
+  show(<ProjectPluginWorkspace projectId="prj_1" pluginType="sound.bgm" layouts={layouts} />);
+  expect(screen.getByRole('status').textContent).toBe('Loading workspace…');
+  await act(async () =>
+    loaded.open({ default: ({ channel, plugin }) => `${channel.name} by ${plugin.displayName}` as never }),
+  );
+  await screen.findByText('Old theme by Music');
+});
+
+it.each([
+  ['a project that is gone', 'prj_2', 'sound.bgm'],
+  ['a plugin that nobody knows', 'prj_1', 'sound.choir'],
+  ['a plugin that the server no longer has', 'prj_1', 'sound.voice'],
+])('leads back from %s', async (_, projectId, pluginType) => {
+  show(<ProjectPluginWorkspace {...{ projectId, pluginType }} layouts={workspaceLayoutRegistry} />);
+  await screen.findByText('WorkChannel not found');
+  await userEvent.click(screen.getByRole('button', { name: 'Back' }));
+  expect(route()).toMatchObject({ name: 'project', projectId });
+});
+
+it('says that a workspace is yet to come, and lets people go on to another plugin', async () => {
+  const workspace = (plugin: PluginDefinition) => (
+    <ProjectPluginWorkspace
+      projectId="prj_1"
+      pluginType={plugin.pluginType}
+      plugin={plugin}
+      layouts={workspaceLayoutRegistry}
+    />
+  );
+  const { unmount } = show(workspace(music));
+  expect(screen.getByText('Coming soon')).toBeDefined();
+  const modules = await screen.findByRole('navigation', { name: 'Plugin modules' });
+  expect(modules.textContent).toBe('MusicEffectsVoice');
+  await userEvent.click(screen.getByRole('button', { name: 'Effects' }));
+  expect(route()).toMatchObject({ projectId: 'prj_1', pluginType: 'sound.sfx', workspaceTab: 'sound' });
+  unmount();
+
+  show(
+    <PresentationProvider pluginSelector={<button type="button">Choose</button>}>
+      {workspace(artwork)}
+    </PresentationProvider>,
+  );
+  expect(screen.getByRole('button', { name: 'Choose' })).toBeDefined();
+  expect(screen.queryByText('Image workspace')).toBeNull();
+});
+
+it('leads from the address of a work channel to its plugin, but not into another project', async () => {
+  const openProjectPlugin = vi.spyOn(NavigationStore.getState(), 'openProjectPlugin');
+  const { rerender } = show(<LegacyWorkChannelRoute projectId="prj_2" workChannelId="wc_1" />);
+  await screen.findByText('WorkChannel not found');
+  expect(openProjectPlugin).not.toHaveBeenCalled();
+  rerender(
+    <ServicesProvider services={services}>
+      <LegacyWorkChannelRoute projectId="prj_1" workChannelId="wc_1" />
+    </ServicesProvider>,
+  );
+  await waitFor(() => expect(route()).toMatchObject({ projectId: 'prj_1', pluginType: 'sound.bgm' }));
+  vi.restoreAllMocks();
+});

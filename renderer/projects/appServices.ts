@@ -1,0 +1,57 @@
+/**
+ * The services of this room in the application's record. `app/boot` builds them; a key with "?" exists only where the
+ * runtime has local projects or a server.
+ */
+import type { LibraryCatalogService } from './model/libraryCatalog';
+import type { LocalVaultService } from './model/localVault';
+import type { MediaHistory } from './model/mediaHistory';
+import type { PluginCatalog } from './model/pluginCatalog';
+import type { Project } from './model/project';
+import type {
+  PersistCoordinator,
+  ProjectArtifacts,
+  ProjectConnection,
+  ProjectCovers,
+  ProjectImport,
+  ProjectSync,
+} from './model/projectServices';
+import type {
+  ArtifactRepository,
+  AssetRepository,
+  CurationSessionRepository,
+  FolderRepository,
+  JobQueue,
+  ProjectRepository,
+  WorkChannelRepository,
+} from './model/repositories';
+
+declare module '../app/core/services' {
+  interface AppServices {
+    projects: ProjectRepository;
+    folders: FolderRepository;
+    workChannels: WorkChannelRepository;
+    /** With a server. */
+    projectSync?: ProjectSync;
+    /** With a server and local projects. */
+    projectImport?: ProjectImport;
+    /** With local projects. */
+    projectConnection?: ProjectConnection;
+    projectCovers: ProjectCovers;
+    projectArtifacts: ProjectArtifacts;
+    /** With local projects. Adds a folder that the user picks; null when the dialog is dismissed. */
+    openLocalProjectFolder?: () => Promise<Project | null>;
+
+    queue: JobQueue;
+    assets: AssetRepository;
+    artifacts: ArtifactRepository;
+    persistCoordinator: PersistCoordinator;
+    mediaHistory: MediaHistory;
+
+    localVault: LocalVaultService;
+    libraryCatalog: LibraryCatalogService;
+    curationSessions: CurationSessionRepository;
+
+    /** The room of the plugins provides it; what it must offer to projects stands here. */
+    plugins: PluginCatalog;
+  }
+}

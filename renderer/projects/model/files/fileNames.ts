@@ -1,0 +1,78 @@
+import { resolveAddress } from '../../../app/core/routes/appAddress';
+
+/** Turns what people, servers and records call things into names that files and folders can have. */
+
+export const METADATA_FOLDER = '.quorvel';
+export const LEGACY_PROJECT_FILE = 'quorvel.project.json';
+const RESERVED_FOLDER_NAMES: ReadonlySet<string> = new Set([METADATA_FOLDER, LEGACY_PROJECT_FILE]);
+
+export function safeFolderName(name: string, fallback = 'untitled'): string {
+  const safe = name
+    .trim()
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: folders can't hold them.
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '')
+    .replace(/[. ]+$/, '')
+    .trim();
+  return safe === '' || RESERVED_FOLDER_NAMES.has(safe.toLowerCase()) ? fallback : safe;
+}
+
+export function safeFileName(name: string, fallback = 'untitled'): string {
+  return singleName(name.replace(/[<>:"|?*#]/g, '_'), fallback);
+}
+
+/** One name, never a way into another folder. */
+export function singleName(name: string, fallback = 'untitled'): string {
+  const single = name.replace(/[/\\]/g, '_').trim();
+  return ['', '.', '..'].includes(single) ? fallback : single;
+}
+
+/** The name of a record's file or folder. Ids may come from elsewhere; those made here stay as they are. */
+export function encodedName(id: string): string {
+  return id === '.' || id === '..' ? id.replaceAll('.', '%2E') : encodeURIComponent(id);
+}
+
+/** A dot at the start begins no extension. */
+export function splitFileExtension(fileName: string): { base: string; extension: string } {
+  const dot = fileName.lastIndexOf('.');
+  if (dot <= 0) return { base: fileName, extension: '' };
+  return { base: fileName.slice(0, dot), extension: fileName.slice(dot) };
+}
+
+/** The time on this computer's clock, as "2026-06-18_23-20-00". */
+export function resultTimestamp(time: string | number): string {
+  const date = new Date(time);
+  const twoDigits = (value: number) => String(value).padStart(2, '0');
+  const day = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())];
+  return `${day.join('-')}_${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join('-')}`;
+}
+
+/** The file name of a generation's result; with an index for one of several. */
+export function resultFileName(prefix: string, time: string | number, extension: string, index?: number): string {
+  const position = index === undefined ? '' : `_${index + 1}`;
+  return safeFileName(`${prefix}_${resultTimestamp(time)}${position}`, 'result') + extension;
+}
+
+const urlPath = (address: string) => resolveAddress(address)?.pathname ?? '';
+
+/** In lower case, with its dot; empty when there is none. */
+export function extensionFromUrl(address: string): string {
+  return /\.[a-z0-9]+$/i.exec(urlPath(address))?.[0].toLowerCase() ?? '';
+}
+
+export function fileNameFromUrl(address: string, fallback: string): string {
+  const [encoded = ''] = urlPath(address).split('/').slice(-1);
+  try {
+    return singleName(decodeURIComponent(encoded), fallback);
+  } catch {
+    return fallback;
+  }
+}
+
+export function slugify(text: string, fallback = ''): string {
+  return (
+    text
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, '-')
+      .replace(/^-|-$/g, '') || fallback
+  );
+}

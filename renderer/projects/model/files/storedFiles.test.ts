@@ -1,0 +1,146 @@
+import { describe, expect, it, vi } from 'vitest';
+import { z } from 'zod';
+import { FaultyFileSystem } from '../../../app/core/testing/faultyFileSystem';
+import { gate } from '../../../app/core/testing/gate';
+import { AtomicJsonStore } from './atomicJsonStore';
+import { StoredDocument } from './storedDocument';
+import { TaskChains } from './taskChains';
+
+const schema = z.object({ n: z.number() });
+const textOf = (n: number) => JSON.stringify({ n }, null, 2);
+
+it('runs the tasks of one key in turn, past a failure, and those of others beside them', async () => {
+  const chains = new TaskChains();
+  const { passed, open } = gate();
+  const order: string[] = [];
+  const first = chains.run('a', async () => {
+    await passed;
+    order.push('first');
+    throw new Error('lost');
+  });
+  const second = chains.run('a', async () => order.push('second'));
+  await chains.run('b', async () => order.push('other'));
+  open();
+  await expect(first).rejects.toThrow('lost');
+  await second;
+  expect(order).toEqual(['other', 'first', 'second']);
+});
+
+describe('AtomicJsonStore', () => {
+  const load = (disk: FaultyFileSystem, options = { throwOnError: true }) =>
+    new AtomicJsonStore(disk).load('/r', schema, options);
+
+  it('keeps the previous version of each record', async () => {
+    const disk = new FaultyFileSystem();
+    const store = new AtomicJsonStore(disk);
+    expect(await store.load('/r', schema)).toBeNull();
+    const saves = [store.save('/r', { n: 1 }), store.save('/r', { n: 2 })];
+    expect(await store.load('/r', schema)).toEqual({ n: 2 });
+    await Promise.all(saves);
+    expect(disk.texts()).toEqual({ '/r': textOf(2), '/r.bak': textOf(1) });
+  });
+
+  it('loses nothing, wherever a save is cut off', async () => {
+    for (let changes = 0, finished = false; !finished; changes += 1) {
+      const disk = new FaultyFileSystem();
+      await new AtomicJsonStore(disk).save('/r', { n: 1 });
+      await new AtomicJsonStore(disk).save('/r', { n: 2 });
+      disk.stopAfter(changes, { torn: true });
+      await new AtomicJsonStore(disk).save('/r', { n: 3 }).catch(() => {});
+      finished = !disk.hasStopped;
+      disk.restart();
+      expect(await load(disk)).toEqual({ n: finished ? 3 : 2 });
+    }
+  });
+
+  it('puts the record back when it can not be replaced', async () => {
+    const disk = new FaultyFileSystem();
+    const store = new AtomicJsonStore(disk);
+    await store.save('/r', { n: 1 });
+    for (const changes of [0, 1, 2]) {
+      disk.failAfter(changes);
+      await expect(store.save('/r', { n: 2 })).rejects.toThrow('The disk failed');
+      expect(disk.texts()).toEqual({ '/r': textOf(1) });
+    }
+  });
+
+  it('reads the backup of a damaged or missing record, and keeps it at the next save', async () => {
+    for (const damaged of ['{"n":', '{"n":"1"}', null]) {
+      const disk = new FaultyFileSystem();
+      if (damaged !== null) await disk.writeTextFile('/r', damaged);
+      await disk.writeTextFile('/r.bak', textOf(1));
+      const store = new AtomicJsonStore(disk);
+      expect(await store.load('/r', schema, { throwOnError: true })).toEqual({ n: 1 });
+      await store.save('/r', { n: 2 });
+      expect(disk.texts()).toEqual({ '/r': textOf(2), '/r.bak': textOf(1) });
+      await store.save('/r', { n: 3 });
+      expect(disk.texts()).toEqual({ '/r': textOf(3), '/r.bak': textOf(2) });
+    }
+  });
+
+  it('tells unreadable records from missing ones only where it is asked to', async () => {
+    const disk = new FaultyFileSystem();
+    await disk.writeTextFile('/r', '{');
+    await disk.writeTextFile('/r.bak', '{}');
+    expect(await load(disk, { throwOnError: false })).toBeNull();
+    await expect(load(disk)).rejects.toMatchObject({
+      message: 'Unable to read saved records',
+      errors: [expect.any(SyntaxError), expect.any(z.ZodError)],
+    });
+
+    await disk.writeTextFile('/r.bak', textOf(1));
+    const refusal = new Error('EACCES');
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(refusal);
+    await expect(load(disk)).rejects.toMatchObject({ message: 'Unable to read saved records', cause: refusal });
+  });
+
+  it('turns to the backup when the file goes away before it is read', async () => {
+    const disk = new FaultyFileSystem();
+    await disk.writeTextFile('/r', textOf(1));
+    vi.spyOn(disk, 'exists').mockImplementationOnce(async () => {
+      await disk.rename('/r', '/r.bak');
+      return true;
+    });
+    expect(await load(disk)).toEqual({ n: 1 });
+  });
+});
+
+describe('StoredDocument', () => {
+  const open = (disk: FaultyFileSystem) => new StoredDocument(disk, '/d.json', schema);
+
+  it('has its earlier or its new contents, wherever a write is cut off', async () => {
+    for (let changes = 0, finished = false; !finished; changes += 1) {
+      const disk = new FaultyFileSystem();
+      await open(disk).write({ n: 1 });
+      disk.stopAfter(changes, { torn: true });
+      await open(disk)
+        .write({ n: 2 })
+        .catch(() => {});
+      finished = !disk.hasStopped;
+      disk.restart();
+      expect(await open(disk).read()).toEqual({ state: 'ready', value: { n: finished ? 2 : 1 } });
+    }
+  });
+
+  it('moves aside what it can not understand before it writes', async () => {
+    const disk = new FaultyFileSystem();
+    const document = open(disk);
+    expect(await document.read()).toEqual({ state: 'missing' });
+    await disk.writeTextFile('/d.json', 'precious');
+    expect(await document.read()).toEqual({ state: 'unreadable', error: expect.any(SyntaxError) });
+    expect(disk.texts()).toEqual({ '/d.json': 'precious' });
+    await document.write({ n: 1 });
+    await document.write({ n: 2 });
+    expect(disk.texts()).toEqual({
+      '/d.json': textOf(2),
+      [Object.keys(disk.texts()).find((path) => path.startsWith('/d.json.unreadable-')) ?? '']: 'precious',
+    });
+  });
+
+  it('never takes a file that can not be reached for an empty one', async () => {
+    const disk = new FaultyFileSystem();
+    await open(disk).write({ n: 1 });
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
+    await expect(open(disk).read()).rejects.toThrow('EBUSY');
+  });
+});

@@ -1,0 +1,96 @@
+import { z } from 'zod';
+import type { GenerationContext } from './generationContext';
+
+/** What the plugins of a project produced, as `history.json` keeps it. */
+
+const TextMap = z.record(z.string(), z.string());
+
+export const MediaOutputKind = z.enum(['image', 'spritesheet', 'audio', 'model', 'sound_code']);
+export type MediaOutputKind = z.infer<typeof MediaOutputKind>;
+
+const MediaHistoryOutput = z.object({
+  /** Unique within its entry. */
+  id: z.string(),
+  name: z.string(),
+  kind: MediaOutputKind,
+  seed: z.string(),
+  /** Playing time, such as "0:45". */
+  duration: z.string().optional(),
+  /** Shown in place of the name. */
+  label: z.string().optional(),
+  animated: z.boolean().optional(),
+  aspect: z.string(),
+  /** Where the service has the file. */
+  url: z.string().optional(),
+  /** The program of a `sound_code` output. */
+  code: z.string().optional(),
+  thumbnailUrl: z.string().optional(),
+  /** The copy in the project. */
+  localPath: z.string().optional(),
+  saveError: z.literal('local-save-failed').optional(),
+});
+
+const MediaHistoryInputs = z.object({
+  prompt: z.string(),
+  referenceCount: z.number(),
+  inspectorTags: z.array(TextMap).optional(),
+  /** The chosen value of each option. */
+  dropdowns: TextMap,
+  /** Whether a transparent background was asked for. */
+  background: z.boolean().optional(),
+  curation: z.record(z.string(), z.array(z.string())),
+  references: z.array(z.object({ name: z.string(), localPath: z.string() })).optional(),
+});
+export type MediaHistoryInputs = z.infer<typeof MediaHistoryInputs>;
+
+const MediaHistoryEntry = z.object({
+  /** `server` mirrors a result that the service keeps, `local` exists in this project only. */
+  origin: z.enum(['server', 'local']).optional(),
+  id: z.string(),
+  createdAt: z.string(),
+  inputs: MediaHistoryInputs,
+  outputs: z.array(MediaHistoryOutput),
+  creditCost: z.number(),
+});
+
+/** The last written entry comes first; an id occurs once. */
+export const MediaHistoryManifest = z.object({
+  schemaVersion: z.literal(1),
+  entries: z.array(MediaHistoryEntry),
+});
+
+// Screens mark entries with what they know about them. Reading a manifest drops these marks.
+
+export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
+  savedLocally?: boolean;
+  isMock?: boolean;
+};
+
+export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {
+  outputs: MediaHistoryOutput[];
+  status?: 'pending' | 'completed' | 'failed' | 'error';
+  error?: string;
+  savedLocally?: boolean;
+};
+
+/** Keeps the history and the files of each project plugin. Without a project folder, entries pass through unchanged. */
+export interface MediaHistory {
+  /** The last written entry first. */
+  listEntries(context: GenerationContext): Promise<MediaHistoryEntry[]>;
+  /** Saves the entry's files and puts it first. */
+  archiveEntry(
+    context: GenerationContext,
+    entry: MediaHistoryEntry,
+    referenceFiles?: readonly File[],
+  ): Promise<MediaHistoryEntry>;
+  appendOutput(context: GenerationContext, entryId: string, output: MediaHistoryOutput): Promise<MediaHistoryOutput>;
+  /** Saves one output because the user asks for it, whatever the project's settings say. */
+  downloadOutput(
+    context: GenerationContext,
+    output: MediaHistoryOutput,
+    entry?: MediaHistoryEntry,
+  ): Promise<MediaHistoryOutput>;
+  /** Gives the written path, or null without a project folder. */
+  saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null>;
+  removeEntry(context: GenerationContext, entryId: string): Promise<void>;
+}

@@ -1,0 +1,65 @@
+import { z } from 'zod';
+import { NonEmptyText } from './recordValues';
+
+/** The gradients that a project can have as its cover. */
+export const COVER_KEYS = [
+  'cover_aurora',
+  'cover_ember',
+  'cover_tide',
+  'cover_violet',
+  'cover_meadow',
+  'cover_dusk',
+] as const;
+
+export const DEFAULT_COVER_KEY = COVER_KEYS[0];
+
+/** The images that a cover can be made of, as a file input takes them. */
+export const COVER_ACCEPT_TYPES = 'image/png,image/jpeg,image/webp,image/gif';
+
+const COVERS_KEY = 'quorvel_project_covers_v1';
+
+const UploadedCover = z.object({
+  projectId: NonEmptyText,
+  dataUrl: NonEmptyText,
+  mimeType: NonEmptyText,
+  fileName: NonEmptyText,
+  /** Milliseconds since 1970. */
+  updatedAt: z.number(),
+});
+export type UploadedCover = z.infer<typeof UploadedCover>;
+
+/** By cover id. What isn't sound is left out. */
+export function loadUploadedCovers(): Map<string, UploadedCover> {
+  const covers = new Map<string, UploadedCover>();
+  for (const [id, stored] of Object.entries(storedCovers())) {
+    const { data: cover } = UploadedCover.safeParse(stored);
+    if (cover) covers.set(id, cover);
+  }
+  return covers;
+}
+
+function storedCovers(): object {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(COVERS_KEY) ?? '{}');
+    return typeof stored === 'object' && stored !== null ? stored : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Throws when the covers don't fit into the storage; those of before then stay. */
+export function saveUploadedCovers(covers: ReadonlyMap<string, UploadedCover>): void {
+  if (typeof localStorage === 'undefined') return;
+  localStorage.setItem(COVERS_KEY, JSON.stringify(Object.fromEntries(covers)));
+}
+
+export function readFileAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onloadend = () => {
+      if (typeof reader.result === 'string') resolve(reader.result);
+      else reject(new Error('Could not read the image file.'));
+    };
+    reader.readAsDataURL(file);
+  });
+}

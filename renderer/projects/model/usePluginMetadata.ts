@@ -1,0 +1,53 @@
+import { useQuery } from '@tanstack/react-query';
+import { useServices } from '../../app/core/services';
+import { SessionStore } from '../../app/core/sessionStore';
+import { useUiLanguage } from '../../text';
+import type { PluginCatalog } from './pluginCatalog';
+import type { PluginDefinition } from './pluginDefinition';
+import { useScopedFallbackData } from './useScopedFallbackData';
+
+/** The plugins in the current language; while another language loads, with their types as names. */
+export function usePluginMetadata() {
+  const { plugins } = useServices();
+  const language = useUiLanguage();
+  const epoch = SessionStore((state) => state.sessionEpoch);
+  const scope = `${epoch}:${serialOf(plugins)}`;
+  const { data, error, isPending, refetch } = useQuery({
+    queryKey: ['plugin-metadata', scope, { locale: language }],
+    queryFn: async () => {
+      // The list falls back to the built-in plugins without a word. This fails when the server can't be asked.
+      await plugins.listCatalog?.(language);
+      return plugins.list(language);
+    },
+  });
+  return {
+    data: useScopedFallbackData({ data, error, scope, fallback: withoutTexts }),
+    error,
+    isPending,
+    refetch,
+    language,
+    scope,
+  };
+}
+
+function withoutTexts(plugins: PluginDefinition[]): PluginDefinition[] {
+  return plugins.map((plugin) => ({
+    ...plugin,
+    displayName: plugin.pluginType,
+    shortDescription: '',
+    manifest: { ...plugin.manifest, displayName: plugin.pluginType },
+  }));
+}
+
+const serials = new WeakMap<PluginCatalog, number>();
+let catalogs = 0;
+
+function serialOf(catalog: PluginCatalog): number {
+  let serial = serials.get(catalog);
+  if (serial === undefined) {
+    catalogs += 1;
+    serial = catalogs;
+    serials.set(catalog, serial);
+  }
+  return serial;
+}
