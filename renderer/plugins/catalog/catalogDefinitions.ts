@@ -1,10 +1,10 @@
+import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../app/core/plugins/pluginServerKeys';
 import {
   type PluginCategory,
   type PluginDefinition,
   type PluginManifest,
   parsePluginDefinition,
 } from '../../projects/model/pluginDefinition';
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../projects/model/pluginServerKeys';
 import type { OutputKind } from '../../projects/model/recordValues';
 import type { CatalogPlugin } from './catalogPlugin';
 import { creditCostFromPrice, featureCreditCostsFromPrice } from './creditCosts';

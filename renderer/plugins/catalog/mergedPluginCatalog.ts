@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../app/core/api/apiClient';
+import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../app/core/plugins/pluginServerKeys';
 import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../projects/model/pluginServerKeys';
 import { getCurrentLanguage, type UiLanguage } from '../../text';
 import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions';
 import { type CatalogPlugin, CatalogPluginList } from './catalogPlugin';

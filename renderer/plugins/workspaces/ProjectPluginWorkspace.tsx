@@ -13,7 +13,7 @@ import {
 import { WorkspaceNotFound } from './WorkspaceNotFound';
 import type { WorkspaceLayouts } from './workspaceLayoutRegistry';
 
-export interface ProjectPluginWorkspaceProps {
+interface ProjectPluginWorkspaceProps {
   projectId: string;
   pluginType: string;
   /** Looked up unless the caller has it. */

@@ -5,10 +5,12 @@ import { useTranslation } from '../../text';
 export function WorkspaceNotFound({ projectId }: { projectId: string }) {
   const { t } = useTranslation();
   return (
-    <EmptyState
-      title={t('workspace.notFound')}
-      description={t('workspace.notFoundDesc')}
-      action={<Button onClick={() => NavigationStore.getState().openProject(projectId)}>{t('common.back')}</Button>}
-    />
+    <div className="grid h-full min-h-80 place-items-center p-4">
+      <EmptyState
+        title={t('workspace.notFound')}
+        description={t('workspace.notFoundDesc')}
+        action={<Button onClick={() => NavigationStore.getState().openProject(projectId)}>{t('common.back')}</Button>}
+      />
+    </div>
   );
 }

@@ -1,4 +1,4 @@
-import { LEGACY_PLUGIN_KEY_ALIASES } from '../../projects/model/pluginServerKeys';
+import { LEGACY_PLUGIN_KEY_ALIASES } from './pluginServerKeys';
 
 /** The server's categories of plugins with the name that each has in addresses. The labels are source texts. */
 export const PLUGIN_CATEGORIES = [

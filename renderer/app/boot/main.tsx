@@ -1,0 +1,2 @@
+import '../ui/theme.css';
+document.getElementById('root')!.textContent = 'Quorvel';

@@ -1,0 +1,71 @@
+import { createId } from '../../app/core/ids';
+import { COVER_ACCEPT_TYPES, loadUploadedCovers, readFileAsDataUrl, saveUploadedCovers } from '../model/projectCovers';
+import type { ProjectCovers } from '../model/projectServices';
+import { shrinkImage } from './shrinkImage';
+
+const MAX_FILE_BYTES = 5 * 1024 ** 2;
+
+/** The browser keeps about 5 million characters for the whole application, so no cover may take much of them. */
+const MAX_COVER_CHARACTERS = 150_000;
+/** The longer side of a cover that is scaled down. The small ones are for a storage that is nearly full. */
+const SMALLER_SIZES = [800, 400, 200];
+
+export function validateCoverFile({ type, size }: Pick<File, 'type' | 'size'>): void {
+  if (!type.startsWith('image/')) throw new Error('Cover must be an image file (PNG, JPEG, WebP, or GIF).');
+  if (!COVER_ACCEPT_TYPES.split(',').includes(type)) throw new Error('Cover must be PNG, JPEG, WebP, or GIF.');
+  if (size > MAX_FILE_BYTES) throw new Error('Cover image must be 5 MB or smaller.');
+}
+
+/** The covers that people upload, in the browser's storage of every runtime. */
+export class ProjectCoverStore implements ProjectCovers {
+  constructor(private readonly shrink = shrinkImage) {}
+
+  /** The project's earlier cover goes only in the moment in which the new one is stored. */
+  async storeFromFile(projectId: string, file: File): Promise<string> {
+    validateCoverFile(file);
+    const original = await readFileAsDataUrl(file);
+    let failure: unknown;
+    if (original.length <= MAX_COVER_CHARACTERS) {
+      try {
+        return this.replace(projectId, file, original);
+      } catch (error) {
+        failure = error;
+      }
+    }
+    for (const size of SMALLER_SIZES) {
+      const smaller = await this.shrink(file, size);
+      try {
+        return this.replace(projectId, file, smaller);
+      } catch (error) {
+        failure = error;
+      }
+    }
+    throw failure;
+  }
+
+  resolveUrl(coverId: string): string | null {
+    return loadUploadedCovers().get(coverId)?.dataUrl ?? null;
+  }
+
+  remove(coverId: string): void {
+    const covers = loadUploadedCovers();
+    covers.delete(coverId);
+    saveUploadedCovers(covers);
+  }
+
+  removeByProject(projectId: string): void {
+    saveUploadedCovers(coversOfOthers(projectId));
+  }
+
+  private replace(projectId: string, file: File, dataUrl: string): string {
+    const id = createId('pcv');
+    const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? file.type;
+    const cover = { projectId, dataUrl, mimeType, fileName: file.name, updatedAt: Date.now() };
+    saveUploadedCovers(coversOfOthers(projectId).set(id, cover));
+    return id;
+  }
+}
+
+function coversOfOthers(projectId: string) {
+  return new Map([...loadUploadedCovers()].filter(([, cover]) => cover.projectId !== projectId));
+}

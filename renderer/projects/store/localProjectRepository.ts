@@ -1,0 +1,86 @@
+import { comparablePath } from '../model/files/paths';
+import type { TaskChains } from '../model/files/taskChains';
+import type { ProjectIndexEntry } from '../model/files/userDataFiles';
+import { type Project, parseProject } from '../model/project';
+import type { ProjectRepository } from '../model/repositories';
+import type { ProjectFolderStore } from './projectFolderStore';
+import type { ProjectIndex } from './projectIndex';
+
+/** The record of a project whose folder was moved, or came from another computer, says where it was before. */
+export function placedAt(rootPath: string, project: Project): Project {
+  return project.quorvelRootPath === rootPath
+    ? project
+    : { ...project, quorvelRootPath: rootPath, managedRoot: false };
+}
+
+/** The projects that have a folder on this computer. */
+export class LocalProjectRepository implements ProjectRepository {
+  constructor(
+    private readonly index: ProjectIndex,
+    private readonly store: ProjectFolderStore,
+    /** One for each project, shared by everything that changes its files. */
+    private readonly turns: TaskChains,
+  ) {}
+
+  /** Projects whose folder can't be reached are left out; they are back when their disk is. */
+  async list(): Promise<Project[]> {
+    const entries = await this.index.load();
+    const isReachable = await Promise.all(entries.map(({ rootPath }) => this.store.isReachable(rootPath)));
+    return entries.filter((_, position) => isReachable[position]).map(({ project }) => project);
+  }
+
+  getById(id: string): Promise<Project | null> {
+    return this.turns.run(id, async () => {
+      const entry = await this.index.find(id);
+      if (!entry || !(await this.store.isReachable(entry.rootPath))) return null;
+      const { rootPath } = entry;
+      const stored = await this.store.readProject(rootPath).catch(() => null);
+      if (!stored) return entry.project;
+      if (stored.id !== id) return null;
+      const project = placedAt(rootPath, stored);
+      await this.index.refresh({ project, rootPath });
+      return project;
+    });
+  }
+
+  async save(project: Project): Promise<Project> {
+    const rootPath = project.quorvelRootPath;
+    if (!rootPath) throw new Error('LocalProjectRepository.save requires project.quorvelRootPath.');
+    // An invalid record would make the whole list unreadable.
+    const record = parseProject(project);
+    return this.turns.run(record.id, async () => {
+      // A late save must not bring back what was just deleted or disconnected.
+      if (this.index.wasRemoved(record.id)) throw new Error('The project is no longer in the list.');
+      const stored = await this.store.readProject(rootPath);
+      if (stored && stored.id !== record.id) throw new Error(`The folder holds another project: ${rootPath}`);
+      if ((await this.index.rootFor(record.id)) === null) await this.store.ensureSkeleton(rootPath);
+      await this.store.writeProject(rootPath, record);
+      await this.index.upsert({ project: record, rootPath });
+      return record;
+    });
+  }
+
+  delete(id: string): Promise<void> {
+    return this.turns.run(id, async () => {
+      const entry = await this.index.find(id);
+      if (!entry || !(await this.store.rootExists(entry.rootPath))) return this.index.remove(id);
+      if (await this.ownsFolder(entry)) {
+        await this.store.deleteProjectRoot(entry.rootPath);
+        await this.index.remove(id);
+      } else {
+        // In this order a removal that is cut off leaves a folder that can be opened again.
+        await this.index.remove(id);
+        await this.store.deleteProjectMetadata(entry.rootPath);
+      }
+    });
+  }
+
+  /** Whether all of the folder goes with the project: the application made it, and no other project lies in it. */
+  private async ownsFolder({ project, rootPath }: ProjectIndexEntry): Promise<boolean> {
+    const stored = await this.store.readProject(rootPath);
+    const isVerified =
+      stored?.id === project.id && comparablePath(stored.quorvelRootPath ?? '') === comparablePath(rootPath);
+    if (!isVerified) throw new Error('Project ownership could not be verified. The folder was not deleted.');
+    return stored.managedRoot && project.managedRoot && !(await this.index.holdsProject(rootPath, project.id));
+  }
+}

@@ -1,0 +1,51 @@
+/**
+ * The local projects: a list in the user-data folder (`ProjectIndex`), the records in each project's own folder
+ * (`ProjectFolderStore`), the repositories over both, and the operations that lose nothing when they are cut off
+ * (`ProjectImportTransaction`, `LocalProjectConnection`).
+ */
+import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import { TaskChains } from '../model/files/taskChains';
+import type { ProjectRepository } from '../model/repositories';
+import { LocalFolderRepository } from './localFolderRepository';
+import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
+import { LocalProjectConnection } from './localProjectConnection';
+import { LocalProjectRepository } from './localProjectRepository';
+import { openLocalProjectFolder } from './openLocalProjectFolder';
+import { ProjectFolderStore } from './projectFolderStore';
+import { ProjectImportTransaction } from './projectImportTransaction';
+import { ProjectIndex } from './projectIndex';
+
+export function createLocalRepositories(fs: ScopedFileSystem) {
+  const index = new ProjectIndex(fs);
+  const store = new ProjectFolderStore(fs);
+  const turns = new TaskChains();
+  const folders = new LocalFolderRepository(index, store, turns);
+  const workChannels = new LocalLegacyWorkChannelRepository(index, store, turns);
+  const caches = [folders, workChannels];
+  const imports = new ProjectImportTransaction(fs, index, store);
+  const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
+  return {
+    projects: afterRecovery(new LocalProjectRepository(index, store, turns), connection),
+    folders,
+    workChannels,
+    projectImportTransaction: imports,
+    localProjectConnection: connection,
+    desktopProjectOps: {
+      openLocalProjectFolder: () => openLocalProjectFolder({ fs, index, store, caches, connection, turns }),
+    },
+  };
+}
+
+/** An interrupted disconnect is settled before anybody reads or changes a project. */
+function afterRecovery(projects: ProjectRepository, connection: LocalProjectConnection): ProjectRepository {
+  const recovered = async () => {
+    await connection.recover();
+    return projects;
+  };
+  return {
+    list: async () => (await recovered()).list(),
+    getById: async (id) => (await recovered()).getById(id),
+    save: async (project) => (await recovered()).save(project),
+    delete: async (id) => (await recovered()).delete(id),
+  };
+}

@@ -1,0 +1,37 @@
+import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { TaskChains } from '../model/files/taskChains';
+import type { Project } from '../model/project';
+import type { LocalProjectConnection, ProjectCache } from './localProjectConnection';
+import { placedAt } from './localProjectRepository';
+import type { ProjectFolderStore } from './projectFolderStore';
+import type { ProjectIndex } from './projectIndex';
+
+interface Parts {
+  fs: ScopedFileSystem;
+  index: ProjectIndex;
+  store: ProjectFolderStore;
+  caches: readonly ProjectCache[];
+  connection: LocalProjectConnection;
+  turns: TaskChains;
+}
+
+/** Adds the project in a folder that the user picks, wherever it was before; null when the dialog is dismissed. */
+export async function openLocalProjectFolder(parts: Parts): Promise<Project | null> {
+  const { fs, index, store, caches, connection, turns } = parts;
+  const rootPath = await fs.selectDirectory();
+  if (rootPath === null) return null;
+  await connection.recover();
+  const stored = await store.readProject(rootPath);
+  if (!stored) {
+    throw new Error('No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.');
+  }
+  return turns.run(stored.id, async () => {
+    const project = placedAt(rootPath, stored);
+    if (project !== stored) await store.writeProject(rootPath, project);
+    // One that is left belongs to a folder that is out of reach.
+    await connection.forgetJournal(project.id);
+    await index.upsert({ project, rootPath });
+    for (const cache of caches) cache.invalidateProject(project.id);
+    return project;
+  });
+}

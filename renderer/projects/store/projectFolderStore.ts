@@ -1,0 +1,205 @@
+import type { z } from 'zod';
+import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import { safeFolderName } from '../model/files/fileNames';
+import { uniqueMirrorName } from '../model/files/freeNames';
+import { joinStorePath } from '../model/files/paths';
+import { projectPaths } from '../model/files/projectPaths';
+import { replaceFile } from '../model/files/replaceFile';
+import { StoredDocument } from '../model/files/storedDocument';
+import { Folder, parseFolder } from '../model/folder';
+import { Project } from '../model/project';
+import { parseWorkChannel, WorkChannel } from '../model/workChannel';
+import { deleteFolder } from './deleteFolder';
+
+/**
+ * The records in a project's hidden folder, and the directories that people see for its folders and work channels
+ * ("mirrors"), which are named after them. Paths of mirrors are relative to the root, with "/" between their parts.
+ */
+export class ProjectFolderStore {
+  private readonly registered = new Set<string>();
+
+  constructor(private readonly fs: ScopedFileSystem) {}
+
+  async ensureSkeleton(root: string): Promise<void> {
+    await this.ensureScoped(root);
+    await this.fs.mkdir(projectPaths.metadata(root));
+  }
+
+  async rootExists(root: string): Promise<boolean> {
+    await this.ensureScoped(root);
+    return this.fs.exists(root);
+  }
+
+  /** Also false for a folder on a disk that isn't there, which the host may refuse to look at. */
+  isReachable(root: string): Promise<boolean> {
+    return this.rootExists(root).catch(() => false);
+  }
+
+  async readProject(root: string): Promise<Project | null> {
+    await this.ensureScoped(root);
+    const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
+    const contents = await file.read();
+    if (contents.state === 'ready') return contents.value;
+
+    const legacyPath = projectPaths.legacyProject(root);
+    const legacy = await this.readRecord(legacyPath, Project);
+    if (legacy) {
+      const move = async () => {
+        await file.write(legacy);
+        await this.fs.delete(legacyPath);
+      };
+      // The next read tries again.
+      await move().catch(() => {});
+    }
+    return legacy;
+  }
+
+  async writeProject(root: string, project: Project): Promise<void> {
+    await this.requireRoot(root);
+    await this.writeRecord(projectPaths.project(root), project);
+  }
+
+  /** What people put into the folder stays. */
+  async deleteProjectMetadata(root: string): Promise<void> {
+    await this.ensureScoped(root);
+    for (const path of [projectPaths.importOwner(root), projectPaths.metadata(root), projectPaths.legacyProject(root)]) {
+      await this.fs.delete(path).catch(() => {});
+    }
+  }
+
+  async deleteProjectRoot(root: string): Promise<void> {
+    await this.ensureScoped(root);
+    await deleteFolder(this.fs, root, projectPaths.metadata(root));
+    this.registered.delete(root);
+  }
+
+  async readFolder(root: string, folderId: string): Promise<Folder | null> {
+    await this.ensureScoped(root);
+    return this.readRecord(projectPaths.folder(root, folderId), StoredFolder);
+  }
+
+  async writeFolder(root: string, folder: Folder): Promise<Folder> {
+    await this.requireRoot(root);
+    const current = (await this.readFolder(root, folder.id))?.diskPath;
+    const parent = folder.parentFolderId === null ? null : await this.readFolder(root, folder.parentFolderId);
+    const diskPath = await this.resolveMirror(root, parent?.diskPath ?? '', folder.name, current);
+    if (current !== undefined && current !== diskPath) await this.cascadeDiskPath(root, current, diskPath);
+    const written = parseFolder({ ...folder, diskPath });
+    await this.writeRecord(projectPaths.folder(root, folder.id), written);
+    return written;
+  }
+
+  async listFolders(root: string): Promise<Folder[]> {
+    await this.ensureScoped(root);
+    const entries = await this.fs.listDir(projectPaths.folders(root));
+    const files = entries.filter(({ kind, name }) => kind === 'file' && name.endsWith('.json'));
+    return this.readRecords(
+      files.map(({ name }) => joinStorePath(projectPaths.folders(root), name)),
+      StoredFolder,
+    );
+  }
+
+  async readLegacyWorkChannel(root: string, channelId: string): Promise<WorkChannel | null> {
+    await this.ensureScoped(root);
+    return this.readRecord(projectPaths.workChannel(root, channelId), StoredWorkChannel);
+  }
+
+  async writeLegacyWorkChannel(root: string, channel: WorkChannel): Promise<WorkChannel> {
+    await this.requireRoot(root);
+    const current = (await this.readLegacyWorkChannel(root, channel.id))?.channelMirrorPath;
+    const channelMirrorPath = await this.resolveMirror(root, '', channel.name, current);
+    const written = parseWorkChannel({ ...channel, channelMirrorPath });
+    await this.writeRecord(projectPaths.workChannel(root, channel.id), written);
+    return written;
+  }
+
+  async listLegacyWorkChannels(root: string): Promise<WorkChannel[]> {
+    await this.ensureScoped(root);
+    const entries = await this.fs.listDir(projectPaths.workChannels(root));
+    const folders = entries.filter(({ kind }) => kind === 'directory');
+    return this.readRecords(
+      folders.map(({ name }) => joinStorePath(projectPaths.workChannels(root), name, 'channel.json')),
+      StoredWorkChannel,
+    );
+  }
+
+  /** With its mirror and the files in it. */
+  async deleteLegacyWorkChannel(root: string, channelId: string): Promise<void> {
+    const mirror = (await this.readLegacyWorkChannel(root, channelId))?.channelMirrorPath;
+    if (mirror !== undefined) await this.fs.delete(mirrorPath(root, mirror)).catch(() => {});
+    await this.fs.delete(projectPaths.workChannelFolder(root, channelId)).catch(() => {});
+  }
+
+  /** Gives the record's mirror its name and place, and moves what is in it along. */
+  private async resolveMirror(root: string, parent: string, name: string, current?: string): Promise<string> {
+    const [ownName = ''] = current?.split('/').slice(-1) ?? [];
+    const isInPlace = current === below(parent, ownName);
+    const leaf = await uniqueMirrorName(
+      name,
+      (candidate) => this.fs.exists(mirrorPath(root, below(parent, candidate))),
+      isInPlace ? ownName : undefined,
+    );
+    const target = below(parent, leaf);
+    if (current !== undefined && current !== target && (await this.fs.exists(mirrorPath(root, current)))) {
+      await this.fs.rename(mirrorPath(root, current), mirrorPath(root, target));
+    } else {
+      await this.fs.mkdir(mirrorPath(root, target));
+    }
+    return target;
+  }
+
+  /** Mirrors below one that has moved have moved with it. */
+  private async cascadeDiskPath(root: string, from: string, to: string): Promise<void> {
+    const moved = (path = '') => (path.startsWith(`${from}/`) ? to + path.slice(from.length) : null);
+    for (const folder of await this.listFolders(root)) {
+      const diskPath = moved(folder.diskPath);
+      if (diskPath) await this.writeRecord(projectPaths.folder(root, folder.id), { ...folder, diskPath });
+    }
+    for (const channel of await this.listLegacyWorkChannels(root)) {
+      const channelMirrorPath = moved(channel.channelMirrorPath);
+      if (!channelMirrorPath) continue;
+      await this.writeRecord(projectPaths.workChannel(root, channel.id), { ...channel, channelMirrorPath });
+    }
+  }
+
+  /** The host lets nobody near a folder that it wasn't told of in this run. */
+  private async ensureScoped(root: string): Promise<void> {
+    if (this.registered.has(root)) return;
+    await this.fs.registerProjectRoot(root);
+    this.registered.add(root);
+  }
+
+  /** Writing would make a missing folder anew, in the place where its disk belongs. */
+  private async requireRoot(root: string): Promise<void> {
+    if (!(await this.rootExists(root))) throw new Error(`The project's folder is missing: ${root}`);
+  }
+
+  private async readRecord<T>(path: string, schema: z.ZodType<T>): Promise<T | null> {
+    const contents = await new StoredDocument(this.fs, path, schema).read().catch(() => null);
+    return contents?.state === 'ready' ? contents.value : null;
+  }
+
+  /** Without those that can't be read. */
+  private async readRecords<T>(paths: string[], schema: z.ZodType<T>): Promise<T[]> {
+    const records = await Promise.all(paths.map((path) => this.readRecord(path, schema)));
+    return records.filter((record) => record !== null);
+  }
+
+  private writeRecord(path: string, record: unknown): Promise<void> {
+    return replaceFile(this.fs, path, JSON.stringify(record, null, 2));
+  }
+}
+
+const below = (parent: string, leaf: string) => (parent === '' ? leaf : `${parent}/${leaf}`);
+const mirrorPath = (root: string, mirror: string) => joinStorePath(root, ...mirror.split('/'));
+
+/** Project folders come from elsewhere too: a record must not lead out of them, nor to the other records. */
+function ownMirror(mirror: string | undefined): string | undefined {
+  return mirror?.split('/').every((name) => safeFolderName(name) === name) ? mirror : undefined;
+}
+
+const StoredFolder = Folder.transform((folder) => ({ ...folder, diskPath: ownMirror(folder.diskPath) }));
+const StoredWorkChannel = WorkChannel.transform((channel) => ({
+  ...channel,
+  channelMirrorPath: ownMirror(channel.channelMirrorPath),
+}));

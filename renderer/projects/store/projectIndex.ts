@@ -1,0 +1,97 @@
+import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import { comparablePath, joinStorePath } from '../model/files/paths';
+import { StoredDocument } from '../model/files/storedDocument';
+import { TaskChains } from '../model/files/taskChains';
+import { PROJECT_INDEX_FILE, type ProjectIndexEntry, ProjectIndexFile } from '../model/files/userDataFiles';
+
+/** Knows the root folder of each project. */
+export interface ProjectRoots {
+  rootFor(projectId: string): Promise<string | null>;
+}
+
+/** The list of the local projects, each with its folder and a copy of its record: what isn't in it isn't shown. */
+export class ProjectIndex implements ProjectRoots {
+  private readonly changes = new TaskChains();
+  private readonly removed = new Set<string>();
+  private file: StoredDocument<{ schemaVersion: 1; projects: ProjectIndexEntry[] }> | null = null;
+  private entries: Promise<ProjectIndexEntry[]> | null = null;
+
+  constructor(private readonly fs: ScopedFileSystem) {}
+
+  load(): Promise<ProjectIndexEntry[]> {
+    this.entries ??= this.read().catch((failure: unknown) => {
+      this.entries = null;
+      throw failure;
+    });
+    return this.entries;
+  }
+
+  async find(projectId: string): Promise<ProjectIndexEntry | undefined> {
+    return (await this.load()).find(({ project }) => project.id === projectId);
+  }
+
+  async rootFor(projectId: string): Promise<string | null> {
+    return (await this.find(projectId))?.rootPath ?? null;
+  }
+
+  /** Whether a project of the list, other than the given one, lies in the folder. */
+  async holdsProject(folder: string, exceptId?: string): Promise<boolean> {
+    const outer = `${comparablePath(folder)}/`;
+    const entries = await this.load();
+    return entries.some(
+      ({ project, rootPath }) => project.id !== exceptId && `${comparablePath(rootPath)}/`.startsWith(outer),
+    );
+  }
+
+  /** Whether the project was taken out of the list while the application runs. */
+  wasRemoved(projectId: string): boolean {
+    return this.removed.has(projectId);
+  }
+
+  async upsert(entry: ProjectIndexEntry): Promise<void> {
+    await this.change((entries) => {
+      // A folder holds one project: whichever had this place before is gone from it.
+      const others = entries.filter((other) => isSameProject(other, entry) || other.rootPath !== entry.rootPath);
+      return others.some((other) => isSameProject(other, entry)) ? replaced(others, entry) : [...others, entry];
+    });
+    this.removed.delete(entry.project.id);
+  }
+
+  /** Renews the copy of a project that is still in the list. */
+  async refresh(entry: ProjectIndexEntry): Promise<void> {
+    if (JSON.stringify(await this.find(entry.project.id)) === JSON.stringify(entry)) return;
+    await this.change((entries) => replaced(entries, entry));
+  }
+
+  async remove(projectId: string): Promise<void> {
+    await this.change((entries) => entries.filter(({ project }) => project.id !== projectId));
+    this.removed.add(projectId);
+  }
+
+  private change(apply: (entries: ProjectIndexEntry[]) => ProjectIndexEntry[]): Promise<void> {
+    return this.changes.run(PROJECT_INDEX_FILE, async () => {
+      const projects = apply(await this.load());
+      await (await this.openFile()).write({ schemaVersion: 1, projects });
+      this.entries = Promise.resolve(projects);
+    });
+  }
+
+  private async read(): Promise<ProjectIndexEntry[]> {
+    const contents = await (await this.openFile()).read();
+    return contents.state === 'ready' ? contents.value.projects : [];
+  }
+
+  private async openFile() {
+    this.file ??= new StoredDocument(
+      this.fs,
+      joinStorePath(await this.fs.appDataDir(), PROJECT_INDEX_FILE),
+      ProjectIndexFile,
+    );
+    return this.file;
+  }
+}
+
+const isSameProject = (one: ProjectIndexEntry, other: ProjectIndexEntry) => one.project.id === other.project.id;
+
+const replaced = (entries: ProjectIndexEntry[], entry: ProjectIndexEntry) =>
+  entries.map((other) => (isSameProject(other, entry) ? entry : other));
