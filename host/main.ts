@@ -18,7 +18,7 @@ import { resolveProductAddresses } from './productAddresses';
 import { RENDERER_ORIGIN, registerRendererProtocol } from './rendererFiles';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
-import { unavailable } from './unavailable';
+import { unavailableCodeOps, unavailableLanguageServerOps } from './unavailable';
 
 async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
@@ -67,14 +67,8 @@ async function startUp(): Promise<void> {
     ops: {
       'quorvel:app_update': updates.ops,
       'quorvel:fs': files.ops,
-      'quorvel:code': unavailable(
-        'The code workbench',
-        ...(['ptyCapabilities', 'ptyCreate', 'ptyList', 'ptySnapshot', 'ptyWrite', 'ptyResize'] as const),
-        ...(['ptyDispose', 'ptyRename', 'ptyClear', 'ptyAck', 'terminalCreate', 'terminalList'] as const),
-        ...(['terminalSnapshot', 'terminalRun', 'terminalInterrupt', 'terminalClear', 'terminalDispose'] as const),
-        ...(['launchWorkbench', 'workbenchStatus'] as const),
-      ),
-      'quorvel:language_server': unavailable('The language server', 'status', 'start', 'stop', 'restart'),
+      'quorvel:code': unavailableCodeOps,
+      'quorvel:language_server': unavailableLanguageServerOps,
       'quorvel:api': {
         ...new PaymentCallbackManager().ops,
         ...new AuthWindowManager(shell).ops,

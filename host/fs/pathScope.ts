@@ -25,11 +25,24 @@ export function physicalPath(target: string): string {
 
 /** Whether `target` is `root` or lies below it; both are taken as they are written, links are not followed. */
 export function isWithin(root: string, target: string, platform: NodeJS.Platform = process.platform): boolean {
-  const { resolve, sep } = platform === 'win32' ? path.win32 : path.posix;
-  const normalise = (value: string) => (platform === 'win32' ? resolve(value).toLowerCase() : resolve(value));
-  const outer = normalise(root);
-  const inner = normalise(target);
-  return inner === outer || inner.startsWith(outer.endsWith(sep) ? outer : outer + sep);
+  return isWithinOneOf(new Set([comparable(root, platform)]), target, platform);
+}
+
+/** The form in which paths of a system are compared. */
+function comparable(target: string, platform: NodeJS.Platform): string {
+  return platform === 'win32' ? path.win32.resolve(target).toLowerCase() : path.posix.resolve(target);
+}
+
+/** Walks up from the target, so that the time doesn't grow with the number of roots. */
+function isWithinOneOf(roots: ReadonlySet<string>, target: string, platform: NodeJS.Platform): boolean {
+  const { dirname } = platform === 'win32' ? path.win32 : path.posix;
+  let folder = comparable(target, platform);
+  while (!roots.has(folder)) {
+    const parent = dirname(folder);
+    if (parent === folder) return false;
+    folder = parent;
+  }
+  return true;
 }
 
 /** Letter case never opens a closed folder, whatever the file system makes of it. */
@@ -54,7 +67,7 @@ export class PathScope {
 
   /** The root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
   add(folder: string): void {
-    this.#roots.add(physicalPath(folder));
+    this.#roots.add(comparable(physicalPath(folder), this.#platform));
   }
 
   isClosed(physical: string): boolean {
@@ -64,7 +77,7 @@ export class PathScope {
   isAllowed(target: string): boolean {
     try {
       const physical = physicalPath(target);
-      return !this.isClosed(physical) && [...this.#roots].some((root) => isWithin(root, physical, this.#platform));
+      return !this.isClosed(physical) && isWithinOneOf(this.#roots, physical, this.#platform);
     } catch {
       return false;
     }

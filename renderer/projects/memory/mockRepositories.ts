@@ -20,8 +20,9 @@ import { type MockDatabase, upsert, upsertById } from './mockDatabase';
 
 const ofProject = (projectId: string) => (record: { projectId?: string }) => record.projectId === projectId;
 
-const ofProjectPlugin = (projectId: string, pluginType: string) => (record: { projectId?: string; pluginType?: string }) =>
-  record.projectId === projectId && record.pluginType === pluginType;
+const ofProjectPlugin =
+  (projectId: string, pluginType: string) => (record: { projectId?: string; pluginType?: string }) =>
+    record.projectId === projectId && record.pluginType === pluginType;
 
 const withId = (id: string) => (record: { id: string }) => record.id === id;
 

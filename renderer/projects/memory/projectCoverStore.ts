@@ -5,9 +5,13 @@ import { shrinkImage } from './shrinkImage';
 
 const MAX_FILE_BYTES = 5 * 1024 ** 2;
 
-/** The browser keeps about 5 million characters for the whole application, so no cover may take much of them. */
-const MAX_COVER_CHARACTERS = 150_000;
-/** The longer side of a cover that is scaled down. The small ones are for a storage that is nearly full. */
+/**
+ * The browser keeps about 5 million characters for the whole application; some of them are for other things. A cover
+ * takes a small part of the room that is left, so that there is always some for the next one.
+ */
+const ROOM_FOR_COVERS = 4_500_000;
+const LARGEST_PART = 1 / 30;
+/** The longer side of a cover that has to be scaled down. */
 const SMALLER_SIZES = [800, 400, 200];
 
 export function validateCoverFile({ type, size }: Pick<File, 'type' | 'size'>): void {
@@ -23,24 +27,17 @@ export class ProjectCoverStore implements ProjectCovers {
   /** The project's earlier cover goes only in the moment in which the new one is stored. */
   async storeFromFile(projectId: string, file: File): Promise<string> {
     validateCoverFile(file);
-    const original = await readFileAsDataUrl(file);
-    let failure: unknown;
-    if (original.length <= MAX_COVER_CHARACTERS) {
-      try {
-        return this.replace(projectId, file, original);
-      } catch (error) {
-        failure = error;
-      }
-    }
+    const used = [...coversOfOthers(projectId).values()].reduce((sum, { dataUrl }) => sum + dataUrl.length, 0);
+    const most = (ROOM_FOR_COVERS - used) * LARGEST_PART;
+    let dataUrl = await readFileAsDataUrl(file);
     for (const size of SMALLER_SIZES) {
-      const smaller = await this.shrink(file, size);
-      try {
-        return this.replace(projectId, file, smaller);
-      } catch (error) {
-        failure = error;
-      }
+      if (dataUrl.length > most) dataUrl = await this.shrink(file, size);
     }
-    throw failure;
+    const id = createId('pcv');
+    const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? file.type;
+    const cover = { projectId, dataUrl, mimeType, fileName: file.name, updatedAt: Date.now() };
+    saveUploadedCovers(coversOfOthers(projectId).set(id, cover));
+    return id;
   }
 
   resolveUrl(coverId: string): string | null {
@@ -55,14 +52,6 @@ export class ProjectCoverStore implements ProjectCovers {
 
   removeByProject(projectId: string): void {
     saveUploadedCovers(coversOfOthers(projectId));
-  }
-
-  private replace(projectId: string, file: File, dataUrl: string): string {
-    const id = createId('pcv');
-    const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? file.type;
-    const cover = { projectId, dataUrl, mimeType, fileName: file.name, updatedAt: Date.now() };
-    saveUploadedCovers(coversOfOthers(projectId).set(id, cover));
-    return id;
   }
 }
 

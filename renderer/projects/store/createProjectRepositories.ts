@@ -1,45 +1,44 @@
-/**
- * The local projects: a list in the user-data folder (`ProjectIndex`), the records in each project's own folder
- * (`ProjectFolderStore`), the repositories over both, and the operations that lose nothing when they are cut off
- * (`ProjectImportTransaction`, `LocalProjectConnection`).
- */
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { TaskChains } from '../model/files/taskChains';
+import { LocalStorageProjectsStore } from '../memory/localStorageProjectsStore';
+import { mockDatabase } from '../memory/mockDatabase';
+import { MockFolderRepository, MockProjectRepository, MockWorkChannelRepository } from '../memory/mockRepositories';
+import { PersistedMockProjectRepository } from '../memory/persistedMockProjectRepository';
+import { ProjectCoverStore } from '../memory/projectCoverStore';
 import type { Project } from '../model/project';
 import type { ProjectArtifacts, ProjectCovers } from '../model/projectServices';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
-import { LocalFolderRepository } from './localFolderRepository';
-import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
-import { LocalProjectConnection } from './localProjectConnection';
-import { LocalProjectRepository } from './localProjectRepository';
-import { openLocalProjectFolder } from './openLocalProjectFolder';
+import type { LocalProjectConnection } from './localProjectConnection';
+import { createLocalRepositories } from './localRepositories';
 import { ProjectArtifactLister } from './projectArtifactLister';
-import { ProjectFolderStore } from './projectFolderStore';
-import { ProjectImportTransaction } from './projectImportTransaction';
-import { ProjectIndex } from './projectIndex';
+import type { ProjectImportTransaction } from './projectImportTransaction';
 
-interface ProjectRepositories {
+const STORAGE_KEY = 'quorvel_mock_db_v1';
+
+interface RuntimeRepositories {
   projects: ProjectRepository;
   folders: FolderRepository;
   workChannels: WorkChannelRepository;
-  projectCovers: ProjectCovers;
-  projectArtifacts: ProjectArtifacts;
   /** With local projects. */
   projectImportTransaction?: ProjectImportTransaction;
   /** With local projects. */
   localProjectConnection?: LocalProjectConnection;
-  /** Services that exist with local projects only. */
+  /** The services that exist with local projects only. */
   desktopProjectOps: { openLocalProjectFolder?: () => Promise<Project | null> };
 }
 
+interface ProjectRepositories extends RuntimeRepositories {
+  projectCovers: ProjectCovers;
+  projectArtifacts: ProjectArtifacts;
+}
+
 interface Runtime {
-  /** Whether projects lie in folders on this computer. */
+  /** Whether projects lie in folders on this computer; if not, they last as long as the page. */
   useDesktop: boolean;
   scopedFs: ScopedFileSystem;
 }
 
 export function createProjectRepositories({ useDesktop, scopedFs }: Runtime): ProjectRepositories {
-  const repositories = useDesktop ? localRepositories(scopedFs) : memoryRepositories();
+  const repositories = useDesktop ? createLocalRepositories(scopedFs) : createMemoryRepositories();
   return {
     ...repositories,
     projectCovers: new ProjectCoverStore(),
@@ -47,40 +46,14 @@ export function createProjectRepositories({ useDesktop, scopedFs }: Runtime): Pr
   };
 }
 
-type RuntimeRepositories = Omit<ProjectRepositories, 'projectCovers' | 'projectArtifacts'>;
-
-function localRepositories(fs: ScopedFileSystem): RuntimeRepositories {
-  const index = new ProjectIndex(fs);
-  const store = new ProjectFolderStore(fs);
-  const turns = new TaskChains();
-  const projects = new LocalProjectRepository(index, store, turns);
-  const folders = new LocalFolderRepository(index, store, turns);
-  const workChannels = new LocalLegacyWorkChannelRepository(index, store, turns);
-  const imports = new ProjectImportTransaction(fs, index, store);
-  const caches = [folders, workChannels];
-  const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
+function createMemoryRepositories(): RuntimeRepositories {
   return {
-    projects: afterRecovery(projects, connection),
-    folders,
-    workChannels,
-    projectImportTransaction: imports,
-    localProjectConnection: connection,
-    desktopProjectOps: {
-      openLocalProjectFolder: () => openLocalProjectFolder({ fs, index, store, caches, connection, turns }),
-    },
-  };
-}
-
-/** An interrupted disconnect is settled before anybody reads or changes a project. */
-function afterRecovery(projects: ProjectRepository, connection: LocalProjectConnection): ProjectRepository {
-  const recovered = async () => {
-    await connection.recover();
-    return projects;
-  };
-  return {
-    list: async () => (await recovered()).list(),
-    getById: async (id) => (await recovered()).getById(id),
-    save: async (project) => (await recovered()).save(project),
-    delete: async (id) => (await recovered()).delete(id),
+    projects: new PersistedMockProjectRepository(
+      new MockProjectRepository(mockDatabase),
+      new LocalStorageProjectsStore(STORAGE_KEY),
+    ),
+    folders: new MockFolderRepository(mockDatabase),
+    workChannels: new MockWorkChannelRepository(mockDatabase),
+    desktopProjectOps: {},
   };
 }

@@ -4,7 +4,7 @@ import type { StagedProject } from '../model/importTransaction';
 import { createProject, withPluginBinding, withRemoteProject } from '../model/project';
 import { createWorkChannelRecord, withRemoteWorkspace } from '../model/workChannel';
 import { createLocalRepositories } from './localRepositories';
-import { TestDisk } from './testDisk';
+import { TestDisk } from './testing/testDisk';
 
 type App = ReturnType<typeof createLocalRepositories>;
 

@@ -8,9 +8,7 @@ import type { ProjectIndex } from './projectIndex';
 
 /** The record of a project whose folder was moved, or came from another computer, says where it was before. */
 export function placedAt(rootPath: string, project: Project): Project {
-  return project.quorvelRootPath === rootPath
-    ? project
-    : { ...project, quorvelRootPath: rootPath, managedRoot: false };
+  return project.quorvelRootPath === rootPath ? project : { ...project, quorvelRootPath: rootPath, managedRoot: false };
 }
 
 /** The projects that have a folder on this computer. */
@@ -44,16 +42,19 @@ export class LocalProjectRepository implements ProjectRepository {
   }
 
   async save(project: Project): Promise<Project> {
-    const rootPath = project.quorvelRootPath;
-    if (!rootPath) throw new Error('LocalProjectRepository.save requires project.quorvelRootPath.');
+    const givenRoot = project.quorvelRootPath;
+    if (!givenRoot) throw new Error('LocalProjectRepository.save requires project.quorvelRootPath.');
     // An invalid record would make the whole list unreadable.
-    const record = parseProject(project);
-    return this.turns.run(record.id, async () => {
+    const given = parseProject(project);
+    return this.turns.run(given.id, async () => {
       // A late save must not bring back what was just deleted or disconnected.
-      if (this.index.wasRemoved(record.id)) throw new Error('The project is no longer in the list.');
+      if (this.index.wasRemoved(given.id)) throw new Error('The project is no longer in the list.');
+      const knownRoot = await this.index.rootFor(given.id);
+      const rootPath = knownRoot ?? givenRoot;
       const stored = await this.store.readProject(rootPath);
-      if (stored && stored.id !== record.id) throw new Error(`The folder holds another project: ${rootPath}`);
-      if ((await this.index.rootFor(record.id)) === null) await this.store.ensureSkeleton(rootPath);
+      if (stored && stored.id !== given.id) throw new Error(`The folder holds another project: ${rootPath}`);
+      if (knownRoot === null) await this.store.ensureSkeleton(rootPath);
+      const record = placedAt(rootPath, given);
       await this.store.writeProject(rootPath, record);
       await this.index.upsert({ project: record, rootPath });
       return record;

@@ -56,18 +56,15 @@ export abstract class LocalRecordRepository<T extends { id: string; projectId: s
   }
 
   private async read(projectId: string): Promise<Map<string, T>> {
+    let records: T[] | null = null;
     try {
       const root = await this.roots.rootFor(projectId);
-      if (root !== null && (await this.store.isReachable(root))) {
-        const records = await this.readAll(root);
-        return new Map(records.filter((record) => record.projectId === projectId).map((record) => [record.id, record]));
-      }
-    } catch (failure) {
-      this.invalidateProject(projectId);
-      throw failure;
+      if (root !== null && (await this.store.isReachable(root))) records = await this.readAll(root);
+    } finally {
+      // What isn't there now may be there the next time.
+      if (!records) this.invalidateProject(projectId);
     }
-    // It may be there the next time.
-    this.invalidateProject(projectId);
-    return new Map();
+    const own = (records ?? []).filter((record) => record.projectId === projectId);
+    return new Map(own.map((record) => [record.id, record]));
   }
 }

@@ -62,7 +62,11 @@ export class ProjectFolderStore {
   /** What people put into the folder stays. */
   async deleteProjectMetadata(root: string): Promise<void> {
     await this.ensureScoped(root);
-    for (const path of [projectPaths.importOwner(root), projectPaths.metadata(root), projectPaths.legacyProject(root)]) {
+    for (const path of [
+      projectPaths.importOwner(root),
+      projectPaths.metadata(root),
+      projectPaths.legacyProject(root),
+    ]) {
       await this.fs.delete(path).catch(() => {});
     }
   }

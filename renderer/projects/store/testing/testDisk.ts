@@ -1,5 +1,5 @@
-import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
-import { joinStorePath } from '../model/files/paths';
+import { FaultyFileSystem } from '../../../app/core/testing/faultyFileSystem';
+import { joinStorePath } from '../../model/files/paths';
 
 const USER_DATA = '/mock/userData';
 
@@ -22,7 +22,8 @@ export class TestDisk extends FaultyFileSystem {
   }
 
   override async registerProjectRoot(path: string) {
-    if (this.unplugged && path.startsWith(this.unplugged)) throw new Error(`Path is outside the allowed scope: ${path}`);
+    if (this.unplugged && path.startsWith(this.unplugged))
+      throw new Error(`Path is outside the allowed scope: ${path}`);
     this.scope.push(path);
     return path;
   }

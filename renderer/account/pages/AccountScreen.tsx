@@ -1,0 +1,34 @@
+/** The account pages, one for each account tab. Every page is loaded when it is first opened. */
+import { type ComponentType, lazy, Suspense } from 'react';
+import type { AccountTab } from '../../app/core/appRoute';
+import { DesktopProductProvider } from '../../app/core/DesktopProductProvider';
+import { SkeletonList } from '../../app/ui';
+import { useTranslation } from '../../text';
+import { AccountTabs } from './AccountTabs';
+
+const PAGES: Record<AccountTab, ComponentType> = {
+  settings: lazy(async () => ({ default: (await import('./settings/AccountSettingsPage')).AccountSettingsPage })),
+  credits: lazy(async () => ({ default: (await import('./history/CreditUsagePage')).CreditUsagePage })),
+  subscription: lazy(async () => ({ default: (await import('./billing/SubscriptionPage')).SubscriptionPage })),
+  password: lazy(async () => ({ default: (await import('./settings/ChangePasswordPage')).ChangePasswordPage })),
+  withdrawal: lazy(async () => ({ default: (await import('./settings/WithdrawalPage')).WithdrawalPage })),
+  validation: lazy(async () => ({ default: (await import('./validation/ValidationPage')).ValidationPage })),
+  pricing: lazy(async () => ({ default: (await import('./billing/PricingPage')).PricingPage })),
+};
+
+export function AccountScreen({ tab }: { tab: AccountTab }) {
+  const { t } = useTranslation();
+  const Page = PAGES[tab];
+  const page = (
+    <Suspense fallback={<SkeletonList label={t('common.loading')} kind="fields" />}>
+      <Page />
+    </Suspense>
+  );
+  // This page brings its own tabs, and needs the services only.
+  if (tab === 'validation') return page;
+  return (
+    <DesktopProductProvider>
+      {tab === 'pricing' ? page : <AccountTabs tab={tab}>{page}</AccountTabs>}
+    </DesktopProductProvider>
+  );
+}

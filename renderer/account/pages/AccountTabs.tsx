@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import type { AccountTab } from '../../app/core/appRoute';
+import { ACCOUNT_PATHS } from '../../app/core/routes/appPaths';
+import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { AccountLayout, classNames, ScrollStrip } from '../../app/ui';
+import { useSourceText, useTranslation } from '../../text';
+
+/** The pages that have a place in the tab bar, in its order. */
+const TABS = [
+  { tab: 'settings', labelKey: 'account.accountSettings' },
+  { tab: 'credits', labelKey: 'account.creditUsage' },
+  { tab: 'subscription', labelKey: 'account.subscription' },
+] as const;
+
+// The strip draws its choices as chips; these are the tabs of a page.
+const TAB_LOOK =
+  'h-auto rounded-none border-x-0 border-t-0 bg-transparent leading-normal aria-[current]:border-accent aria-[current]:text-ink';
+
+interface AccountTabsProps {
+  /** The route's tab; a page without a place in the bar marks none. */
+  tab: AccountTab;
+  children: ReactNode;
+}
+
+export function AccountTabs({ tab, children }: AccountTabsProps) {
+  const { t } = useTranslation();
+  const say = useSourceText();
+  const navigatePath = NavigationStore((state) => state.navigatePath);
+  return (
+    <AccountLayout
+      title={t('account.myPage')}
+      navigation={
+        <ScrollStrip
+          className="*:gap-6"
+          activeKey={tab}
+          previousLabel={say('이전 항목 보기')}
+          nextLabel={say('다음 항목 보기')}
+        >
+          {TABS.map((entry) => (
+            <button
+              key={entry.tab}
+              type="button"
+              aria-current={entry.tab === tab ? 'page' : undefined}
+              className={classNames(
+                'quorvel-account__tab',
+                entry.tab === tab && 'quorvel-account__tab--active',
+                TAB_LOOK,
+              )}
+              onClick={() => navigatePath(ACCOUNT_PATHS[entry.tab])}
+            >
+              {t(entry.labelKey)}
+            </button>
+          ))}
+        </ScrollStrip>
+      }
+    >
+      {children}
+    </AccountLayout>
+  );
+}

@@ -1,0 +1,32 @@
+import { useProduct } from '../../../app/core/product';
+import { SimpleConfirmDialog } from '../../../app/ui';
+import type { BillingAction } from './useBillingMutation';
+
+interface BillingConfirmDialogProps {
+  /** Null while nothing is asked. */
+  action: BillingAction | null;
+  onCancel: () => void;
+  onConfirm: (action: BillingAction) => void;
+}
+
+/** Asks before anything that costs money or ends a subscription. */
+export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
+  const { t } = useProduct();
+  const notices = {
+    checkout: t('billing.checkoutNotice'),
+    change: t('billing.changeNotice'),
+    cancel: t('billing.cancelNotice'),
+  };
+  return (
+    <SimpleConfirmDialog
+      open={action !== null}
+      tone={action?.kind === 'cancel' ? 'danger' : 'default'}
+      title={action?.label}
+      message={action && notices[action.kind]}
+      cancelLabel={t('common.cancel')}
+      confirmLabel={t('common.confirm')}
+      onCancel={onCancel}
+      onConfirm={() => action && onConfirm(action)}
+    />
+  );
+}

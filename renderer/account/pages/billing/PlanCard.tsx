@@ -1,0 +1,87 @@
+import { useProduct } from '../../../app/core/product';
+import { Badge, Button, PlanBenefits, ProductCard } from '../../../app/ui';
+import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
+import type { BillingCycle, PricingPlan } from '../../billing/priceList';
+import type { BillingSubscription } from '../../billing/subscription';
+import { groupCount } from '../countedText';
+import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefits';
+import { planOffer } from './planOffer';
+import type { BillingAction } from './useBillingMutation';
+
+interface PlanCardProps {
+  plan: PricingPlan;
+  cycle: BillingCycle;
+  subscription: BillingSubscription | undefined;
+  /** The catalogue that the benefits are priced by; empty until it is read. */
+  plugins: readonly PricedPlugin[];
+  disabled: boolean;
+  onAction: (action: BillingAction) => void;
+}
+
+export function PlanCard({ plan, cycle, subscription, plugins, disabled, onAction }: PlanCardProps) {
+  const { language, t } = useProduct();
+  const say = useSourceText();
+  const sayEnglish = useUiText();
+  const isMonthly = cycle === 'MONTHLY';
+  const price = formatCurrency(isMonthly ? plan.monthly : plan.annual, 'KRW', language);
+  const offer = planOffer(subscription, plan, cycle);
+  const actionLabels = {
+    subscribe: t('billing.subscribe'),
+    change: t('billing.changePlan'),
+    current: t('billing.current'),
+    scheduled: t('billing.scheduled'),
+    resubscribe: say('재구독'),
+    keep: say('현재 플랜 유지'),
+  };
+
+  const choose = () => {
+    const label = [plan.label, price, isMonthly ? t('billing.monthly') : t('billing.annual')].join(' · ');
+    onAction(
+      offer.byChange
+        ? { kind: 'change', planType: plan.type, cycle, label }
+        : { kind: 'checkout', selection: { kind: 'plan', productId: plan.id, cycle }, label },
+    );
+  };
+
+  const benefitValue = (pluginType: string, feature: string | undefined, unit: string) => {
+    const cost = benefitCreditCost(plugins, pluginType, feature);
+    return cost ? formatQuantity(Math.floor(plan.credits / cost), unit, language) : '—';
+  };
+
+  return (
+    <ProductCard
+      title={plan.label}
+      highlighted={offer.isCurrent}
+      badge={offer.isNext && <Badge tone="info">{say('다음 플랜')}</Badge>}
+      price={
+        <>
+          {price} <span>{isMonthly ? sayEnglish('/ month') : sayEnglish('/ year')}</span>
+        </>
+      }
+      description={groupCount(t('billing.monthlyCredits', { count: plan.credits }), plan.credits, language)}
+      details={
+        <PlanBenefits
+          title={say('플랜 혜택')}
+          groups={PLAN_BENEFIT_GROUPS.map((group) => ({
+            title: say(group.title),
+            items: group.items.map(({ title, pluginType, feature, unit }) => ({
+              label: say(title),
+              value: benefitValue(pluginType, feature, unit),
+            })),
+          }))}
+        />
+      }
+      actions={
+        plan.monthly === 0 ? (
+          <Button variant="subtle" disabled>
+            {t('billing.subscribe')}
+          </Button>
+        ) : (
+          <Button variant={offer.isOpen ? 'primary' : 'subtle'} disabled={disabled || !offer.isOpen} onClick={choose}>
+            {actionLabels[offer.action]}
+          </Button>
+        )
+      }
+    />
+  );
+}

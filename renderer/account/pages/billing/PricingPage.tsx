@@ -1,0 +1,125 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import { useProduct } from '../../../app/core/product';
+import { Button, ContentState, Panel, PricingLayout, ProductCard } from '../../../app/ui';
+import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
+import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
+import { BillingConfirmDialog } from './BillingConfirmDialog';
+import { BillingProgress } from './BillingProgress';
+import { PlanCard } from './PlanCard';
+import { isFreePlan } from './planOffer';
+import { SubscriptionControls } from './SubscriptionControls';
+import { type BillingAction, useBillingMutation } from './useBillingMutation';
+import { useBillingSubscription } from './useBillingSubscription';
+
+export function PricingPage() {
+  const { billing, contact, language, plugins, t } = useProduct();
+  const say = useSourceText();
+  const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
+  const [asked, setAsked] = useState<BillingAction | null>(null);
+  const { mutation, message, clearMessage } = useBillingMutation();
+  const query = useBillingSubscription();
+  const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => plugins.list() });
+
+  const subscription = query.data;
+  const running = mutation.isPending;
+  const disabled = !query.isSuccess || running;
+  const ask = (action: BillingAction) => {
+    clearMessage();
+    setAsked(action);
+  };
+
+  // Nobody is left to see how a payment ends: the browser's result is no longer waited for.
+  useEffect(() => () => void billing?.cancelCheckout().catch(() => {}), [billing]);
+
+  return (
+    <div className="quorvel-page-stack">
+      <header>
+        <h1>{t('billing.pricing')}</h1>
+        <p className="mt-1 text-muted">{t('billing.vat')}</p>
+      </header>
+      {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
+      {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
+      {/* Purchases start further down the page: what becomes of them stays in view. */}
+      <div className="sticky top-0 z-10 flex flex-col gap-2 empty:hidden">
+        <BillingProgress mutation={mutation} message={message} />
+      </div>
+      <PricingLayout
+        cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
+          <Button
+            key={one}
+            size="sm"
+            variant={one === cycle ? 'primary' : 'ghost'}
+            aria-pressed={one === cycle}
+            disabled={running}
+            onClick={() => setCycle(one)}
+          >
+            {one === 'MONTHLY' ? t('billing.monthly') : t('billing.annual')}
+          </Button>
+        ))}
+        plans={PRICING_PLANS.map((plan) => (
+          <PlanCard
+            key={plan.id}
+            plan={plan}
+            cycle={cycle}
+            subscription={subscription}
+            plugins={catalog.data ?? []}
+            disabled={disabled}
+            onAction={ask}
+          />
+        ))}
+        business={
+          <ProductCard
+            title={t('billing.businessPlans')}
+            description={t('billing.business')}
+            actions={
+              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={contact}>
+                {say('고객 문의')}
+              </Button>
+            }
+          />
+        }
+        creditHeading={t('billing.creditPacks')}
+        credits={CREDIT_PACKS.map((pack) => {
+          const credits = formatQuantity(pack.credits, 'credit', language);
+          const price = formatCurrency(pack.amount, 'KRW', language);
+          const label = `${credits} · ${price}`;
+          return (
+            <ProductCard
+              key={pack.id}
+              title={credits}
+              price={price}
+              actions={
+                <Button
+                  variant="subtle"
+                  disabled={disabled}
+                  onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id }, label })}
+                >
+                  {t('billing.buy')}
+                </Button>
+              }
+            />
+          );
+        })}
+        management={
+          subscription &&
+          !isFreePlan(subscription.planType) && (
+            <Panel>
+              <div className="flex flex-col gap-3">
+                <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
+              </div>
+            </Panel>
+          )
+        }
+      />
+      <BillingConfirmDialog
+        action={asked}
+        onCancel={() => setAsked(null)}
+        onConfirm={(action) => {
+          mutation.mutate(action);
+          setAsked(null);
+        }}
+      />
+    </div>
+  );
+}

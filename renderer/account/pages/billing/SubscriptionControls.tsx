@@ -1,0 +1,45 @@
+import { useProduct } from '../../../app/core/product';
+import { Button } from '../../../app/ui';
+import type { BillingSubscription } from '../../billing/subscription';
+import { isCancellationScheduled, isFreePlan } from './planOffer';
+import type { BillingAction } from './useBillingMutation';
+
+interface SubscriptionControlsProps {
+  subscription: BillingSubscription;
+  disabled: boolean;
+  onAction: (action: BillingAction) => void;
+}
+
+/** What comes next for a subscription and which card pays for it; for a paid plan, the way to change both. */
+export function SubscriptionControls({ subscription, disabled, onAction }: SubscriptionControlsProps) {
+  const { t } = useProduct();
+  const { planType, nextPlanType, nextBillingCycle, cardCompany, cardNumber } = subscription;
+  const cancelled = isCancellationScheduled(subscription);
+  const changeCard = t('billing.changeCard');
+  const cancel = t('billing.cancelSubscription');
+  return (
+    <>
+      {nextPlanType && <p>{t('billing.nextPlan', { plan: nextPlanType, cycle: nextBillingCycle ?? '—' })}</p>}
+      {cancelled && <p>{t('billing.cancelScheduled')}</p>}
+      {cardNumber && <p className="tabular-nums">{[cardCompany, cardNumber].filter(Boolean).join(' ')}</p>}
+      {!isFreePlan(planType) && (
+        <div className="flex flex-wrap gap-2">
+          <Button
+            variant="subtle"
+            disabled={disabled}
+            onClick={() => onAction({ kind: 'checkout', selection: { kind: 'card' }, label: changeCard })}
+          >
+            {changeCard}
+          </Button>
+          <Button
+            variant="danger"
+            disabled={disabled || cancelled}
+            onClick={() => onAction({ kind: 'cancel', label: cancel })}
+          >
+            {cancel}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query';
+import { useProduct, useProductFormat } from '../../../app/core/product';
+import { Badge, FactList, FormPanel, SkeletonList } from '../../../app/ui';
+import { formatCredits } from '../../../text';
+import type { SubscriptionOverview } from '../../billing/subscription';
+import { PaymentHistory } from '../history/PaymentHistory';
+import { QueryFailure } from '../QueryFailure';
+import { isFreePlan } from './planOffer';
+import { SubscriptionManagement } from './SubscriptionManagement';
+
+const STATUS_KEYS: Readonly<Record<string, string>> = {
+  ACTIVE: 'account.planActive',
+  CANCELED: 'account.planCanceled',
+  CANCELLED: 'account.planCanceled',
+  EXPIRED: 'account.planExpired',
+  PAST_DUE: 'account.planPastDue',
+};
+
+function subscriptionStatusKey({ planType, status }: SubscriptionOverview): string {
+  if (isFreePlan(planType)) return 'account.planFree';
+  if (status === 'CANCEL_SCHEDULED') return 'account.planCancelScheduled';
+  return STATUS_KEYS[status?.toUpperCase() ?? ''] ?? 'account.planUnknown';
+}
+
+export function SubscriptionPage() {
+  const { auth, credits, keys, language, t } = useProduct();
+  const { formatDisplayDate } = useProductFormat();
+  const overview = useQuery({ queryKey: keys.overview, queryFn: () => auth.getSubscriptionOverview() });
+  const balance = useQuery({ queryKey: keys.balance, queryFn: () => credits.getBalance() });
+  const subscription = overview.data;
+  const statusKey = subscription && subscriptionStatusKey(subscription);
+
+  return (
+    <div className="@container flex flex-col gap-4">
+      <div className="grid items-start gap-4 @3xl:grid-cols-2">
+        <FormPanel title={t('account.subscription')}>
+          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} />
+          {overview.isPending && <SkeletonList label={t('common.loading')} kind="fields" />}
+          {subscription === null && (
+            <FactList items={[{ label: t('account.currentPlan'), value: t('account.planFree') }]} />
+          )}
+          {subscription && statusKey && (
+            <FactList
+              items={[
+                { label: t('account.currentPlan'), value: subscription.planType },
+                {
+                  label: t('account.subscriptionStatus'),
+                  value: (
+                    <Badge tone={statusKey === 'account.planActive' ? 'success' : 'neutral'}>{t(statusKey)}</Badge>
+                  ),
+                },
+                { label: t('account.periodEnd'), value: formatDisplayDate(subscription.currentPeriodEnd) },
+              ]}
+            />
+          )}
+          <SubscriptionManagement />
+        </FormPanel>
+        <FormPanel title={t('account.creditBalance')}>
+          <QueryFailure query={balance} message={t('account.balanceLoadFailed')} />
+          {balance.isPending && <SkeletonList label={t('common.loading')} kind="number" />}
+          {balance.data && (
+            <p className="text-h1 font-bold tabular-nums">{formatCredits(balance.data.available_credits, language)}</p>
+          )}
+          {subscription && (
+            <FactList
+              items={[
+                {
+                  label: t('account.subscriptionCredits'),
+                  value: formatCredits(subscription.subscriptionBalance, language),
+                },
+                {
+                  label: t('account.purchasedCredits'),
+                  value: formatCredits(subscription.permanentBalance, language),
+                },
+                { label: t('account.monthlyCredit'), value: formatCredits(subscription.monthlyCredit, language) },
+              ]}
+            />
+          )}
+        </FormPanel>
+      </div>
+      <PaymentHistory />
+    </div>
+  );
+}

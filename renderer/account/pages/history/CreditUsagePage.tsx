@@ -1,0 +1,85 @@
+import { useInfiniteQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useProduct, useProductFormat } from '../../../app/core/product';
+import { FormPanel } from '../../../app/ui';
+import type { PagedCreditUsage } from '../../credits/creditHistory';
+import { toCsv } from '../../csv';
+import { groupCount } from '../countedText';
+import { HistoryList } from './HistoryList';
+import { HistoryToolbar } from './HistoryToolbar';
+import { nextCursor } from './nextCursor';
+import { useCsvExport } from './useCsvExport';
+
+export function CreditUsagePage() {
+  const { auth, accountId, keys, language, t } = useProduct();
+  const { formatDisplayDate } = useProductFormat();
+  const [months, setMonths] = useState(1);
+
+  const usage = useInfiniteQuery({
+    queryKey: keys.creditUsage(months),
+    queryFn: async ({ pageParam }): Promise<PagedCreditUsage> =>
+      (await auth.listCreditUsagePage?.(months, pageParam)) ?? {
+        entries: await auth.listCreditUsage(months),
+        nextCursor: null,
+      },
+    initialPageParam: null as number | null,
+    getNextPageParam: (page, _pages, _cursor, cursors) => nextCursor(page.nextCursor, cursors),
+    enabled: accountId !== null,
+  });
+
+  const headings = [
+    t('account.colPlugin'),
+    t('account.colCategory'),
+    t('account.colCreditsUsed'),
+    t('account.colDate'),
+  ];
+  const csv = useCsvExport(async () => {
+    const entries = await auth.listCreditUsage(months);
+    const rows = entries.map(({ pluginName, category, creditsUsed, usedAt }) => [
+      pluginName,
+      category,
+      String(creditsUsed),
+      formatDisplayDate(usedAt),
+    ]);
+    return { text: toCsv([headings, ...rows]), fileName: 'quorvel-credit-usage.csv' };
+  });
+
+  return (
+    <FormPanel title={t('account.creditUsage')}>
+      <HistoryToolbar
+        label={t('account.periodAria')}
+        months={months}
+        periods={[
+          { value: 1, label: t('account.period1') },
+          { value: 3, label: t('account.period3') },
+          { value: 6, label: t('account.period6') },
+        ]}
+        onMonthsChange={setMonths}
+        query={usage}
+        csv={csv}
+      />
+      {csv.state === 'failed' && (
+        <p role="alert" className="text-danger">
+          {t('account.creditUsageLoadFailed')}
+        </p>
+      )}
+      <HistoryList
+        query={usage}
+        headings={headings}
+        rows={(usage.data?.pages ?? []).flatMap(({ entries }) =>
+          entries.map(({ id, pluginName, category, creditsUsed, usedAt }) => ({
+            key: id,
+            cells: [
+              pluginName,
+              category,
+              groupCount(t('account.creditsUsed', { count: creditsUsed }), creditsUsed, language),
+              formatDisplayDate(usedAt),
+            ],
+          })),
+        )}
+        emptyMessage={t('account.noUsage')}
+        failureMessage={t('account.creditUsageLoadFailed')}
+      />
+    </FormPanel>
+  );
+}

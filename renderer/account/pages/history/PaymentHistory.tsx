@@ -1,0 +1,77 @@
+import { useInfiniteQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useProduct, useProductFormat } from '../../../app/core/product';
+import { FormPanel } from '../../../app/ui';
+import { formatCurrency } from '../../../text';
+import { fetchAllPaymentOrders, paymentOrdersCsv } from '../../billing/paymentOrders';
+import { historyDateRange } from '../../credits/creditHistory';
+import { HistoryList } from './HistoryList';
+import { HistoryToolbar } from './HistoryToolbar';
+import { nextCursor } from './nextCursor';
+import { useCsvExport } from './useCsvExport';
+
+const PERIODS = [1, 3, 6, 12];
+
+export function PaymentHistory() {
+  const { billing, keys, language, t } = useProduct();
+  const { formatDisplayDate } = useProductFormat();
+  const [months, setMonths] = useState(1);
+  const { startDate, endDate } = historyDateRange(months, new Date());
+  const connectedBilling = () => {
+    if (!billing) throw new Error(t('billing.unavailable'));
+    return billing;
+  };
+
+  const payments = useInfiniteQuery({
+    queryKey: keys.payments(startDate, endDate),
+    queryFn: ({ pageParam }) => connectedBilling().listPaymentOrders(startDate, endDate, pageParam),
+    initialPageParam: null as number | null,
+    getNextPageParam: (page, _pages, _cursor, cursors) => (page.hasNext ? nextCursor(page.nextCursor, cursors) : null),
+    enabled: billing !== undefined,
+  });
+
+  const headings = [t('billing.productType'), t('billing.productName'), t('billing.amount'), t('billing.paymentDate')];
+  const csv = useCsvExport(async (isCurrent) => {
+    const orders = await fetchAllPaymentOrders(connectedBilling(), startDate, endDate, isCurrent);
+    return { text: paymentOrdersCsv(orders, headings), fileName: `quorvel-payments-${startDate}-${endDate}.csv` };
+  });
+
+  return (
+    <FormPanel title={t('billing.paymentHistory')}>
+      <HistoryToolbar
+        label={t('billing.paymentHistory')}
+        months={months}
+        periods={PERIODS.map((count) => ({ value: count, label: t('billing.months', { count }) }))}
+        onMonthsChange={setMonths}
+        query={payments}
+        csv={csv}
+      />
+      {billing ? (
+        <HistoryList
+          query={payments}
+          headings={headings}
+          rows={(payments.data?.pages ?? []).flatMap(({ items }) =>
+            items.map(({ id, paymentPurpose, orderName, amount, createdAt }) => ({
+              key: String(id),
+              cells: [
+                paymentPurpose === 'SUBSCRIPTION' ? t('account.subscription') : t('billing.creditPacks'),
+                orderName,
+                formatCurrency(amount, 'KRW', language),
+                formatDisplayDate(createdAt),
+              ],
+            })),
+          )}
+          emptyMessage={t('billing.noHistory')}
+          failureMessage={t('billing.historyFailed')}
+        />
+      ) : (
+        <p className="text-muted">{t('billing.unavailable')}</p>
+      )}
+      {csv.state === 'failed' && (
+        <p role="alert" className="text-danger">
+          {t('billing.historyFailed')}
+        </p>
+      )}
+    </FormPanel>
+  );
+}

@@ -1,0 +1,103 @@
+import { useEffect, useState } from 'react';
+import { z } from 'zod';
+import { useServices } from '../../../app/core/services';
+import { SessionStore } from '../../../app/core/sessionStore';
+import { Button, LanguageSelect } from '../../../app/ui';
+import {
+  type LocaleCatalogItem,
+  localeOptionsFromCatalog,
+  parseLocaleCatalog,
+  resolveLocaleCode,
+  switchUiLanguage,
+  useTranslation,
+  useUiLanguage,
+} from '../../../text';
+import { SettingsPageLayout } from './SettingsPageLayout';
+
+const preferredLocaleReply = z.object({ preferredLocale: z.string() });
+
+/** The choice of the interface's language, among those that the service offers now. */
+export function SettingsScreen() {
+  const { appSettings, apiClient, auth } = useServices();
+  const { t } = useTranslation();
+  const current = useUiLanguage();
+  const [items, setItems] = useState<readonly LocaleCatalogItem[] | null>(null);
+  const [saving, setSaving] = useState(false);
+  const [failed, setFailed] = useState(false);
+  const [loadAttempt, setLoadAttempt] = useState(0);
+  const options = localeOptionsFromCatalog(items ?? []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt reads the catalogue again.
+  useEffect(() => {
+    let gone = false;
+    const load = async () => {
+      try {
+        const catalog = parseLocaleCatalog(await apiClient.get('/locales', z.unknown()));
+        if (!gone) setItems(catalog);
+      } catch {
+        if (!gone) setFailed(true);
+      }
+    };
+    void load();
+    return () => {
+      gone = true;
+    };
+  }, [apiClient, loadAttempt]);
+
+  const change = async (value: string) => {
+    const chosen = options.find((option) => option.value === value)?.value;
+    if (!chosen || chosen === current || saving || !items) return;
+    const { sessionEpoch } = SessionStore.getState();
+    setFailed(false);
+    setSaving(true);
+    try {
+      if (await auth.isAuthenticated()) {
+        const preferredLocale = resolveLocaleCode(chosen, items);
+        await apiClient.patch('/members/locale', { preferredLocale }, preferredLocaleReply);
+      }
+      await switchUiLanguage(chosen);
+      await appSettings.updatePreferences({ language: chosen });
+    } catch {
+      // Another account that signed in meanwhile has brought its own language.
+      if (SessionStore.getState().sessionEpoch === sessionEpoch) await switchUiLanguage(current);
+      setFailed(true);
+    } finally {
+      setSaving(false);
+    }
+  };
+
+  return (
+    <SettingsPageLayout
+      language={current}
+      languageControl={
+        <div className="flex flex-none flex-col gap-2 sm:w-56" aria-busy={saving}>
+          <LanguageSelect
+            label={t('settings.languageSection')}
+            value={current}
+            options={options}
+            disabled={saving || !items}
+            onChange={(value) => void change(value)}
+          />
+          {failed && (
+            <p role="alert" className="text-caption text-danger">
+              {t('settings.languageSaveFailed')}
+            </p>
+          )}
+          {failed && !items && (
+            <Button
+              size="sm"
+              variant="subtle"
+              className="quorvel-hover-surface"
+              onClick={() => {
+                setFailed(false);
+                setLoadAttempt((attempt) => attempt + 1);
+              }}
+            >
+              {t('common.retryMetadata')}
+            </Button>
+          )}
+        </div>
+      }
+    />
+  );
+}

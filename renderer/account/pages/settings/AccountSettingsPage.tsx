@@ -1,0 +1,194 @@
+import { useProduct } from '../../../app/core/product';
+import {
+  Avatar,
+  Button,
+  ContentState,
+  ControlRow,
+  FormPanel,
+  InputField,
+  SuccessText,
+  TextInput,
+} from '../../../app/ui';
+import { formatDuration } from '../../../text';
+import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
+import { NotificationToggle } from './NotificationToggle';
+import { SettingsColumns } from './SettingsColumns';
+import { SettingsRow } from './SettingsRow';
+import { useAccountSettings } from './useAccountSettings';
+
+type Settings = ReturnType<typeof useAccountSettings>;
+
+export function AccountSettingsPage() {
+  const { t, navigate } = useProduct();
+  const settings = useAccountSettings();
+
+  if (!settings.loaded) {
+    if (!settings.loadFailed) return <AccountSettingsSkeleton message={t('common.loading')} />;
+    return (
+      <ContentState
+        state="error"
+        message={t('account.profileLoadFailed')}
+        action={
+          <Button variant="subtle" onClick={settings.retryLoad}>
+            {t('common.retryMetadata')}
+          </Button>
+        }
+      />
+    );
+  }
+  return (
+    <SettingsColumns
+      profile={<ProfilePanel settings={settings} />}
+      others={
+        <>
+          <NotificationsPanel settings={settings} />
+          <FormPanel title={t('account.security')}>
+            <SettingsRow label={t('account.changePassword')} hint={t('account.changePasswordHint')}>
+              <Button size="sm" variant="subtle" onClick={() => navigate('password')}>
+                {t('account.change')}
+              </Button>
+            </SettingsRow>
+          </FormPanel>
+          <section className="quorvel-panel quorvel-form-stack border-danger/35">
+            <h2 className="quorvel-section-title text-danger">{t('account.withdraw')}</h2>
+            <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-3">
+              <p className="text-muted">{t('account.withdrawSettingsHint')}</p>
+              <Button size="sm" variant="danger" onClick={() => navigate('withdrawal')}>
+                {t('account.withdraw')}
+              </Button>
+            </div>
+          </section>
+        </>
+      }
+    />
+  );
+}
+
+function ProfilePanel({ settings }: { settings: Settings }) {
+  const { t } = useProduct();
+  const { profile, busy, email, emailCode, emailCodeCooldown } = settings;
+  return (
+    <FormPanel title={t('account.profileSection')}>
+      <div className="flex items-center gap-4">
+        <Avatar src={profile?.avatarUrl} name={profile?.displayName ?? ''} className="size-14" size={56} />
+        <label className="rounded-sm font-semibold text-accent-strong outline-offset-2 hover:underline has-disabled:opacity-45 has-focus-visible:outline-2">
+          {t('account.changeProfileImage')}
+          <input
+            type="file"
+            accept="image/*"
+            className="sr-only"
+            disabled={busy}
+            onChange={({ target }) => {
+              void settings.uploadAvatar(target.files?.[0]);
+              // The same file can be chosen again after a failure.
+              target.value = '';
+            }}
+          />
+        </label>
+      </div>
+      <ControlRow>
+        <InputField
+          id="account-display-name"
+          label={t('account.displayName')}
+          value={settings.displayName}
+          onChange={({ target }) => settings.setDisplayName(target.value)}
+        />
+        <Button
+          size="sm"
+          variant="subtle"
+          className="h-control"
+          busy={busy && settings.feedbackSection === 'profile'}
+          disabled={busy}
+          onClick={() => void settings.saveName()}
+        >
+          {t('common.save')}
+        </Button>
+      </ControlRow>
+      <div className="flex flex-col gap-2">
+        <ControlRow>
+          <InputField id="account-email" label={t('account.email')} value={email} readOnly readOnlyStyle />
+          {!profile?.emailVerified && (
+            <Button
+              size="sm"
+              variant="subtle"
+              className="h-control"
+              disabled={busy || email === '' || emailCodeCooldown > 0}
+              onClick={() => void settings.sendEmailCode()}
+            >
+              {t('account.sendEmailCode')}
+            </Button>
+          )}
+        </ControlRow>
+        {profile?.emailVerified && <SuccessText>{t('account.verified')}</SuccessText>}
+        {emailCodeCooldown > 0 && (
+          <p role="status" aria-live="off" className="text-caption text-subtle tabular-nums">
+            {formatDuration(emailCodeCooldown)}
+          </p>
+        )}
+        {settings.emailCodeSent && (
+          <ControlRow>
+            <TextInput
+              aria-label={t('account.emailCode')}
+              placeholder={t('account.emailCode')}
+              autoComplete="one-time-code"
+              value={emailCode}
+              onChange={({ target }) => settings.setEmailCode(target.value)}
+            />
+            <Button disabled={busy || emailCode.trim() === ''} onClick={() => void settings.verifyEmailCode()}>
+              {t('common.confirm')}
+            </Button>
+          </ControlRow>
+        )}
+      </div>
+      <Feedback settings={settings} section="profile" />
+    </FormPanel>
+  );
+}
+
+function NotificationsPanel({ settings }: { settings: Settings }) {
+  const { t } = useProduct();
+  const { newsletter, announcements, busy } = settings;
+  return (
+    <FormPanel title={t('account.notifications')}>
+      <NotificationToggle
+        label={t('account.emailNewsletter')}
+        on={newsletter}
+        onToggle={() => settings.setNewsletter(!newsletter)}
+      />
+      <NotificationToggle
+        label={t('account.productAnnouncements')}
+        on={announcements}
+        onToggle={() => settings.setAnnouncements(!announcements)}
+      />
+      <Button
+        className="self-start"
+        busy={busy && settings.feedbackSection === 'notifications'}
+        disabled={busy}
+        onClick={() => void settings.savePreferences()}
+      >
+        {t('account.saveNotifications')}
+      </Button>
+      <Feedback settings={settings} section="notifications" />
+    </FormPanel>
+  );
+}
+
+/** How the last action ended, in the panel where it was started. */
+function Feedback({ settings, section }: { settings: Settings; section: Settings['feedbackSection'] }) {
+  const { t } = useProduct();
+  if (settings.feedbackSection !== section) return null;
+  return (
+    <>
+      {settings.error !== null && (
+        <p role="alert" className="text-danger">
+          {settings.error}
+        </p>
+      )}
+      {settings.saved && (
+        <p role="status" className="text-success">
+          {t('common.saved')}
+        </p>
+      )}
+    </>
+  );
+}

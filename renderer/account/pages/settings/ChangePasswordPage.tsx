@@ -1,0 +1,75 @@
+import { type FormEvent, useState } from 'react';
+import { useProduct } from '../../../app/core/product';
+import { Button, FormPanel, InputField } from '../../../app/ui';
+import { failureText } from '../failureText';
+import { passwordSchema } from './passwordSchema';
+
+export function ChangePasswordPage() {
+  const { auth, navigate, t } = useProduct();
+  const [currentPassword, setCurrentPassword] = useState('');
+  const [newPassword, setNewPassword] = useState('');
+  const [confirmation, setConfirmation] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!currentPassword || confirmation !== newPassword || !passwordSchema.safeParse(newPassword).success) {
+      return setError(t('auth.invalidPassword'));
+    }
+    setBusy(true);
+    setError(null);
+    try {
+      await auth.changePassword(currentPassword, newPassword);
+      navigate('settings');
+    } catch (reason) {
+      setError(failureText(reason, t('auth.passwordChangeFailed')));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <form className="max-w-xl" onSubmit={(event) => void submit(event)}>
+      <FormPanel title={t('account.changePassword')}>
+        <InputField
+          id="current-password"
+          type="password"
+          label={t('auth.currentPassword')}
+          autoComplete="current-password"
+          value={currentPassword}
+          onChange={({ target }) => setCurrentPassword(target.value)}
+        />
+        <InputField
+          id="new-password"
+          type="password"
+          label={t('auth.newPassword')}
+          autoComplete="new-password"
+          value={newPassword}
+          onChange={({ target }) => setNewPassword(target.value)}
+        />
+        <InputField
+          id="confirm-password"
+          type="password"
+          label={t('auth.confirmPassword')}
+          autoComplete="new-password"
+          value={confirmation}
+          onChange={({ target }) => setConfirmation(target.value)}
+        />
+        {error !== null && (
+          <p role="alert" className="text-danger">
+            {error}
+          </p>
+        )}
+        <div className="flex gap-2">
+          <Button type="submit" busy={busy} disabled={currentPassword === ''}>
+            {t('account.change')}
+          </Button>
+          <Button variant="ghost" onClick={() => navigate('settings')}>
+            {t('common.cancel')}
+          </Button>
+        </div>
+      </FormPanel>
+    </form>
+  );
+}

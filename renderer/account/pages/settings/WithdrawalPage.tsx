@@ -1,0 +1,76 @@
+import { type FormEvent, useState } from 'react';
+import { useProduct } from '../../../app/core/product';
+import { Button, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
+import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
+import { failureText } from '../failureText';
+
+export function WithdrawalPage() {
+  const { auth, navigate, t } = useProduct();
+  const [reason, setReason] = useState('');
+  const [email, setEmail] = useState('');
+  const [consent, setConsent] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!reason || !consent || busy) return;
+    setBusy(true);
+    setError(null);
+    try {
+      const session = await auth.getSession();
+      if (!session?.email || email.trim() !== session.email) setError(t('account.withdrawEmailMismatch'));
+      else await auth.withdraw(reason);
+    } catch (failure) {
+      setError(failureText(failure, t('account.withdrawFailed')));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <form noValidate className="max-w-xl" onSubmit={(event) => void submit(event)}>
+      <FormPanel title={t('account.withdraw')}>
+        <p className="text-danger">{t('account.withdrawWarning')}</p>
+        <div className="flex flex-col gap-1.5">
+          <label htmlFor="withdraw-reason" className="text-label font-bold">
+            {t('account.withdrawReason')}
+          </label>
+          <StringSelectBox
+            id="withdraw-reason"
+            ariaLabel={t('account.withdrawReason')}
+            placeholder={t('account.selectReason')}
+            value={reason}
+            options={WITHDRAWAL_REASONS.map((code) => ({ value: code, label: t(`account.withdrawReasons.${code}`) }))}
+            onChange={setReason}
+          />
+        </div>
+        <TextInput
+          type="email"
+          aria-label={t('account.confirmEmail')}
+          placeholder={t('account.confirmEmail')}
+          autoComplete="off"
+          value={email}
+          onChange={({ target }) => setEmail(target.value)}
+        />
+        <label className="flex items-center gap-2">
+          <input type="checkbox" checked={consent} onChange={({ target }) => setConsent(target.checked)} />
+          {t('account.withdrawConsent')}
+        </label>
+        {error !== null && (
+          <p role="alert" className="text-danger">
+            {error}
+          </p>
+        )}
+        <div className="flex gap-2">
+          <Button type="submit" variant="danger" busy={busy} disabled={!consent || reason === ''}>
+            {t('account.withdraw')}
+          </Button>
+          <Button variant="ghost" onClick={() => navigate('settings')}>
+            {t('common.cancel')}
+          </Button>
+        </div>
+      </FormPanel>
+    </form>
+  );
+}

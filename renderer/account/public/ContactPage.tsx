@@ -1,0 +1,144 @@
+import { useMutation } from '@tanstack/react-query';
+import { MessageCircle } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Controller } from 'react-hook-form';
+import { z } from 'zod';
+import { useSchemaForm } from '../../app/core/useSchemaForm';
+import { Button, CONTROL_SURFACE, classNames, SelectBox, TextInput } from '../../app/ui';
+import { FormAlert, FormDone } from '../signIn/formMessages';
+import { usePublicContext, usePublicText } from './publicContext';
+import { PublicPageHeading } from './publicPieces';
+
+const filled = (message: string) => z.string().trim().min(1, { error: message, abort: true });
+
+/** The messages are source texts. */
+const Inquiry = z.object({
+  category: filled('카테고리를 선택해주세요.'),
+  name: filled('이름을 입력해주세요.'),
+  email: filled('이메일을 입력해주세요.').regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/, '올바른 이메일 주소를 입력해주세요.'),
+  content: filled('문의 내용을 입력해주세요.'),
+});
+
+const CATEGORIES = [
+  { value: 'GENERAL', label: '일반' },
+  { value: 'TECHNICAL', label: '기술 지원' },
+  { value: 'OTHER', label: '기타' },
+];
+
+export function ContactPage() {
+  return (
+    <section className="quorvel-page-stack mx-auto w-full max-w-2xl">
+      <PublicPageHeading
+        icon={<MessageCircle />}
+        title="고객 문의"
+        description="도움이 필요하신가요? Quorvel team이 가능한 빨리 당신의 문의에 답변해드립니다."
+      />
+      <ContactForm />
+    </section>
+  );
+}
+
+function ContactForm() {
+  const { post } = usePublicContext();
+  const text = usePublicText();
+  const { control, register, handleSubmit, formState } = useSchemaForm(Inquiry, {
+    defaultValues: { category: '', name: '', email: '', content: '' },
+    // What was wrong stands until the next attempt.
+    reValidateMode: 'onSubmit',
+  });
+  const { errors } = formState;
+  // Fields that are empty come first.
+  const messages = Object.values(errors).sort(
+    (a, b) => Number(a.type !== 'too_small') - Number(b.type !== 'too_small'),
+  );
+  const sending = useMutation({ mutationFn: (inquiry: z.infer<typeof Inquiry>) => post('/inquiries', inquiry) });
+
+  return (
+    <form
+      noValidate
+      className="quorvel-panel quorvel-form-stack"
+      onSubmit={handleSubmit(
+        (inquiry) => {
+          if (!sending.isPending) sending.mutate(inquiry);
+        },
+        () => sending.reset(),
+      )}
+    >
+      <Field id="inquiry-category" label={text('카테고리')}>
+        <Controller
+          control={control}
+          name="category"
+          render={({ field }) => (
+            <SelectBox
+              id="inquiry-category"
+              ariaLabel={text('카테고리')}
+              placeholder={text('카테고리를 선택해주세요.')}
+              options={CATEGORIES}
+              translateLabel={text}
+              value={field.value}
+              onChange={field.onChange}
+              error={!!errors.category}
+            />
+          )}
+        />
+      </Field>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Field id="inquiry-name" label={text('성함')}>
+          <TextInput
+            {...register('name')}
+            id="inquiry-name"
+            autoComplete="name"
+            placeholder={text('이름을 입력해주세요.')}
+            aria-invalid={!!errors.name}
+          />
+        </Field>
+        <Field id="inquiry-email" label={text('이메일')}>
+          <TextInput
+            {...register('email')}
+            id="inquiry-email"
+            type="email"
+            autoComplete="email"
+            placeholder={text('이메일을 입력해주세요.')}
+            aria-invalid={!!errors.email}
+          />
+        </Field>
+      </div>
+      <Field id="inquiry-content" label={text('문의 내용')}>
+        <textarea
+          {...register('content')}
+          id="inquiry-content"
+          rows={10}
+          placeholder={text('문의 내용을 입력해주세요.')}
+          aria-invalid={!!errors.content}
+          className={classNames(CONTROL_SURFACE, 'resize-y px-3 py-2.5')}
+        />
+      </Field>
+      {messages.length > 0 && (
+        <div className="flex flex-col gap-1 text-label text-danger">
+          {messages.map(({ message = '' }) => (
+            <p key={message} role="alert">
+              {text(message)}
+            </p>
+          ))}
+        </div>
+      )}
+      {sending.isSuccess && <FormDone>{text('문의가 접수되었습니다.')}</FormDone>}
+      {sending.isError && <FormAlert>{text('문의 접수에 실패했습니다.')}</FormAlert>}
+      <Button type="submit" className="self-end" busy={sending.isPending} busyLabel={text('문의 접수 중...')}>
+        {text('문의')}
+      </Button>
+    </form>
+  );
+}
+
+/** The messages of this form stand together below its fields. */
+function Field({ id, label, children }: { id: string; label: string; children: ReactNode }) {
+  return (
+    <div className="flex flex-col gap-1.5">
+      <label htmlFor={id} className="text-label font-bold">
+        {label}
+      </label>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import { Image, PluginCardFrame } from '../../app/ui';
+
+interface PluginCardProps {
+  plugin: { title: string; description: string; iconUrl?: string; bannerUrl?: string };
+  /** In place of the plugin's own. */
+  icon?: ReactNode;
+  title?: ReactNode;
+  badge?: ReactNode;
+  actions?: ReactNode;
+}
+
+/** A plugin in a catalogue. */
+export function PluginCard({ plugin, icon, title = plugin.title, badge, actions }: PluginCardProps) {
+  const { description, iconUrl, bannerUrl } = plugin;
+  return (
+    <PluginCardFrame
+      background={
+        bannerUrl?.trim() && (
+          <Image src={bannerUrl} alt="" sizes="(max-width: 640px) 100vw, (max-width: 1024px) 50vw, 33vw" />
+        )
+      }
+      icon={icon ?? <CatalogueIcon src={iconUrl} />}
+      badge={badge}
+      title={title}
+      description={description}
+      actions={actions}
+    />
+  );
+}
+
+function CatalogueIcon({ src }: { src?: string }) {
+  if (!src) return <span aria-hidden className="size-10 rounded-xl bg-surface-muted" />;
+  return <Image src={src} alt="" width={40} height={40} className="size-10 rounded-xl object-cover" />;
+}

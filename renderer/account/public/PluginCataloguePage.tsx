@@ -1,0 +1,84 @@
+import type { QueryKey } from '@tanstack/react-query';
+import { Search } from 'lucide-react';
+import { Fragment, type ReactElement, type ReactNode, useState } from 'react';
+import { ContentState, ScrollStrip, SkeletonList, TextInput } from '../../app/ui';
+import { LoadFailure } from './LoadFailure';
+import { type CatalogItem, usePluginCatalogQuery } from './usePluginCatalogQuery';
+
+export interface PluginCataloguePageProps<Item extends CatalogItem> {
+  queryKey: QueryKey;
+  load(): Promise<{ plugins: Item[] }>;
+  /** The value '' stands for every category. */
+  categories: readonly { value: string; label: string }[];
+  /** Set where the category is kept outside the page; `renderCategory` then draws what changes it. */
+  selectedCategory?: string;
+  renderCategory?(category: { value: string; label: string }, selected: boolean): ReactElement;
+  labels: Record<'loading' | 'previous' | 'next' | 'search' | 'empty' | 'error' | 'retry', string>;
+  /** Above the categories. */
+  intro?: ReactNode;
+  renderCard(item: Item): ReactNode;
+  /** More tiles after the catalogue's, each with its key. They also show when the catalogue can't be loaded. */
+  extension?(category: string, search: string): readonly ReactElement[];
+}
+
+/** The plugins of a catalogue, by category and search. */
+export function PluginCataloguePage<Item extends CatalogItem>({
+  queryKey,
+  load,
+  categories,
+  selectedCategory,
+  renderCategory,
+  labels,
+  intro,
+  renderCard,
+  extension,
+}: PluginCataloguePageProps<Item>) {
+  const [ownCategory, setOwnCategory] = useState('');
+  const [search, setSearch] = useState('');
+  const category = selectedCategory ?? ownCategory;
+  const { query, items } = usePluginCatalogQuery({ queryKey, load, category, search });
+  const tiles = extension?.(category, search) ?? [];
+  const isEmpty = items.length + tiles.length === 0;
+
+  return (
+    <div className="quorvel-page-stack">
+      {intro}
+      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-3">
+        <ScrollStrip activeKey={category} previousLabel={labels.previous} nextLabel={labels.next}>
+          {categories.map(({ value, label }) => (
+            <Fragment key={value}>
+              {renderCategory?.({ value, label }, value === category) ?? (
+                <button type="button" aria-pressed={value === category} onClick={() => setOwnCategory(value)}>
+                  {label}
+                </button>
+              )}
+            </Fragment>
+          ))}
+        </ScrollStrip>
+        <div className="relative w-64 max-w-full">
+          <Search aria-hidden className="pointer-events-none absolute top-2 left-2.5 size-4 text-subtle" />
+          <TextInput
+            type="search"
+            size="sm"
+            className="pl-8"
+            aria-label={labels.search}
+            placeholder={labels.search}
+            value={search}
+            onChange={(event) => setSearch(event.target.value)}
+          />
+        </div>
+      </div>
+      <LoadFailure query={query} message={labels.error} retryLabel={labels.retry} />
+      {query.isPending && <SkeletonList kind="plugins" count={6} label={labels.loading} />}
+      {!query.isPending && !isEmpty && (
+        <div className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(min(100%,340px),1fr))] gap-4">
+          {items.map((item) => (
+            <Fragment key={item.id}>{renderCard(item)}</Fragment>
+          ))}
+          {tiles}
+        </div>
+      )}
+      {query.data && isEmpty && <ContentState state="empty" message={labels.empty} />}
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react';
+import { Skeleton, SkeletonStatus } from '../../app/ui';
+import { DATE_FORMAT_PRESETS, formatDate } from '../../text';
+import { PublicLink, PublicText, usePublicContext } from './publicContext';
+
+/** Small pieces that the public pages share. */
+
+interface PublicPageHeadingProps {
+  icon: ReactNode;
+  title: string;
+  description: string;
+}
+
+export function PublicPageHeading({ icon, title, description }: PublicPageHeadingProps) {
+  return (
+    <header className="flex items-center gap-4">
+      <span aria-hidden className="quorvel-icon-tile">
+        {icon}
+      </span>
+      <div className="min-w-0">
+        <h1>
+          <PublicText value={title} />
+        </h1>
+        <p className="text-muted">
+          <PublicText value={description} />
+        </p>
+      </div>
+    </header>
+  );
+}
+
+export function PublicDate({ value }: { value: string }) {
+  const { language } = usePublicContext();
+  return <time dateTime={value}>{formatDate(value, DATE_FORMAT_PRESETS.date, language)}</time>;
+}
+
+interface CategoryLinkProps {
+  href: string;
+  selected: boolean;
+  children: ReactNode;
+}
+
+/** One of the choices above a list, which the address remembers. */
+export function CategoryLink({ href, selected, children }: CategoryLinkProps) {
+  return (
+    <PublicLink className="quorvel-category-filter__item" href={href} aria-current={selected ? 'page' : undefined}>
+      {children}
+    </PublicLink>
+  );
+}
+
+export function PublicPageSkeleton({ label }: { label: string }) {
+  return (
+    <SkeletonStatus label={label}>
+      <div className="flex flex-col gap-6">
+        <Skeleton className="h-48 rounded-2xl" />
+        <Skeleton className="h-96 rounded-2xl" />
+      </div>
+    </SkeletonStatus>
+  );
+}

@@ -1,0 +1,82 @@
+/** The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads. */
+import { useState } from 'react';
+import { useProduct } from '../../app/core/product';
+import { AuthFormLayout, AuthFrame } from '../../app/ui';
+import { AuthLinkButton } from './AuthFormPage';
+import { EmailSignInForm } from './EmailSignInForm';
+import { ForgotPasswordForm } from './ForgotPasswordForm';
+import { FormAlert } from './formMessages';
+import { OneTimeCodePanel } from './OneTimeCodePanel';
+import { SignUpForm } from './SignUpForm';
+import { SocialSignInButtons } from './SocialSignInButtons';
+import { useBrowserSignIn } from './useBrowserSignIn';
+
+type Screen = 'login' | 'signup' | 'forgot';
+
+export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen }) {
+  const [screen, setScreen] = useState(initialScreen);
+  const goToSignIn = () => setScreen('login');
+  return (
+    <AuthFrame>
+      {screen === 'login' && <SignIn onSwitch={setScreen} />}
+      {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
+      {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
+    </AuthFrame>
+  );
+}
+
+function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
+  const { auth, t } = useProduct();
+  const browser = useBrowserSignIn();
+
+  const signIn = async (email: string, password: string) => {
+    await browser.reset();
+    await auth.signInWithEmail(email, password);
+  };
+
+  return (
+    <AuthFormLayout
+      title={t('auth.signIn')}
+      description={t('auth.continueTo')}
+      form={
+        <EmailSignInForm
+          signIn={signIn}
+          labels={{
+            email: t('auth.email'),
+            password: t('auth.password'),
+            submit: t('auth.signIn'),
+            pending: t('auth.signingIn'),
+            invalidEmail: t('auth.invalidEmail'),
+            requiredPassword: t('auth.passwordRequired'),
+          }}
+        />
+      }
+      navigation={
+        <>
+          <AuthLinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</AuthLinkButton>
+          <span aria-hidden className="text-line-strong">
+            |
+          </span>
+          <AuthLinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</AuthLinkButton>
+        </>
+      }
+      social={
+        <SocialSignInButtons
+          google={t('auth.continueWithGoogle')}
+          kakao={t('auth.continueWithKakao')}
+          onGoogle={() => browser.start('google')}
+          onKakao={() => browser.start('kakao')}
+          disabled={browser.busy}
+        />
+      }
+      extension={
+        <>
+          {browser.awaitsCode && (
+            <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
+          )}
+          {browser.error && <FormAlert>{browser.error}</FormAlert>}
+        </>
+      }
+    />
+  );
+}

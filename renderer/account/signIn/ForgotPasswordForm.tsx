@@ -1,0 +1,41 @@
+import { useMutation } from '@tanstack/react-query';
+import { z } from 'zod';
+import { useProduct } from '../../app/core/product';
+import { useSchemaForm } from '../../app/core/useSchemaForm';
+import { Button, InputField } from '../../app/ui';
+import { failureText } from '../pages/failureText';
+import { AuthFormPage } from './AuthFormPage';
+import { emailSchema } from './credentialRules';
+import { FormAlert, FormDone } from './formMessages';
+
+const recoverySchema = z.object({ email: emailSchema });
+
+export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
+  const { auth, t } = useProduct();
+  const { register, handleSubmit, formState } = useSchemaForm(recoverySchema, { defaultValues: { email: '' } });
+  const recovery = useMutation({
+    mutationFn: ({ email }: z.infer<typeof recoverySchema>) => auth.sendTemporaryPassword(email),
+  });
+
+  return (
+    <AuthFormPage title={t('auth.forgotPassword')} onBack={onBack}>
+      {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
+      <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => recovery.mutate(values))}>
+        <InputField
+          {...register('email')}
+          type="email"
+          autoComplete="email"
+          label={t('auth.email')}
+          disabled={recovery.isSuccess}
+          error={formState.errors.email && t('auth.invalidEmail')}
+        />
+        {recovery.isError && <FormAlert>{failureText(recovery.error, t('auth.passwordRecoveryFailed'))}</FormAlert>}
+        {!recovery.isSuccess && (
+          <Button type="submit" busy={recovery.isPending}>
+            {t('auth.sendTemporaryPassword')}
+          </Button>
+        )}
+      </form>
+    </AuthFormPage>
+  );
+}

@@ -1,0 +1,59 @@
+import { useEffect, useRef, useState } from 'react';
+import { useProduct } from '../../app/core/product';
+import type { OAuthProvider } from '../auth/authService';
+import { failureText } from '../pages/failureText';
+
+/**
+ * A sign-in that the system's browser carries out. It ends by itself, or with the code that the browser shows; either
+ * way the session changes and the screen goes away. What an attempt reports after it was given up is dropped.
+ */
+export function useBrowserSignIn() {
+  const { auth, t } = useProduct();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [awaitsCode, setAwaitsCode] = useState(false);
+  const attempt = useRef(0);
+
+  useEffect(
+    () => () => {
+      attempt.current += 1;
+      auth.cancelNativeSignIn?.().catch(() => {});
+    },
+    [auth],
+  );
+
+  const run = async (action: (isCurrent: () => boolean) => Promise<unknown>) => {
+    const own = attempt.current;
+    const isCurrent = () => attempt.current === own;
+    setBusy(true);
+    setError(null);
+    try {
+      await action(isCurrent);
+    } catch (failure) {
+      if (isCurrent()) setError(failureText(failure, t('auth.signInFailed')));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return {
+    busy,
+    error,
+    /** Whether the browser's page is open, so that there may be a code to paste. */
+    awaitsCode,
+    start(provider: OAuthProvider) {
+      attempt.current += 1;
+      return run(async (isCurrent) => {
+        await auth.beginOAuthSignIn(provider, (message) => isCurrent() && setError(message));
+        if (isCurrent()) setAwaitsCode(true);
+      });
+    },
+    complete: (code: string) => run(() => auth.completeNativeSignIn(code)),
+    async reset() {
+      attempt.current += 1;
+      setAwaitsCode(false);
+      setError(null);
+      await auth.cancelNativeSignIn?.();
+    },
+  };
+}

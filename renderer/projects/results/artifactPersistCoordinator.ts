@@ -1,0 +1,76 @@
+import { createId } from '../../app/core/ids';
+import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import { workspaceTabOf } from '../../app/core/routes/workspaceTabs';
+import { parseArtifact } from '../model/artifact';
+import { joinPath } from '../model/files/paths';
+import type { PersistPolicy } from '../model/pluginDefinition';
+import type { PersistArtifactRequest, PersistArtifactResult, PersistCoordinator } from '../model/projectServices';
+import { newAudit, nowIso } from '../model/recordValues';
+import type { ArtifactRepository } from '../model/repositories';
+import { localRoot } from './localRoot';
+import { writeNewFile } from './writeNewFile';
+
+interface Ports {
+  scopedFs: ScopedFileSystem;
+  artifacts: Pick<ArtifactRepository, 'save'>;
+}
+
+/** Saves one output of a plugin at a time: its file first, then the record that tells where the file is. */
+export class ArtifactPersistCoordinator implements PersistCoordinator {
+  constructor(private readonly ports: Ports) {}
+
+  allowsAutoPersist(policy: PersistPolicy): boolean {
+    return policy === 'immediate';
+  }
+
+  requiresExplicitSave(policy: PersistPolicy): boolean {
+    return policy === 'explicit_save' || policy === 'snapshot_session';
+  }
+
+  resolveDestinationDir({
+    project,
+    plugin,
+    destination,
+  }: Pick<PersistArtifactRequest, 'project' | 'plugin' | 'destination'>): string | null {
+    if (destination.kind === 'custom') return destination.dir ?? null;
+    const root = localRoot(project);
+    return root && joinPath(root, workspaceTabOf(plugin.category, plugin.pluginType));
+  }
+
+  async persistArtifact(request: PersistArtifactRequest): Promise<PersistArtifactResult> {
+    const { project, plugin, fieldKey, kind, label, sourceUrl, fileName, metadata } = request;
+    const folder = this.resolveDestinationDir(request);
+    if (!folder && request.destination.kind === 'plugin') {
+      throw new Error('Saving to the project requires a local project. Choose a folder instead.');
+    }
+    const writtenPath = folder ? await this.writeFile(folder, request) : null;
+    const artifact = parseArtifact({
+      schemaVersion: 1,
+      id: createId('art'),
+      projectId: project.id,
+      pluginType: plugin.pluginType,
+      fieldKey,
+      kind,
+      label,
+      ref: writtenPath === null ? { type: 'mock', value: sourceUrl } : { type: 'local_path', value: writtenPath },
+      metadata: { ...metadata, ...(folder && { downloadDirectory: folder }), sourceUrl, fileName },
+      audit: newAudit(),
+    });
+    return { artifact: await this.ports.artifacts.save(artifact), writtenPath };
+  }
+
+  private writeFile(folder: string, request: PersistArtifactRequest): Promise<string> {
+    const { fieldKey, sourceUrl, textContents, fileName, plugin } = request;
+    const { scopedFs } = this.ports;
+    return writeNewFile(scopedFs, { folder, name: fileName }, async (path) => {
+      if (textContents !== undefined) await scopedFs.writeTextFile(path, textContents);
+      else if (/^https?:/i.test(sourceUrl)) await scopedFs.downloadToFile(sourceUrl, path);
+      else {
+        const { pluginType } = plugin;
+        const placeholder = { quorvelPlaceholder: true, pluginType, fieldKey, sourceUrl, savedAt: nowIso() };
+        await scopedFs.writeTextFile(path, JSON.stringify(placeholder, null, 2));
+      }
+      return path;
+    });
+  }
+}

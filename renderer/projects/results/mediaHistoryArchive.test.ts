@@ -1,0 +1,232 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import type { GenerationContext } from '../model/generationContext';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
+import { createProject, type Project, withProjectSettings } from '../model/project';
+import { MediaHistoryArchive } from './mediaHistoryArchive';
+import { mediaHistoryRevisionStore } from './mediaHistoryRevisionStore';
+import { MemoryMediaHistory } from './memoryMediaHistory';
+
+const FOLDER = '/p/Sky/.quorvel/plugins/image.artwork';
+const MANIFEST = `${FOLDER}/history.json`;
+const STEM = '/p/Sky/2d/ART_GENERATOR_2026-06-18_14-20-00';
+
+const local = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky/' });
+const context: GenerationContext = {
+  projectId: local.id,
+  pluginType: 'image.artwork',
+  category: 'image',
+  pluginName: 'Artwork',
+};
+
+const output = (n: number, given: Partial<MediaHistoryOutput> = {}): MediaHistoryOutput => ({
+  id: `out_${n}`,
+  name: `image ${n}.PNG`,
+  kind: 'image',
+  seed: '',
+  aspect: '1:1',
+  url: `https://x/${n}.webp`,
+  ...given,
+});
+
+const entry = (outputs: MediaHistoryOutput[], given: Partial<MediaHistoryEntry> = {}): MediaHistoryEntry => ({
+  id: 'msg_1',
+  createdAt: '2026-06-18T14:20:00',
+  inputs: { prompt: 'a hero', referenceCount: 0, dropdowns: {}, curation: {} },
+  outputs,
+  creditCost: 4,
+  ...given,
+});
+
+let disk: FaultyFileSystem;
+let project: Project;
+let archive: MediaHistoryArchive;
+const openArchive = () => new MediaHistoryArchive({ fs: disk, projects: { getById: async () => project } });
+const resultFiles = () =>
+  Object.keys(disk.texts())
+    .filter((path) => !path.includes('/.quorvel/'))
+    .sort();
+const listedIds = async () => (await openArchive().listEntries(context)).map(({ id }) => id);
+
+beforeEach(() => {
+  disk = new FaultyFileSystem();
+  project = local;
+  archive = openArchive();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+describe('archiveEntry', () => {
+  it('saves each result once, and again when its file is gone', async () => {
+    const download = vi.spyOn(disk, 'downloadToFile');
+    const given = entry([output(1), output(2)]);
+    const archived = await archive.archiveEntry(context, given);
+    expect(resultFiles()).toEqual([`${STEM}_1.png`, `${STEM}_2.png`]);
+    expect(archived.outputs[1]).toMatchObject({
+      name: 'ART_GENERATOR_2026-06-18_14-20-00_2.png',
+      localPath: `${STEM}_2.png`,
+    });
+
+    await archive.archiveEntry(context, given);
+    expect(download).toHaveBeenCalledTimes(2);
+    await disk.delete(`${STEM}_2.png`);
+    expect(await archive.archiveEntry(context, given)).toEqual(archived);
+    expect(download.mock.calls.slice(2)).toEqual([['https://x/2.webp', `${STEM}_2.png`]]);
+    expect(await archive.listEntries(context)).toEqual([archived]);
+  });
+
+  it('numbers results only among several, by their place among all outputs', async () => {
+    await disk.writeTextFile(`${STEM}.png`, 'taken');
+    await archive.archiveEntry(context, entry([output(1)]));
+    const code = { kind: 'sound_code', url: undefined, code: 'play()' } as const;
+    await archive.archiveEntry(context, entry([output(1, { url: undefined })], { id: 'edit_1' }));
+    await archive.archiveEntry(
+      context,
+      entry([output(1, { url: undefined }), output(2, code), output(3, { name: 'x' })], { id: 'msg_2' }),
+    );
+    expect(resultFiles()).toEqual([`${STEM} (2).png`, `${STEM}.png`, `${STEM}_2.js`, `${STEM}_3.webp`].sort());
+    expect(disk.texts()[`${STEM}_2.js`]).toBe('play()');
+    expect(await listedIds()).toEqual(['msg_2', 'edit_1', 'msg_1']);
+  });
+
+  it('marks what could not be saved, and saves it the next time', async () => {
+    vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('Download failed (404): https://x/1.webp'));
+    const failed = await archive.archiveEntry(context, entry([output(1)]));
+    expect(failed.outputs[0]).toMatchObject({ name: `${STEM.slice(10)}.png`, saveError: 'local-save-failed' });
+    const saved = await archive.archiveEntry(context, failed);
+    expect(saved.outputs[0]).toMatchObject({ localPath: `${STEM}.png`, saveError: undefined });
+  });
+
+  it('copies reference images, whatever they and their entry are called', async () => {
+    project = withProjectSettings(local, { autoSaveResults: false });
+    const files = [new File(['a'], '../a.png'), new File(['b'], 'b.png')];
+    const archived = await archive.archiveEntry(context, entry([output(1)], { id: '..' }), files);
+    expect(archived.inputs.references).toEqual([
+      { name: '../a.png', localPath: `${FOLDER}/references/untitled/1_.._a.png` },
+      { name: 'b.png', localPath: `${FOLDER}/references/untitled/2_b.png` },
+    ]);
+    expect(resultFiles()).toEqual([]);
+    expect(archived.outputs[0]?.localPath).toBeUndefined();
+    expect((await archive.archiveEntry(context, entry([], { id: '..' }))).inputs.references).toHaveLength(2);
+
+    await archive.removeEntry(context, '..');
+    expect(Object.keys(disk.texts())).toEqual([MANIFEST]);
+  });
+
+  it('loses no earlier entry, wherever it is cut off', async () => {
+    for (let changes = 0, finished = false; !finished; changes += 1) {
+      disk = new FaultyFileSystem();
+      await openArchive().archiveEntry(context, entry([output(1)]));
+      disk.stopAfter(changes, { torn: true });
+      await openArchive()
+        .archiveEntry(context, entry([output(2)], { id: 'msg_2' }), [new File(['a'], 'a.png')])
+        .catch(() => {});
+      finished = !disk.hasStopped;
+      disk.restart();
+      expect(await listedIds()).toEqual(finished ? ['msg_2', 'msg_1'] : ['msg_1']);
+      expect(disk.texts()[`${STEM}.png`]).toBe('mock-download:https://x/1.webp');
+    }
+  });
+});
+
+describe('the history file', () => {
+  it('takes the changes of a project in turn', async () => {
+    const { revision } = mediaHistoryRevisionStore.getState();
+    await Promise.all(['a', 'b', 'c'].map((id) => archive.archiveEntry(context, entry([output(1)], { id }))));
+    expect(await listedIds()).toEqual(['c', 'b', 'a']);
+    expect(mediaHistoryRevisionStore.getState().revision).toBe(revision + 3);
+  });
+
+  it('is continued from the folder of the older work channel', async () => {
+    const legacy = '/p/Sky/.quorvel/workchannels/wc_1/history.json';
+    const text = JSON.stringify({ schemaVersion: 1, entries: [entry([], { id: 'old' })] });
+    await disk.writeTextFile(legacy, text);
+    const older = { ...context, legacyWorkChannelId: 'wc_1' };
+    await archive.archiveEntry(older, entry([]));
+    expect((await archive.listEntries(older)).map(({ id }) => id)).toEqual(['msg_1', 'old']);
+    expect(disk.texts()[legacy]).toBe(text);
+  });
+
+  it('is moved aside when it can not be understood, and left alone when it can not be reached', async () => {
+    await disk.writeTextFile(MANIFEST, '{"schemaVersion":2,"entries":[]}');
+    expect(await archive.listEntries(context)).toEqual([]);
+    expect(console.warn).toHaveBeenCalledWith(
+      `Unreadable history manifest at ${MANIFEST}; starting fresh.`,
+      expect.anything(),
+    );
+    await archive.archiveEntry(context, entry([]));
+    expect(Object.values(disk.texts())).toContain('{"schemaVersion":2,"entries":[]}');
+
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
+    await expect(archive.archiveEntry(context, entry([], { id: 'msg_2' }))).rejects.toThrow('EBUSY');
+    await expect(archive.archiveEntry(context, entry([], { creditCost: Number.NaN }))).rejects.toThrow();
+    expect(await listedIds()).toEqual(['msg_1']);
+  });
+});
+
+describe('single outputs', () => {
+  it('are added to their entry, with their file', async () => {
+    await archive.archiveEntry(context, entry([output(1)]));
+    await archive.archiveEntry(context, entry([], { id: 'msg_2' }));
+    const added = await archive.appendOutput(context, 'msg_1', output(2, { name: 'hero.fbx' }));
+    expect(added).toMatchObject({ name: 'hero.fbx', localPath: '/p/Sky/2d/hero.fbx' });
+    vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('offline'));
+    expect(await archive.appendOutput(context, 'msg_1', output(3))).toEqual(output(3));
+    const [, changed] = await archive.listEntries(context);
+    expect(changed?.outputs.map(({ id }) => id)).toEqual(['out_1', 'out_2', 'out_3']);
+
+    const before = disk.texts();
+    expect(await archive.appendOutput(context, 'msg_9', output(4))).toEqual(output(4));
+    expect(disk.texts()).toEqual(before);
+  });
+
+  it('are saved when people ask for it, and recorded with their entry', async () => {
+    project = withProjectSettings(local, { autoSaveResults: false });
+    const code = { kind: 'sound_code', url: undefined, code: 'play()' } as const;
+    const given = entry([output(1, { saveError: 'local-save-failed' }), output(2, { ...code, name: 'beat' })]);
+    const saved = await archive.downloadOutput(context, given.outputs[0] ?? output(1), given);
+    expect(saved).toMatchObject({ name: 'image 1.PNG', localPath: '/p/Sky/2d/image 1.PNG', saveError: undefined });
+    await archive.downloadOutput(context, output(2, { ...code, name: 'beat' }), given);
+    await archive.downloadOutput(context, output(3, { ...code, name: 'result_42.js' }));
+    await archive.downloadOutput(context, output(3, { name: 'hero' }));
+    expect(resultFiles()).toEqual(['beat.js', 'hero.webp', 'image 1.PNG', 'result_42.js'].map((n) => `/p/Sky/2d/${n}`));
+    const [recorded] = await archive.listEntries(context);
+    expect(recorded?.outputs.map(({ localPath }) => localPath)).toEqual(['/p/Sky/2d/image 1.PNG', '/p/Sky/2d/beat.js']);
+
+    vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('offline'));
+    await expect(archive.downloadOutput(context, output(1), given)).rejects.toThrow('offline');
+  });
+
+  it('never share a file', async () => {
+    const save = (text: string) => archive.saveOutputFile(context, 'sheet.png', new TextEncoder().encode(text));
+    expect(await Promise.all([save('a'), save('b')])).toEqual(['/p/Sky/2d/sheet.png', '/p/Sky/2d/sheet (2).png']);
+    expect(disk.texts()).toEqual({ '/p/Sky/2d/sheet.png': 'a', '/p/Sky/2d/sheet (2).png': 'b' });
+  });
+});
+
+it('leaves everything as it is for a project without a folder', async () => {
+  project = createProject({ name: 'Cloud' });
+  const given = entry([output(1)]);
+  expect(await archive.archiveEntry(context, given)).toBe(given);
+  expect(await archive.downloadOutput(context, output(1), given)).toEqual(output(1));
+  expect(await archive.saveOutputFile(context, 'a', new Uint8Array())).toBeNull();
+  expect(await archive.listEntries(context)).toEqual([]);
+  await archive.removeEntry(context, 'msg_1');
+  expect(disk.changes).toEqual([]);
+});
+
+it('keeps the history in memory without the desktop shell', async () => {
+  const history = new MemoryMediaHistory();
+  await history.archiveEntry(context, entry([]));
+  await history.archiveEntry(context, entry([], { id: 'msg_2' }));
+  await history.archiveEntry(context, entry([output(1)]));
+  await history.appendOutput(context, 'msg_1', output(2));
+  const listed = await history.listEntries(context);
+  expect(listed.map(({ id, outputs }) => [id, outputs.length])).toEqual([
+    ['msg_1', 2],
+    ['msg_2', 0],
+  ]);
+  await history.removeEntry(context, 'msg_1');
+  expect(await history.listEntries(context)).toHaveLength(1);
+  expect(await history.listEntries({ ...context, pluginType: 'sound.bgm' })).toEqual([]);
+});

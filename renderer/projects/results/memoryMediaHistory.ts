@@ -1,0 +1,52 @@
+import type { GenerationContext } from '../model/generationContext';
+import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
+import { mediaHistoryRevisionStore } from './mediaHistoryRevisionStore';
+
+/** The histories of a page without the desktop shell: they last as long as the page, and no file is saved. */
+export class MemoryMediaHistory implements MediaHistory {
+  private readonly histories = new Map<string, MediaHistoryEntry[]>();
+
+  async listEntries(context: GenerationContext): Promise<MediaHistoryEntry[]> {
+    return this.histories.get(keyOf(context)) ?? [];
+  }
+
+  async archiveEntry(context: GenerationContext, entry: MediaHistoryEntry): Promise<MediaHistoryEntry> {
+    await this.change(context, (entries) => [entry, ...entries.filter(({ id }) => id !== entry.id)]);
+    return entry;
+  }
+
+  async appendOutput(
+    context: GenerationContext,
+    entryId: string,
+    output: MediaHistoryOutput,
+  ): Promise<MediaHistoryOutput> {
+    await this.change(context, (entries) =>
+      entries.map((entry) => (entry.id === entryId ? { ...entry, outputs: [...entry.outputs, output] } : entry)),
+    );
+    return output;
+  }
+
+  async downloadOutput(_context: GenerationContext, output: MediaHistoryOutput): Promise<MediaHistoryOutput> {
+    return output;
+  }
+
+  async saveOutputFile(): Promise<null> {
+    return null;
+  }
+
+  async removeEntry(context: GenerationContext, entryId: string): Promise<void> {
+    await this.change(context, (entries) => entries.filter(({ id }) => id !== entryId));
+  }
+
+  private async change(
+    context: GenerationContext,
+    changed: (entries: MediaHistoryEntry[]) => MediaHistoryEntry[],
+  ): Promise<void> {
+    this.histories.set(keyOf(context), changed(await this.listEntries(context)));
+    mediaHistoryRevisionStore.getState().bump();
+  }
+}
+
+function keyOf({ projectId, pluginType }: GenerationContext): string {
+  return `${projectId}:${pluginType}`;
+}

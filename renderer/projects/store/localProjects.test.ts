@@ -1,0 +1,284 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { gate } from '../../app/core/testing/gate';
+import { createFolder } from '../model/folder';
+import { createProject, type Project, withProjectDetails } from '../model/project';
+import { createWorkChannelRecord, type NewWorkChannel } from '../model/workChannel';
+import { createLocalRepositories } from './localRepositories';
+import { TestDisk } from './testing/testDisk';
+
+const INDEX = '/mock/userData/quorvel.projects.index.json';
+
+let disk: TestDisk;
+let app: ReturnType<typeof createLocalRepositories>;
+let sky: Project;
+
+const localProject = (rootPath: string) =>
+  createProject({ name: rootPath.replace(/.*\//, ''), storageMode: 'local', quorvelRootPath: rootPath });
+
+const restart = () => {
+  disk.restart();
+  app = createLocalRepositories(disk);
+};
+
+const names = async () => (await app.projects.list()).map(({ name }) => name);
+
+const open = (folder: string) => {
+  disk.picked = folder;
+  return app.desktopProjectOps.openLocalProjectFolder();
+};
+
+beforeEach(async () => {
+  disk = new TestDisk();
+  disk.picked = '/games';
+  await disk.selectDirectory();
+  app = createLocalRepositories(disk);
+  sky = await app.projects.save(localProject('/games/Sky'));
+});
+
+describe('the list of projects', () => {
+  it('keeps each project in its place, whatever is saved', async () => {
+    await app.projects.save(localProject('/games/Moon'));
+    await app.projects.save(withProjectDetails(sky, { name: 'Sky 2' }));
+    restart();
+    expect(await names()).toEqual(['Sky 2', 'Moon']);
+    expect(disk.json('/games/Sky/.quorvel/project.json')).toMatchObject({ name: 'Sky 2', managedRoot: true });
+    await expect(app.projects.save({ ...sky, quorvelRootPath: undefined })).rejects.toThrow(
+      'LocalProjectRepository.save requires project.quorvelRootPath.',
+    );
+    await expect(app.projects.save({ ...sky, name: '' })).rejects.toThrow();
+    restart();
+    expect(await names()).toEqual(['Sky 2', 'Moon']);
+  });
+
+  it.each<[string, () => unknown, () => unknown]>([
+    ['missing', () => disk.rename('/games/Sky', '/games/Away'), () => disk.rename('/games/Away', '/games/Sky')],
+    ['refused by the host', () => Object.assign(disk, { unplugged: '/games/Sky' }), () => (disk.unplugged = null)],
+  ])('leaves out a project whose disk is unplugged, until it is back: %s', async (_, unplug, plug) => {
+    await app.projects.save(localProject('/games/Moon'));
+    restart();
+    disk.picked = '/games';
+    await disk.selectDirectory();
+    await unplug();
+    const before = disk.texts();
+    expect(await names()).toEqual(['Moon']);
+    expect(await app.projects.getById(sky.id)).toBeNull();
+    await expect(app.projects.save(sky)).rejects.toThrow('/games/Sky');
+    await expect(app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }))).rejects.toThrow('/games/Sky');
+    expect(disk.texts()).toEqual(before);
+    await plug();
+    expect(await names()).toEqual(['Sky', 'Moon']);
+    expect(await app.projects.save(sky)).toEqual(sky);
+  });
+
+  it('gives the place of a vanished project to the one that is made there', async () => {
+    await disk.delete('/games/Sky');
+    await app.projects.save(localProject('/games/Sky'));
+    expect(await names()).toEqual(['Sky']);
+    await expect(app.projects.save(sky)).rejects.toThrow('The folder holds another project: /games/Sky');
+  });
+
+  it('starts anew from a file that it can not understand, and keeps that file', async () => {
+    for (const text of [
+      '{',
+      '{"schemaVersion":2,"projects":[]}',
+      '{"schemaVersion":1,"projects":[{"rootPath":"/a"}]}',
+    ]) {
+      await disk.writeTextFile(INDEX, text);
+      restart();
+      expect(await names()).toEqual([]);
+      await open('/games/Sky');
+      expect(await names()).toEqual(['Sky']);
+      expect(Object.values(disk.texts())).toContain(text);
+    }
+  });
+
+  it('is not taken for empty when it can not be reached', async () => {
+    restart();
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
+    await expect(app.projects.list()).rejects.toThrow('EBUSY');
+    expect(await names()).toEqual(['Sky']);
+  });
+});
+
+describe('a project', () => {
+  it('is read from its folder, or from the list when its record is damaged', async () => {
+    const renamed = { ...sky, name: 'Renamed elsewhere' };
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(renamed));
+    expect(await app.projects.getById(sky.id)).toEqual(renamed);
+    expect(await names()).toEqual(['Renamed elsewhere']);
+    const changes = disk.changes.length;
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', '{');
+    expect(await app.projects.getById(sky.id)).toEqual(renamed);
+    expect(disk.changes).toHaveLength(changes + 1);
+  });
+
+  it('does not come back into the list by a read or a save that was under way', async () => {
+    const { passed, open: goOn } = gate();
+    vi.spyOn(disk, 'exists').mockImplementationOnce(async () => {
+      await passed;
+      return true;
+    });
+    const pending = [app.projects.getById(sky.id), app.projects.delete(sky.id), app.projects.save(sky)];
+    const settled = Promise.allSettled(pending);
+    goOn();
+    expect((await settled).map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled', 'rejected']);
+    expect(await names()).toEqual([]);
+    expect(await disk.exists('/games/Sky')).toBe(false);
+  });
+
+  it('is only deleted with its folder when the folder is its own', async () => {
+    const record = '/games/Sky/.quorvel/project.json';
+    const refusal = 'Project ownership could not be verified. The folder was not deleted.';
+    for (const foreign of ['{', { ...sky, id: 'prj_other' }, { ...sky, quorvelRootPath: '/games/Skyline' }]) {
+      await disk.writeTextFile(record, JSON.stringify(foreign));
+      const before = disk.texts();
+      await expect(app.projects.delete(sky.id)).rejects.toThrow(refusal);
+      expect(disk.texts()).toEqual(before);
+    }
+
+    await disk.writeTextFile(record, JSON.stringify({ ...sky, quorvelRootPath: '\\games\\SKY\\' }));
+    await disk.writeTextFile('/games/Sky/2d/hero.png', 'picture');
+    await app.projects.save(localProject('/games/Sky/Inner'));
+    await app.projects.delete(sky.id);
+    expect(Object.keys(disk.below('/games/Sky'))).toEqual(['2d/hero.png', 'Inner/.quorvel/project.json']);
+    expect(await names()).toEqual(['Inner']);
+  });
+
+  it('leaves the list alone when its folder is gone', async () => {
+    await disk.delete('/games/Sky');
+    await app.projects.delete(sky.id);
+    expect(disk.json(INDEX)).toEqual({ schemaVersion: 1, projects: [] });
+  });
+});
+
+describe('opening a folder', () => {
+  it('adds a moved folder under its new place, as one that the user made', async () => {
+    await app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }));
+    await disk.rename('/games/Sky', '/games/Old/Sky');
+    const folderId = (await app.folders.listByProject(sky.id))[0]?.id;
+    await disk.delete(`/games/Old/Sky/.quorvel/folders/${folderId}.json`);
+
+    const moved = { ...sky, quorvelRootPath: '/games/Old/Sky', managedRoot: false };
+    expect(await open('/games/Old/Sky')).toEqual(moved);
+    expect(await app.folders.listByProject(sky.id)).toEqual([]);
+    expect(disk.json('/games/Old/Sky/.quorvel/project.json')).toEqual(moved);
+    expect(disk.json(INDEX)).toEqual({ schemaVersion: 1, projects: [{ project: moved, rootPath: '/games/Old/Sky' }] });
+
+    // A screen may still hold the record from before.
+    expect(await app.projects.save(sky)).toEqual(moved);
+    await disk.writeTextFile('/games/Old/Sky/2d/hero.png', 'picture');
+    await app.projects.delete(sky.id);
+    expect(disk.below('/games/Old/Sky')).toEqual({ '2d/hero.png': 'picture' });
+  });
+
+  it('moves the record of an earlier version, and refuses a folder without any', async () => {
+    const { quorvelRootPath: _, ...old } = { ...sky, id: 'prj_old', schemaVersion: 1, localRootPath: '/games/Old' };
+    await disk.writeTextFile('/games/Old/quorvel.project.json', JSON.stringify(old));
+    expect(await open('/games/Old')).toMatchObject({ id: 'prj_old', schemaVersion: 2, quorvelRootPath: '/games/Old' });
+    expect(Object.keys(disk.below('/games/Old'))).toEqual(['.quorvel/project.json']);
+
+    await disk.mkdir('/games/Empty');
+    const before = disk.texts();
+    await expect(open('/games/Empty')).rejects.toThrow(
+      'No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.',
+    );
+    expect(disk.texts()).toEqual(before);
+    disk.picked = null;
+    expect(await app.desktopProjectOps.openLocalProjectFolder()).toBeNull();
+  });
+});
+
+describe('folders and work channels', () => {
+  const channel = (name: string, given: Partial<NewWorkChannel> = {}) =>
+    createWorkChannelRecord({
+      projectId: sky.id,
+      folderId: null,
+      name,
+      category: 'image',
+      pluginType: 'image.artwork',
+      inputMode: 'prompt_only',
+      ...given,
+    });
+
+  it('have directories with their own free names', async () => {
+    await disk.mkdir('/games/Sky/sound');
+    const saved = await Promise.all(
+      ['Art', 'Art', 'sound', '.Quorvel', '?'].map((name) => app.workChannels.save(channel(name))),
+    );
+    expect(saved.map(({ channelMirrorPath }) => channelMirrorPath)).toEqual([
+      'Art',
+      'Art (2)',
+      'sound (2)',
+      'untitled',
+      'untitled (2)',
+    ]);
+    const [, second] = saved;
+    if (!second) throw new Error();
+    await disk.writeTextFile('/games/Sky/Art (2)/a.png', 'picture');
+    expect(await app.workChannels.save(second)).toEqual(second);
+    expect(await app.workChannels.save({ ...second, name: 'Tree' })).toMatchObject({ channelMirrorPath: 'Tree' });
+    expect(await disk.readTextFile('/games/Sky/Tree/a.png')).toBe('picture');
+
+    restart();
+    expect(await app.workChannels.getById(second.id)).toBeNull();
+    expect(await app.workChannels.listAtProjectRoot(sky.id)).toHaveLength(5);
+    expect(await app.workChannels.getById(second.id)).toMatchObject({ name: 'Tree' });
+    await app.workChannels.delete(second.id);
+    expect(await disk.exists('/games/Sky/Tree')).toBe(false);
+    expect(await app.workChannels.listByProject(sky.id)).toHaveLength(4);
+  });
+
+  it('move with the folder that they are in', async () => {
+    const save = (name: string, parentFolderId: string | null = null) =>
+      app.folders.save(createFolder({ projectId: sky.id, name, parentFolderId }));
+    const bosses = await save('Bosses');
+    const fire = await save('Fire', bosses.id);
+    const red = await save('Red', fire.id);
+    expect(red.diskPath).toBe('Bosses/Fire/Red');
+    const old = { ...channel('Old'), channelMirrorPath: 'Bosses/Fire/Old' };
+    await disk.writeTextFile(`/games/Sky/.quorvel/workchannels/${old.id}/channel.json`, JSON.stringify(old));
+    await disk.writeTextFile('/games/Sky/Bosses/Fire/Old/a.png', 'picture');
+
+    await app.folders.save({ ...fire, name: 'Ice', parentFolderId: null });
+    restart();
+    expect((await app.folders.listByProject(sky.id)).map(({ diskPath }) => diskPath)).toEqual([
+      'Bosses',
+      'Ice',
+      'Ice/Red',
+    ]);
+    expect(await disk.exists('/games/Sky/Ice/Red')).toBe(true);
+    expect(await app.workChannels.listByProject(sky.id)).toMatchObject([{ channelMirrorPath: 'Ice/Old' }]);
+    await app.workChannels.save(old);
+    expect(await disk.readTextFile('/games/Sky/Old/a.png')).toBe('picture');
+  });
+
+  it('never lead out of the project, whatever a received record says', async () => {
+    await disk.writeTextFile('/games/notes.txt', 'notes');
+    for (const channelMirrorPath of ['..', '../notes.txt', '.quorvel', 'a/../../notes.txt']) {
+      const foreign = { ...channel('Trap'), channelMirrorPath };
+      await disk.writeTextFile(`/games/Sky/.quorvel/workchannels/${foreign.id}/channel.json`, JSON.stringify(foreign));
+    }
+    for (const { id } of await app.workChannels.listByProject(sky.id)) await app.workChannels.delete(id);
+    expect(Object.keys(disk.below('/games'))).toEqual(['Sky/.quorvel/project.json', 'notes.txt']);
+  });
+
+  it('are read once, and again after a failure', async () => {
+    await app.workChannels.save(channel('Art'));
+    restart();
+    const listDir = vi.spyOn(disk, 'listDir').mockRejectedValueOnce(new Error('EBUSY'));
+    const failed = [app.workChannels.listByProject(sky.id), app.workChannels.listByProject(sky.id)];
+    expect((await Promise.allSettled(failed)).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+    const read = [app.workChannels.listByProject(sky.id), app.workChannels.listByProject(sky.id)];
+    expect((await Promise.all(read)).map(({ length }) => length)).toEqual([1, 1]);
+    expect(listDir).toHaveBeenCalledTimes(2);
+  });
+
+  it('need a project that is in the list', async () => {
+    await expect(app.folders.save(createFolder({ projectId: 'prj_x', name: 'A' }))).rejects.toThrow(
+      'LocalFolderRepository.save: unknown project root for prj_x.',
+    );
+    await expect(app.workChannels.save(channel('A', { projectId: 'prj_x' }))).rejects.toThrow(
+      'LocalLegacyWorkChannelRepository.save: unknown project root for prj_x.',
+    );
+  });
+});
