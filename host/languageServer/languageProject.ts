@@ -5,11 +5,11 @@ import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { LanguageServerId, NoLanguageServerReason } from '../../shared/bridge';
 
-export type LanguageProjectDetection =
+type LanguageProjectDetection =
   | { serverId: LanguageServerId; projectRoot: string }
   | { serverId: null; projectRoot: null; reason: NoLanguageServerReason };
 
-export interface UnityProjectEntry {
+interface UnityProjectEntry {
   solutionPath: string | null;
   projectPaths: string[];
 }

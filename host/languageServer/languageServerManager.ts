@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import type { LanguageServerOps, LanguageServerStartArgs, LanguageServerStartResult } from '../../shared/bridge';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
-import { EXPECTED_GODOT_VERSION, type OmniSharpLaunchSpec } from '../runtimePaths';
+import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
 import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
 import {
   type BridgeOptions,
@@ -13,10 +13,7 @@ import {
   spawnGodotLanguageServer,
 } from './languageServerBridge';
 
-export interface LanguageRuntimes {
-  resolveGodotBinary(): string | null;
-  resolveOmniSharpLaunch(): OmniSharpLaunchSpec | null;
-}
+export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
 export class LanguageServerManager {
   readonly #runtimes: LanguageRuntimes;

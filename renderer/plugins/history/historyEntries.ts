@@ -89,12 +89,15 @@ export async function deleteMediaHistoryEntry(
   entryId: string,
 ): Promise<void> {
   const messageId = serverMessageId(entryId);
-  const isOnServer = messageId !== null && mediaGeneration.deleteHistory !== undefined;
-  if (isOnServer) await mediaGeneration.deleteHistory?.(context, [messageId]);
+  let isGoneFromServer = false;
+  if (messageId !== null && mediaGeneration.deleteHistory) {
+    await mediaGeneration.deleteHistory(context, [messageId]);
+    isGoneFromServer = true;
+  }
   try {
     await mediaHistory.removeEntry(context, entryId);
   } catch (error) {
-    if (!isOnServer) throw error;
+    if (!isGoneFromServer) throw error;
     console.warn('[media-history] Local cleanup failed after server deletion', error);
   }
 }

@@ -7,7 +7,7 @@ const MAX_FILE_BYTES = 5 * 1024 ** 2;
 
 /**
  * The browser keeps about 5 million characters for the whole application; some of them are for other things. A cover
- * takes a small part of the room that is left, so that there is always some for the next one.
+ * takes a small part of the room that is left, so that hundreds of projects can have one.
  */
 const ROOM_FOR_COVERS = 4_500_000;
 const LARGEST_PART = 1 / 30;

@@ -19,17 +19,19 @@ export function BillingProgress({ mutation, message }: BillingProgressProps) {
         </p>
       )}
       {mutation.isPending && (
-        <ContentState
-          state="loading"
-          layout="inline"
-          message={t('billing.pending')}
-          action={
-            // The checkout itself tells how it ended.
-            <Button size="sm" variant="ghost" onClick={() => void billing?.cancelCheckout().catch(() => {})}>
-              {t('billing.stopWaiting')}
-            </Button>
-          }
-        />
+        <div className="rounded-xl bg-surface-raised">
+          <ContentState
+            state="loading"
+            layout="inline"
+            message={t('billing.pending')}
+            action={
+              // The checkout itself tells how it ended.
+              <Button size="sm" variant="ghost" onClick={() => void billing?.cancelCheckout().catch(() => {})}>
+                {t('billing.stopWaiting')}
+              </Button>
+            }
+          />
+        </div>
       )}
     </>
   );

@@ -41,7 +41,7 @@ export function PricingPage() {
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
       {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
       {/* Purchases start further down the page: what becomes of them stays in view. */}
-      <div className="sticky top-0 z-10 flex flex-col gap-2 empty:hidden">
+      <div className="sticky top-0 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
         <BillingProgress mutation={mutation} message={message} />
       </div>
       <PricingLayout

@@ -32,7 +32,7 @@ export function SubscriptionPage() {
 
   return (
     <div className="@container flex flex-col gap-4">
-      <div className="grid items-start gap-4 @3xl:grid-cols-2">
+      <div className="grid gap-4 @3xl:grid-cols-2">
         <FormPanel title={t('account.subscription')}>
           <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} />
           {overview.isPending && <SkeletonList label={t('common.loading')} kind="fields" />}

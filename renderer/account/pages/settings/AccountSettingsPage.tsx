@@ -120,7 +120,7 @@ function ProfilePanel({ settings }: { settings: Settings }) {
           )}
         </ControlRow>
         {profile?.emailVerified && <SuccessText>{t('account.verified')}</SuccessText>}
-        {emailCodeCooldown > 0 && (
+        {emailCodeCooldown > 0 && !profile?.emailVerified && (
           <p role="status" aria-live="off" className="text-caption text-subtle tabular-nums">
             {formatDuration(emailCodeCooldown)}
           </p>

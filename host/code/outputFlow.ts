@@ -1,0 +1,52 @@
+const PAUSE_ABOVE = 262_144;
+const RESUME_BELOW = 65_536;
+
+/**
+ * Numbers the chunks of a terminal's output, and knows how much of it is still under way: to the screen model, or to a
+ * page that has not drawn it yet. Lengths are UTF-16 code units.
+ */
+export class OutputFlow {
+  #pending = 0;
+  #outstanding = 0;
+  /** Lengths of the chunks that the page has not acknowledged, by number, oldest first. */
+  readonly #unacked = new Map<number, number>();
+  #sequence = 0;
+
+  /** The number of the last chunk sent. */
+  get sequence(): number {
+    return this.#sequence;
+  }
+
+  get isTooMuch(): boolean {
+    return this.#pending + this.#outstanding > PAUSE_ABOVE;
+  }
+
+  get isLittle(): boolean {
+    return this.#pending + this.#outstanding < RESUME_BELOW;
+  }
+
+  received(length: number): void {
+    this.#pending += length;
+  }
+
+  /** The screen model has processed the oldest pending chunk: it gets the next number. */
+  processed(length: number): number {
+    this.#pending -= length;
+    this.#outstanding += length;
+    this.#sequence += 1;
+    this.#unacked.set(this.#sequence, length);
+    return this.#sequence;
+  }
+
+  /** Frees everything up to this number. */
+  acknowledge(sequence: unknown): void {
+    if (!Number.isInteger(sequence) || (sequence as number) > this.#sequence) {
+      throw new Error('Invalid terminal acknowledgement');
+    }
+    for (const [number, length] of this.#unacked) {
+      if (number > (sequence as number)) break;
+      this.#unacked.delete(number);
+      this.#outstanding -= length;
+    }
+  }
+}

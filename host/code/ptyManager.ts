@@ -1,0 +1,136 @@
+// The interactive shells of the code workbench's terminal panel. A session belongs to the page that created it; it
+// outlives that page's reloads and ends with its window.
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+import {
+  BRIDGE_CHANNELS,
+  type CodeTerminalEvent,
+  type PtyOps,
+  type PtySessionView,
+  type PtyShell,
+} from '../../shared/bridge';
+import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
+import type { PageSender } from '../shell/shell';
+import { findGitBash } from './gitBash';
+import { startPty } from './ptyProcess';
+import { INITIAL_SIZE, type PtyEvent, PtySession } from './ptySession';
+
+interface ShellKind {
+  windowsProgram: (env: NodeJS.ProcessEnv) => string;
+  args: string[];
+  /** Typed into the new shell: makes its prompt report the last exit code and the working directory. */
+  promptWrapper?: string;
+}
+
+const SHELLS: Record<PtyShell, ShellKind> = {
+  powershell: {
+    windowsProgram: () => 'powershell.exe',
+    args: ['-NoLogo'],
+    promptWrapper:
+      '$global:QuorvelOriginalPrompt = (Get-Command prompt).ScriptBlock; function global:prompt { $ok = $?; ' +
+      '$code = if ($ok) { 0 } elseif ($LASTEXITCODE) { $LASTEXITCODE } else { 1 }; ' +
+      "[Console]::Write(([char]27) + ']633;QUORVEL;' + $code + ';' + (Get-Location).Path + ([char]7)); " +
+      '& $global:QuorvelOriginalPrompt }',
+  },
+  cmd: { windowsProgram: () => 'cmd.exe', args: [] },
+  bash: {
+    windowsProgram: (env) => findGitBash([env.ProgramFiles, env['ProgramFiles(x86)']]) ?? 'bash.exe',
+    args: [],
+    promptWrapper:
+      `__quorvel_prompt() { local code=$?; printf '\\033]633;QUORVEL;%s;%s\\007' "$code" "$PWD"; }; ` +
+      // biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's own expansion
+      'PROMPT_COMMAND="__quorvel_prompt${PROMPT_COMMAND:+;$PROMPT_COMMAND}"',
+  },
+};
+
+const isShell = (name: string): name is PtyShell => Object.hasOwn(SHELLS, name);
+
+interface PtyManagerOptions {
+  platform?: NodeJS.Platform;
+  env?: NodeJS.ProcessEnv;
+  start?: typeof startPty;
+}
+
+export class PtyManager {
+  readonly #sessions = new Map<string, { session: PtySession; owner: PageSender }>();
+  readonly #platform: NodeJS.Platform;
+  readonly #env: NodeJS.ProcessEnv;
+  readonly #start: typeof startPty;
+
+  constructor({ platform = process.platform, env = process.env, start = startPty }: PtyManagerOptions = {}) {
+    this.#platform = platform;
+    this.#env = env;
+    this.#start = start;
+  }
+
+  readonly ops: OpHandlers<PtyOps> = {
+    ptyCapabilities: () => ({ supported: true }),
+    ptyCreate: (args, page) => this.#create(args, page),
+    ptyList: ({ root }, page) => this.#list(resolve(textArg(root)), page),
+    ptySnapshot: async ({ id }, page) => {
+      await this.#require(id, page).settled();
+      // It may have been disposed meanwhile.
+      return this.#require(id, page).snapshot();
+    },
+    ptyWrite: ({ id, data }, page) => this.#change(id, page, (session) => session.write(textArg(data))),
+    ptyResize: ({ id, cols, rows }, page) => this.#change(id, page, (session) => session.resize(cols, rows)),
+    ptyRename: ({ id, name }, page) => this.#change(id, page, (session) => session.rename(textArg(name))),
+    ptyClear: ({ id }, page) => this.#change(id, page, (session) => session.clear()),
+    ptyDispose: ({ id }, page) => this.#change(id, page, (session) => this.#dispose(session.id)),
+    ptyAck: ({ id, sequence }, page) => this.#change(id, page, (session) => session.acknowledge(sequence)),
+  };
+
+  disposeAll(): void {
+    for (const id of [...this.#sessions.keys()]) this.#dispose(id);
+  }
+
+  async #create(args: UntrustedArgs<{ root: string; shell: string }>, page: PageSender): Promise<PtySessionView> {
+    const root = resolve(textArg(args.root));
+    if (!statSync(root).isDirectory()) throw new Error('Working directory unavailable');
+    const windows = this.#platform === 'win32';
+    const shell = textArg(args.shell) || (windows ? 'powershell' : 'bash');
+    if (!isShell(shell)) throw new Error('Unsupported shell');
+    const { windowsProgram, args: shellArgs, promptWrapper } = SHELLS[shell];
+
+    const process = await this.#start({
+      program: windows ? windowsProgram(this.#env) : shell,
+      args: shellArgs,
+      cwd: root,
+      ...INITIAL_SIZE,
+    });
+    const session = new PtySession({ root, shell, process, send: (event) => emit(page, session.id, event) });
+    const { id } = session;
+    this.#sessions.set(id, { session, owner: page });
+    page.onDestroyed(() => this.#dispose(id));
+    // The window may have closed while the shell was starting.
+    if (page.isDestroyed()) this.#dispose(id);
+    else if (promptWrapper) session.write(`${promptWrapper}\r`);
+    return session.view();
+  }
+
+  #list(root: string, page: PageSender): PtySessionView[] {
+    return [...this.#sessions.values()]
+      .filter(({ session, owner }) => owner.id === page.id && session.root === root)
+      .map(({ session }) => session.view());
+  }
+
+  #require(id: unknown, page: PageSender): PtySession {
+    const found = this.#sessions.get(textArg(id));
+    if (found?.owner.id !== page.id) throw new Error('Terminal session unavailable');
+    return found.session;
+  }
+
+  #change(id: unknown, page: PageSender, change: (session: PtySession) => void): { ok: true } {
+    change(this.#require(id, page));
+    return { ok: true };
+  }
+
+  #dispose(id: string): void {
+    const found = this.#sessions.get(id);
+    this.#sessions.delete(id);
+    found?.session.dispose();
+  }
+}
+
+const emit = (page: PageSender, sessionId: string, event: PtyEvent): void =>
+  page.send(BRIDGE_CHANNELS.codeTerminalEvent, { sessionId, ...event } satisfies CodeTerminalEvent);

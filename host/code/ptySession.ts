@@ -1,0 +1,164 @@
+import { randomUUID } from 'node:crypto';
+import { SerializeAddon } from '@xterm/addon-serialize';
+import { Terminal } from '@xterm/headless';
+import type { PtySessionView, PtyShell, PtySnapshot } from '../../shared/bridge';
+import { OutputFlow } from './outputFlow';
+import type { PtyProcess } from './ptyProcess';
+
+export const INITIAL_SIZE = { cols: 80, rows: 24 };
+const SCROLLBACK_LINES = 4_000;
+const MAX_NAME_CHARS = 80;
+const MAX_INPUT_CHARS = 1_048_576;
+const COLS = { min: 2, max: 500 };
+const ROWS = { min: 2, max: 300 };
+
+/** The prompt marker's number among the OSC sequences, and its first field. */
+const MARKER_OSC = 633;
+const MARKER_TAG = 'QUORVEL;';
+
+export type PtyEvent =
+  | { kind: 'ptyData'; data: string; sequence: number }
+  | { kind: 'ptyStatus'; cwd: string; commandExitCode?: number }
+  | { kind: 'ptyExit'; exitCode: number };
+
+interface PtySessionParts {
+  root: string;
+  shell: PtyShell;
+  process: PtyProcess;
+  send: (event: PtyEvent) => void;
+}
+
+/**
+ * One shell on a pseudo-terminal. Its output goes through a screen model on the way to the page, so that a page that
+ * comes back can take the whole screen at once and go on from there.
+ */
+export class PtySession {
+  readonly id = randomUUID();
+  readonly root: string;
+  readonly #shell: PtyShell;
+  readonly #process: PtyProcess;
+  readonly #send: (event: PtyEvent) => void;
+  // Its answers to queries in the output go nowhere: the page's own terminal answers them.
+  readonly #screen = new Terminal({ ...INITIAL_SIZE, scrollback: SCROLLBACK_LINES, allowProposedApi: true });
+  readonly #serializer = new SerializeAddon();
+  readonly #flow = new OutputFlow();
+  #name: string;
+  #exited = false;
+  #exitCode: number | undefined;
+  #cwd: string | undefined;
+  #commandExitCode: number | undefined;
+
+  constructor({ root, shell, process, send }: PtySessionParts) {
+    this.root = root;
+    this.#shell = shell;
+    this.#name = shell;
+    this.#process = process;
+    this.#send = send;
+    this.#screen.loadAddon(this.#serializer);
+    this.#screen.parser.registerOscHandler(MARKER_OSC, (payload) => this.#readMarker(payload));
+    process.onData((chunk) => this.#receive(chunk));
+    process.onExit(({ exitCode }) => this.#end(exitCode));
+  }
+
+  view(): PtySessionView {
+    return {
+      id: this.id,
+      root: this.root,
+      shell: this.#shell,
+      name: this.#name,
+      exited: this.#exited,
+      exitCode: this.#exitCode,
+      cwd: this.#cwd,
+      commandExitCode: this.#commandExitCode,
+    };
+  }
+
+  /** Resolves when the screen model has processed everything received so far. */
+  settled(): Promise<void> {
+    return new Promise((resolve) => this.#screen.write('', resolve));
+  }
+
+  /** Chunks are processed and numbered in one go, so the screen always holds exactly those up to `sequence`. */
+  snapshot(): PtySnapshot {
+    return {
+      ...this.view(),
+      data: this.#serializer.serialize(),
+      sequence: this.#flow.sequence,
+      cols: this.#screen.cols,
+      rows: this.#screen.rows,
+    };
+  }
+
+  write(data: string): void {
+    if (this.#exited) throw new Error('Terminal has exited');
+    if (data.length > MAX_INPUT_CHARS) throw new Error('Terminal input too large');
+    this.#process.write(data);
+  }
+
+  resize(cols: unknown, rows: unknown): void {
+    const [width, height] = [sizeWithin(COLS, cols), sizeWithin(ROWS, rows)];
+    if (!this.#exited) this.#process.resize(width, height);
+    this.#screen.resize(width, height);
+  }
+
+  rename(name: string): void {
+    this.#name = name.slice(0, MAX_NAME_CHARS);
+  }
+
+  clear(): void {
+    this.#screen.clear();
+  }
+
+  acknowledge(sequence: unknown): void {
+    this.#flow.acknowledge(sequence);
+    this.#resumeIfLittle();
+  }
+
+  dispose(): void {
+    const running = !this.#exited;
+    this.#exited = true;
+    try {
+      if (!running) return;
+      this.#process.kill();
+      // A shell that still has something to say can't end while nobody reads it.
+      this.#process.resume();
+    } finally {
+      this.#screen.dispose();
+    }
+  }
+
+  #receive(chunk: string): void {
+    this.#flow.received(chunk.length);
+    if (this.#flow.isTooMuch) this.#process.pause();
+    this.#screen.write(chunk, () => {
+      this.#send({ kind: 'ptyData', data: chunk, sequence: this.#flow.processed(chunk.length) });
+      this.#resumeIfLittle();
+    });
+  }
+
+  #resumeIfLittle(): void {
+    if (!this.#exited && this.#flow.isLittle) this.#process.resume();
+  }
+
+  #end(exitCode: number): void {
+    this.#exited = true;
+    this.#exitCode = exitCode;
+    // After the last output, which the screen model may not have processed yet.
+    this.#screen.write('', () => this.#send({ kind: 'ptyExit', exitCode }));
+  }
+
+  /** `QUORVEL;<exit code>;<working directory>`, printed by the prompt. */
+  #readMarker(payload: string): boolean {
+    if (!payload.startsWith(MARKER_TAG)) return false;
+    const [code = '', ...directory] = payload.slice(MARKER_TAG.length).split(';');
+    if (Number.isFinite(Number(code))) this.#commandExitCode = Number(code);
+    this.#cwd = directory.join(';');
+    this.#send({ kind: 'ptyStatus', cwd: this.#cwd, commandExitCode: this.#commandExitCode });
+    return true;
+  }
+}
+
+function sizeWithin({ min, max }: { min: number; max: number }, value: unknown): number {
+  if (typeof value !== 'number' || !Number.isFinite(value)) throw new Error('Invalid terminal dimensions');
+  return Math.min(max, Math.max(min, Math.floor(value)));
+}

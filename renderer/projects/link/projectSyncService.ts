@@ -1,0 +1,128 @@
+import { z } from 'zod';
+import type { ApiClient } from '../../app/core/api/apiClient';
+import { ApiError } from '../../app/core/api/apiError';
+import { projectRequests, workChannelMovePath, workChannelPath } from '../../app/core/api/apiRoutes';
+import { sendApiRequest } from '../../app/core/api/requests';
+import { TaskChains } from '../model/files/taskChains';
+import { type Project, withRemoteProject } from '../model/project';
+import { changeProject } from '../model/projectChanges';
+import type { ProjectSync } from '../model/projectServices';
+import { assertProjectRemoteAccess } from '../model/remoteAccess';
+import type { FolderRepository, ProjectRepository } from '../model/repositories';
+import { CreatedServerProject } from '../model/serverProjects';
+import type { WorkChannel } from '../model/workChannel';
+import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
+
+interface Parts {
+  api: ApiClient;
+  /** The guarded ones. */
+  projects: Pick<ProjectRepository, 'getById' | 'save'>;
+  folders: Pick<FolderRepository, 'listByProject'>;
+  session: ReadSession;
+  onProjectsChanged: () => void;
+}
+
+/** What runs is keyed by the session too, so that no account joins another's work. */
+const sessionKey = ({ sessionEpoch }: SessionSnapshot, projectId: string) => `${sessionEpoch}:${projectId}`;
+
+export class ProjectSyncService implements ProjectSync {
+  private readonly linking = new Map<string, Promise<number | null>>();
+  private readonly detailUpdates = new TaskChains();
+
+  constructor(private readonly parts: Parts) {}
+
+  async ensureProjectLinked(projectId: string): Promise<number | null> {
+    const session = new SessionSnapshot(this.parts.session);
+    session.assertActive();
+    const project = await safely(() => this.parts.projects.getById(projectId));
+    session.assertActive();
+    if (!project) return null;
+    assertProjectRemoteAccess(project);
+    if (project.remoteProjectId !== undefined) return project.remoteProjectId;
+
+    const key = sessionKey(session, projectId);
+    const running = this.linking.get(key);
+    if (running) return running;
+    const link = this.link(project, session).finally(() => this.linking.delete(key));
+    this.linking.set(key, link);
+    return link;
+  }
+
+  /** Folders have no project of their own on the server: theirs is the project's. */
+  async ensureFolderLinked(folderId: string, projectId: string): Promise<number | null> {
+    const folders = await safely(() => this.parts.folders.listByProject(projectId));
+    return folders?.some(({ id }) => id === folderId) ? this.ensureProjectLinked(projectId) : null;
+  }
+
+  async syncRemoteProjectDetails(projectId: string): Promise<boolean> {
+    const session = new SessionSnapshot(this.parts.session);
+    return this.detailUpdates.run(sessionKey(session, projectId), async () => {
+      if (!session.isCurrent()) return false;
+      return (await safely(() => this.sendDetails(projectId, session))) !== null;
+    });
+  }
+
+  async renameRemoteChannel({ projectId, remoteWorkspaceId }: WorkChannel, name: string): Promise<void> {
+    const { api, projects } = this.parts;
+    assertProjectRemoteAccess(await projects.getById(projectId));
+    if (remoteWorkspaceId === undefined) return;
+    await safely(() => api.put(workChannelPath(remoteWorkspaceId), { name }, z.unknown()));
+  }
+
+  async moveRemoteChannel(channel: WorkChannel): Promise<void> {
+    const { api } = this.parts;
+    if (channel.remoteWorkspaceId === undefined) return;
+    const projectId = await this.remoteParentIdFor(channel);
+    if (projectId === undefined) return;
+    const request = [workChannelMovePath(channel.remoteWorkspaceId), { projectId }, z.unknown()] as const;
+    await safely(() =>
+      api.post(...request).catch((failure: unknown) => {
+        // Servers differ in the method that they know this request by.
+        if (!(failure instanceof ApiError && [404, 405].includes(failure.status))) throw failure;
+        return api.put(...request).catch(() => api.patch(...request));
+      }),
+    );
+  }
+
+  async remoteParentIdFor({ folderId, projectId }: WorkChannel): Promise<number | undefined> {
+    const parentId =
+      folderId === null ? await this.ensureProjectLinked(projectId) : await this.ensureFolderLinked(folderId, projectId);
+    return parentId ?? undefined;
+  }
+
+  private async link({ id, name, description }: Project, session: SessionSnapshot): Promise<number | null> {
+    const { api, projects, onProjectsChanged } = this.parts;
+    const details = { name, ...(description !== '' && { description }) };
+    const created = await safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
+    session.assertActive();
+    if (!created) return null;
+    const saved = await changeProject(projects, id, (project) => {
+      const accountId = session.assertActive();
+      assertProjectRemoteAccess(project);
+      return withRemoteProject(project, created.id, accountId);
+    });
+    session.assertActive();
+    if (!saved) return null;
+    onProjectsChanged();
+    if (saved.name !== name || saved.description !== description) {
+      // Not waited for: the update that this link is made for may be first in the queue.
+      void this.syncRemoteProjectDetails(id);
+    }
+    return created.id;
+  }
+
+  private async sendDetails(projectId: string, session: SessionSnapshot): Promise<void> {
+    const { api, projects } = this.parts;
+    if ((await this.ensureProjectLinked(projectId)) === null) throw new Error('')
+  }
+}
+
+/** The server's side can wait: what fails there is logged, and gives null. */
+async function safely<T>(step: () => Promise<T>): Promise<T | null> {
+  try {
+    return await step();
+  } catch (failure) {
+    console.warn('Project sync failed (non-fatal).', failure);
+    return null;
+  }
+}
