@@ -13,7 +13,7 @@ import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { findGitBash } from './gitBash';
 import { startPty } from './ptyProcess';
-import { INITIAL_SIZE, type PtyEvent, PtySession } from './ptySession';
+import { INITIAL_SIZE, PtySession } from './ptySession';
 
 interface ShellKind {
   windowsProgram: (env: NodeJS.ProcessEnv) => string;
@@ -81,7 +81,13 @@ export class PtyManager {
   };
 
   disposeAll(): void {
-    for (const id of [...this.#sessions.keys()]) this.#dispose(id);
+    for (const id of [...this.#sessions.keys()]) {
+      try {
+        this.#dispose(id);
+      } catch (error) {
+        console.error('A terminal could not be ended:', error);
+      }
+    }
   }
 
   async #create(args: UntrustedArgs<{ root: string; shell: string }>, page: PageSender): Promise<PtySessionView> {
@@ -98,7 +104,8 @@ export class PtyManager {
       cwd: root,
       ...INITIAL_SIZE,
     });
-    const session = new PtySession({ root, shell, process, send: (event) => emit(page, session.id, event) });
+    const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
+    const session = new PtySession({ root, shell, process, send });
     const { id } = session;
     this.#sessions.set(id, { session, owner: page });
     page.onDestroyed(() => this.#dispose(id));
@@ -131,6 +138,3 @@ export class PtyManager {
     found?.session.dispose();
   }
 }
-
-const emit = (page: PageSender, sessionId: string, event: PtyEvent): void =>
-  page.send(BRIDGE_CHANNELS.codeTerminalEvent, { sessionId, ...event } satisfies CodeTerminalEvent);

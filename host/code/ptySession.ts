@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { SerializeAddon } from '@xterm/addon-serialize';
 import { Terminal } from '@xterm/headless';
-import type { PtySessionView, PtyShell, PtySnapshot } from '../../shared/bridge';
+import type { CodeTerminalEvent, PtySessionView, PtyShell, PtySnapshot } from '../../shared/bridge';
 import { OutputFlow } from './outputFlow';
 import type { PtyProcess } from './ptyProcess';
 
@@ -16,16 +16,11 @@ const ROWS = { min: 2, max: 300 };
 const MARKER_OSC = 633;
 const MARKER_TAG = 'QUORVEL;';
 
-export type PtyEvent =
-  | { kind: 'ptyData'; data: string; sequence: number }
-  | { kind: 'ptyStatus'; cwd: string; commandExitCode?: number }
-  | { kind: 'ptyExit'; exitCode: number };
-
 interface PtySessionParts {
   root: string;
   shell: PtyShell;
   process: PtyProcess;
-  send: (event: PtyEvent) => void;
+  send: (event: CodeTerminalEvent) => void;
 }
 
 /**
@@ -37,7 +32,7 @@ export class PtySession {
   readonly root: string;
   readonly #shell: PtyShell;
   readonly #process: PtyProcess;
-  readonly #send: (event: PtyEvent) => void;
+  readonly #send: (event: CodeTerminalEvent) => void;
   // Its answers to queries in the output go nowhere: the page's own terminal answers them.
   readonly #screen = new Terminal({ ...INITIAL_SIZE, scrollback: SCROLLBACK_LINES, allowProposedApi: true });
   readonly #serializer = new SerializeAddon();
@@ -131,7 +126,7 @@ export class PtySession {
     this.#flow.received(chunk.length);
     if (this.#flow.isTooMuch) this.#process.pause();
     this.#screen.write(chunk, () => {
-      this.#send({ kind: 'ptyData', data: chunk, sequence: this.#flow.processed(chunk.length) });
+      this.#send({ sessionId: this.id, kind: 'ptyData', data: chunk, sequence: this.#flow.processed(chunk.length) });
       this.#resumeIfLittle();
     });
   }
@@ -144,7 +139,7 @@ export class PtySession {
     this.#exited = true;
     this.#exitCode = exitCode;
     // After the last output, which the screen model may not have processed yet.
-    this.#screen.write('', () => this.#send({ kind: 'ptyExit', exitCode }));
+    this.#screen.write('', () => this.#send({ sessionId: this.id, kind: 'ptyExit', exitCode }));
   }
 
   /** `QUORVEL;<exit code>;<working directory>`, printed by the prompt. */
@@ -153,7 +148,7 @@ export class PtySession {
     const [code = '', ...directory] = payload.slice(MARKER_TAG.length).split(';');
     if (Number.isFinite(Number(code))) this.#commandExitCode = Number(code);
     this.#cwd = directory.join(';');
-    this.#send({ kind: 'ptyStatus', cwd: this.#cwd, commandExitCode: this.#commandExitCode });
+    this.#send({ sessionId: this.id, kind: 'ptyStatus', cwd: this.#cwd, commandExitCode: this.#commandExitCode });
     return true;
   }
 }

@@ -1,2 +1,6 @@
 import '../ui/theme.css';
-document.getElementById('root')!.textContent = 'Quorvel';
+import '../shell/shell.css';
+import { startRenderer } from './startRenderer';
+
+if (import.meta.env.DEV && window.location.pathname === '/kit') void import('./showKit');
+else void startRenderer();

@@ -19,9 +19,7 @@ export class GuardedProjects implements ProjectRepository {
 
   async list(): Promise<Project[]> {
     const projects = await this.projects.list();
-    return Promise.all(
-      projects.map((project) => this.turns.run(project.id, () => this.applyRemoteAccess(project))),
-    );
+    return Promise.all(projects.map((project) => this.turns.run(project.id, () => this.applyRemoteAccess(project))));
   }
 
   getById(id: string): Promise<Project | null> {

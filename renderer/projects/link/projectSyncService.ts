@@ -58,7 +58,7 @@ export class ProjectSyncService implements ProjectSync {
     const session = new SessionSnapshot(this.parts.session);
     return this.detailUpdates.run(sessionKey(session, projectId), async () => {
       if (!session.isCurrent()) return false;
-      return (await safely(() => this.sendDetails(projectId, session))) !== null;
+      return (await safely(() => this.sendDetails(projectId, session))) ?? false;
     });
   }
 
@@ -86,7 +86,9 @@ export class ProjectSyncService implements ProjectSync {
 
   async remoteParentIdFor({ folderId, projectId }: WorkChannel): Promise<number | undefined> {
     const parentId =
-      folderId === null ? await this.ensureProjectLinked(projectId) : await this.ensureFolderLinked(folderId, projectId);
+      folderId === null
+        ? await this.ensureProjectLinked(projectId)
+        : await this.ensureFolderLinked(folderId, projectId);
     return parentId ?? undefined;
   }
 
@@ -101,9 +103,9 @@ export class ProjectSyncService implements ProjectSync {
       assertProjectRemoteAccess(project);
       return withRemoteProject(project, created.id, accountId);
     });
+    if (saved) onProjectsChanged();
     session.assertActive();
     if (!saved) return null;
-    onProjectsChanged();
     if (saved.name !== name || saved.description !== description) {
       // Not waited for: the update that this link is made for may be first in the queue.
       void this.syncRemoteProjectDetails(id);
@@ -111,9 +113,16 @@ export class ProjectSyncService implements ProjectSync {
     return created.id;
   }
 
-  private async sendDetails(projectId: string, session: SessionSnapshot): Promise<void> {
+  private async sendDetails(projectId: string, session: SessionSnapshot): Promise<boolean> {
     const { api, projects } = this.parts;
-    if ((await this.ensureProjectLinked(projectId)) === null) throw new Error('')
+    if ((await this.ensureProjectLinked(projectId)) === null) return false;
+    const project = await projects.getById(projectId);
+    session.assertActive();
+    if (project?.remoteProjectId === undefined) return false;
+    const { remoteProjectId, name, description } = project;
+    const details = { name, description: description || null };
+    await sendApiRequest(api, projectRequests.update(remoteProjectId, details), z.unknown());
+    return true;
   }
 }
 

@@ -34,6 +34,11 @@ export const projects: FeatureLiterals = {
       'Supprime les données de ce projet de cet appareil.',
     ],
     ['Delete', '삭제'],
+    [
+      'The project was created, but its cover could not be saved. Choose another image, or remove it.',
+      '프로젝트는 만들어졌지만 커버를 저장하지 못했습니다. 다른 이미지를 선택하거나 이미지를 제거하세요.',
+      'Le projet a été créé, mais sa couverture n’a pas pu être enregistrée. Choisissez une autre image ou retirez-la.',
+    ],
   ],
   korean: [
     ['Cloud task queue', '클라우드 작업 대기열'],

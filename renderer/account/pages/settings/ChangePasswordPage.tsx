@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
 import { Button, FormPanel, InputField } from '../../../app/ui';
+import { passwordSchema } from '../../signIn/credentialRules';
 import { failureText } from '../failureText';
-import { passwordSchema } from './passwordSchema';
 
 export function ChangePasswordPage() {
   const { auth, navigate, t } = useProduct();

@@ -1,0 +1,195 @@
+// The line terminals of the code workbench: every command runs in a shell process of its own, and only the folder in
+// which it ends carries over to the next one. Sessions belong to no page and live until they are closed.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+import {
+  BRIDGE_CHANNELS,
+  type CodeTerminalEvent,
+  type TerminalLine,
+  type TerminalOps,
+  type TerminalSessionView,
+} from '../../shared/bridge';
+import { type OpHandlers, textArg } from '../ops';
+import type { PageSender } from '../shell/shell';
+import { buildInvocation } from './commandInvocation';
+import { CommandOutput, type CommandReport, sentinelToken } from './commandOutput';
+import { killProcessTree } from './killProcessTree';
+
+const MAX_BUFFER_LINES = 4_000;
+
+interface TerminalSession {
+  id: string;
+  shellType: string;
+  /** Of the next command. */
+  cwd: string;
+  buffer: TerminalLine[];
+  busy: boolean;
+  child: ChildProcess | null;
+  /** The page that ran the last command. */
+  sender: PageSender | null;
+}
+
+interface TerminalManagerOptions {
+  platform?: NodeJS.Platform;
+  env?: NodeJS.ProcessEnv;
+  spawnFn?: typeof spawn;
+}
+
+export class TerminalManager {
+  readonly #sessions = new Map<string, TerminalSession>();
+  readonly #platform: NodeJS.Platform;
+  readonly #env: NodeJS.ProcessEnv;
+  readonly #spawn: typeof spawn;
+  #counter = 0;
+
+  constructor({ platform = process.platform, env = process.env, spawnFn = spawn }: TerminalManagerOptions = {}) {
+    this.#platform = platform;
+    this.#env = env;
+    this.#spawn = spawnFn;
+  }
+
+  readonly ops: OpHandlers<TerminalOps> = {
+    terminalCreate: ({ cwd, shellType }) => this.#create(textArg(cwd), textArg(shellType)),
+    terminalList: () => ({ sessions: [...this.#sessions.values()].map(toView) }),
+    terminalSnapshot: ({ sessionId }) => {
+      const { buffer, cwd, busy } = this.#require(sessionId);
+      return { lines: [...buffer], cwd, busy };
+    },
+    terminalRun: ({ sessionId, command }, page) => ({
+      accepted: this.#run(this.#require(sessionId), textArg(command).trim(), page),
+    }),
+    terminalInterrupt: ({ sessionId }) => {
+      const session = this.#require(sessionId);
+      if (!session.child) return { interrupted: false };
+      this.#kill(session);
+      push(session, { kind: 'system', text: '^C' });
+      return { interrupted: true };
+    },
+    terminalClear: ({ sessionId }) => {
+      this.#require(sessionId).buffer = [];
+      return { cleared: true };
+    },
+    terminalDispose: ({ sessionId }) => {
+      const session = this.#sessions.get(textArg(sessionId));
+      if (!session) return { disposed: false };
+      this.#kill(session);
+      return { disposed: this.#sessions.delete(session.id) };
+    },
+  };
+
+  disposeAll(): void {
+    for (const session of this.#sessions.values()) this.#kill(session);
+    this.#sessions.clear();
+  }
+
+  #create(folder: string, shellType: string): TerminalSessionView {
+    const cwd = resolve(folder);
+    if (!isDirectory(cwd)) throw new Error(`Working directory not available: ${folder}`);
+    this.#counter += 1;
+    const session: TerminalSession = {
+      id: `term_${this.#counter}_${Date.now().toString(36)}`,
+      shellType: shellType || (this.#platform === 'win32' ? 'powershell' : 'bash'),
+      cwd,
+      buffer: [],
+      busy: false,
+      child: null,
+      sender: null,
+    };
+    this.#sessions.set(session.id, session);
+    return toView(session);
+  }
+
+  #require(sessionId: unknown): TerminalSession {
+    const id = textArg(sessionId);
+    const session = this.#sessions.get(id);
+    if (!session) throw new Error(`Unknown terminal session: ${id}`);
+    return session;
+  }
+
+  #run(session: TerminalSession, command: string, page: PageSender): boolean {
+    if (command === '') return false;
+    if (session.busy) {
+      push(session, { kind: 'system', text: 'A command is already running — interrupt it first.' });
+      return false;
+    }
+    session.sender = page;
+    session.busy = true;
+    push(session, { kind: 'input', text: command });
+    try {
+      this.#start(session, command);
+    } catch (error) {
+      // Some failures, such as a command line that is too long, are thrown at once.
+      push(session, { kind: 'stderr', text: String((error as Error).message) });
+      finish(session, (error as NodeJS.ErrnoException).errno ?? null);
+    }
+    return true;
+  }
+
+  #start(session: TerminalSession, command: string): void {
+    const nonce = randomUUID().replaceAll('-', '');
+    const { program, args, verbatim } = buildInvocation(session.shellType, command, nonce, {
+      platform: this.#platform,
+      env: this.#env,
+    });
+    const child = this.#spawn(program, args, {
+      cwd: session.cwd,
+      env: this.#env,
+      windowsHide: true,
+      windowsVerbatimArguments: verbatim,
+      // The leader of a process group, which can be ended as a whole.
+      detached: this.#platform !== 'win32',
+    });
+    session.child = child;
+
+    let report: CommandReport | undefined;
+    const outputs = (['stdout', 'stderr'] as const).map((kind) => {
+      const output = new CommandOutput({
+        token: sentinelToken(nonce),
+        onLine: (text) => push(session, { kind, text }),
+        onReport: (latest) => {
+          report = latest;
+        },
+      });
+      child[kind]?.setEncoding('utf8').on('data', (chunk: string) => output.push(chunk));
+      return output;
+    });
+    child.on('error', (error) => push(session, { kind: 'stderr', text: error.message }));
+    child.on('close', (code) => {
+      for (const output of outputs) output.flush();
+      if (report && isDirectory(report.cwd)) session.cwd = report.cwd;
+      finish(session, report?.exitCode ?? code);
+    });
+  }
+
+  #kill({ child }: TerminalSession): void {
+    if (child) killProcessTree(child, { platform: this.#platform, start: this.#spawn });
+  }
+}
+
+const toView = ({ id, shellType, cwd, busy }: TerminalSession): TerminalSessionView => ({ id, shellType, cwd, busy });
+
+function isDirectory(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
+const emit = ({ sender }: TerminalSession, event: CodeTerminalEvent): void =>
+  sender?.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
+
+function push(session: TerminalSession, line: TerminalLine): void {
+  session.buffer.push(line);
+  if (session.buffer.length > MAX_BUFFER_LINES) session.buffer.shift();
+  emit(session, { sessionId: session.id, kind: 'line', line });
+}
+
+function finish(session: TerminalSession, exitCode: number | null): void {
+  session.child = null;
+  session.busy = false;
+  if (exitCode) push(session, { kind: 'system', text: `exit ${exitCode}` });
+  emit(session, { sessionId: session.id, kind: 'done', exitCode, cwd: session.cwd });
+}

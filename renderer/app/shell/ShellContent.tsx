@@ -1,0 +1,88 @@
+import { lazy, type ReactNode, Suspense } from 'react';
+import { useTranslation } from '../../text';
+import type { AppRoute } from '../core/appRoute';
+import { DesktopProductProvider } from '../core/DesktopProductProvider';
+import { navigateTo } from '../core/routes/navigateTo';
+import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
+import { SessionStore } from '../core/sessionStore';
+import { Button, ContentState } from '../ui';
+import { HomeScreen } from './home/HomeScreen';
+import { LoadingPage } from './LoadingPage';
+import { SignedInWorkspace } from './main/SignedInWorkspace';
+import { PluginLibraryPage } from './pendingScreens';
+import type { SessionState } from './useDesktopSession';
+
+const AuthScreen = lazy(async () => ({
+  default: (await import('../../account/signIn/AuthScreen')).AuthScreen,
+}));
+const AccountScreen = lazy(async () => ({
+  default: (await import('../../account/pages/AccountScreen')).AccountScreen,
+}));
+const SettingsScreen = lazy(async () => ({
+  default: (await import('../../account/pages/language/SettingsScreen')).SettingsScreen,
+}));
+const PublicPageHost = lazy(async () => ({ default: (await import('./main/PublicPageHost')).PublicPageHost }));
+
+/** The sign-in pages, and the form that each begins with. */
+const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
+  ['/auth/login', 'login'],
+  ['/auth/create', 'signup'],
+  ['/auth/password/find', 'forgot'],
+]);
+
+export function isSignInPage(route: AppRoute): boolean {
+  return route.name === 'public' && SIGN_IN_PAGES.has(route.pathname);
+}
+
+type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
+
+/** The page of the route, for whoever is signed in or not. */
+export function ShellContent(props: ShellContentProps) {
+  return (
+    <div className="quorvel-local-workspace" data-route={props.route.name}>
+      <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
+    </div>
+  );
+}
+
+function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
+  const epoch = SessionStore.getState().sessionEpoch;
+  const signedIn = phase === 'signedIn';
+  const withoutSession = phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
+
+  if (!signedIn && routeRequiresAuth(route)) return withoutSession;
+  if (route.name === 'public' && !isSignInPage(route)) {
+    return <PublicPageHost pathname={route.pathname} search={route.search} />;
+  }
+  if (route.name === 'account' && route.tab === 'pricing') return <AccountScreen tab="pricing" />;
+  if (route.name === 'global' && route.section === 'settings') return <SettingsScreen />;
+  if (route.name === 'global' && route.section === 'library' && !signedIn) {
+    return <PluginLibraryPage onStart={() => navigateTo(loginPathWithRedirect('/library'))} />;
+  }
+  // On a sign-in page somebody who is signed in is on the way to another one.
+  if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
+  if (signedIn) {
+    return route.name === 'account' ? (
+      <AccountScreen key={epoch} tab={route.tab} />
+    ) : (
+      <SignedInWorkspace key={epoch} home={<HomeScreen />} />
+    );
+  }
+  const page = route.name === 'public' ? route.pathname : '/auth/login';
+  return (
+    <DesktopProductProvider>
+      <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
+    </DesktopProductProvider>
+  );
+}
+
+function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
+  const { t } = useTranslation();
+  return (
+    <ContentState
+      state="error"
+      message={t('auth.signInFailed')}
+      action={<Button onClick={() => void onRetry()}>{t('projects.retry')}</Button>}
+    />
+  );
+}

@@ -1,0 +1,50 @@
+import { ArrowLeft } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '../../ui';
+import { ShellLayout } from './ShellLayout';
+
+interface AppFrameProps {
+  children: ReactNode;
+  sidebar: ReactNode;
+  platform: string;
+  collapsed: boolean;
+  /** Without a top bar. */
+  canvas: boolean;
+  /** The page's name, which the top bar shows once the page's own heading has scrolled away. */
+  label: string;
+  /** The way back to the list from a page below it; it takes the place of the name and always shows. */
+  backAction?: { label: string; onClick(): void };
+}
+
+export function AppFrame({ children, sidebar, platform, collapsed, canvas, label, backAction }: AppFrameProps) {
+  return (
+    <div className="quorvel-web-app" data-platform={platform}>
+      <ShellLayout
+        collapsed={collapsed}
+        canvas={canvas}
+        sidebar={
+          <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
+            {sidebar}
+          </div>
+        }
+        topbar={
+          !canvas && (
+            <header className="quorvel-shell__topbar" data-pinned={!!backAction}>
+              {backAction ? (
+                <Button variant="ghost" size="sm" onClick={backAction.onClick}>
+                  <ArrowLeft aria-hidden />
+                  {backAction.label}
+                </Button>
+              ) : (
+                <b>{label}</b>
+              )}
+              <span className="flex-1" />
+            </header>
+          )
+        }
+      >
+        {children}
+      </ShellLayout>
+    </div>
+  );
+}

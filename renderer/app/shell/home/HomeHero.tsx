@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+
+interface HomeHeroProps {
+  eyebrow: string;
+  title: string;
+  subtitle: string;
+  actions?: ReactNode;
+}
+
+export function HomeHero({ eyebrow, title, subtitle, actions }: HomeHeroProps) {
+  return (
+    <section className="quorvel-home-hero">
+      <div className="min-w-0 flex-1 basis-96">
+        <p className="text-caption font-bold tracking-widest text-accent-strong uppercase">{eyebrow}</p>
+        <h1 className="my-1.5 text-balance">{title}</h1>
+        <p className="max-w-[60ch] text-muted">{subtitle}</p>
+      </div>
+      {actions && <div className="flex flex-wrap gap-2.5">{actions}</div>}
+    </section>
+  );
+}

@@ -1,0 +1,207 @@
+import { useEffect, useId, useRef, useState } from 'react';
+import { NavigationStore } from '../../../app/core/routes/navigationStore';
+import { useServices } from '../../../app/core/services';
+import { Button, FormModal, FormStack } from '../../../app/ui';
+import { useTranslation, useUiText } from '../../../text';
+import { validateCoverFile } from '../../memory/projectCoverStore';
+import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
+import { safeFolderName } from '../../model/files/fileNames';
+import { uniqueFolderPath } from '../../model/files/freeNames';
+import type { Project } from '../../model/project';
+import { DEFAULT_COVER_KEY } from '../../model/projectCovers';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
+import type { ProjectDetails } from '../hooks/projectDetails';
+import { createProjectAndLink, ProjectServerCreationError, setProjectCoverImage } from '../hooks/projectOperations';
+import { useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';
+import { ProjectCoverPicker } from './ProjectCoverPicker';
+import { ProjectLocationField, type ProjectPlace } from './ProjectLocationField';
+
+/** Creates a project and opens it; `NewProjectDialogStore` opens the dialog from anywhere. */
+export function NewProjectDialog() {
+  const isOpen = NewProjectDialogStore((state) => state.isOpen);
+  // Its own component, so that every new project starts with an empty form.
+  return isOpen && <OpenNewProjectDialog />;
+}
+
+function OpenNewProjectDialog() {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const services = useServices();
+  const hasFolders = services.capabilities.localProjects;
+  const [details, setDetails] = useState<ProjectDetails>({ name: '', description: '' });
+  const [place, setPlace] = useState<ProjectPlace | null>(null);
+  const [autoSaveResults, setAutoSaveResults] = useState(true);
+  const [coverKey, setCoverKey] = useState<string>(DEFAULT_COVER_KEY);
+  const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
+  // Set once there is a project: from then on only its cover can have failed.
+  const [created, setCreated] = useState<Project | null>(null);
+
+  const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
+    if (cover) validateCoverFile(cover.file);
+    const folderName = safeFolderName(place?.folderName || name);
+    return createProjectAndLink(services, {
+      name,
+      description,
+      coverKey,
+      storageMode: hasFolders ? 'local' : 'cloud',
+      quorvelRootPath:
+        place === null
+          ? undefined
+          : await uniqueFolderPath((path) => services.scopedFs.exists(path), place.parentFolder, folderName),
+      autoSaveResults,
+      installedPluginCategories: [],
+    });
+  };
+
+  const { submit, busy, error } = useProjectDetailsSubmit(async (valid, isMounted) => {
+    try {
+      const project = created ?? (await create(valid));
+      setCreated(project);
+      try {
+        if (cover) await setProjectCoverImage(services, { projectId: project.id, file: cover.file });
+      } finally {
+        ProjectDataRevisionStore.getState().bump();
+      }
+      if (isMounted()) openCreated(project.id);
+    } catch (failure) {
+      if (failure instanceof ProjectServerCreationError) throw new Error(t('newProject.serverCreateFailed'));
+      throw failure instanceof Error ? failure : new Error(t('newProject.createFailed'));
+    }
+  });
+
+  const close = () => {
+    PluginStartStore.getState().cancelPendingProjectCreation();
+    NewProjectDialogStore.getState().close();
+  };
+
+  const formId = useId();
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    // After the dialog has put the focus on its first button.
+    queueMicrotask(() => form.current?.querySelector('input')?.focus());
+  }, []);
+
+  const isSettled = busy || created !== null;
+  const isComplete = details.name.trim() !== '' && (!hasFolders || place !== null);
+  return (
+    <FormModal
+      open
+      onClose={close}
+      busy={busy}
+      title={t('newProject.title')}
+      subtitle={t('newProject.subtitle')}
+      footer={
+        <>
+          {error !== null && (
+            <div role="alert" className="basis-full text-label">
+              <p className="text-danger">{error}</p>
+              {created && (
+                <p className="text-muted">
+                  {text(
+                    'The project was created, but its cover could not be saved. Choose another image, or remove it.',
+                  )}
+                </p>
+              )}
+            </div>
+          )}
+          <Button variant="ghost" disabled={busy} onClick={close}>
+            {t('common.cancel')}
+          </Button>
+          <Button
+            type="submit"
+            form={formId}
+            busy={busy}
+            busyLabel={busy ? t('newProject.creating') : undefined}
+            disabled={!isComplete}
+          >
+            {created ? t('projectCard.open', { name: created.name }) : t('newProject.create')}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        ref={form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void submit(details);
+        }}
+      >
+        <FormStack>
+          <ProjectDetailsFields
+            value={details}
+            onChange={setDetails}
+            labels={{
+              name: t('newProject.nameLabel'),
+              description: t('newProject.descLabel'),
+              namePlaceholder: t('newProject.namePlaceholder'),
+              descriptionPlaceholder: t('newProject.descPlaceholder'),
+            }}
+            disabled={isSettled}
+          />
+          {hasFolders && (
+            <>
+              <ProjectLocationField place={place} onChange={setPlace} projectName={details.name} disabled={isSettled} />
+              <AutoSaveToggle isOn={autoSaveResults} onChange={setAutoSaveResults} disabled={isSettled} />
+            </>
+          )}
+          <ProjectCoverPicker
+            project={{ name: details.name }}
+            coverKey={coverKey}
+            onCoverKeyChange={setCoverKey}
+            localPreviewUrl={cover?.previewUrl ?? null}
+            onPickFile={(file) => setCover({ file, previewUrl: URL.createObjectURL(file) })}
+            onClearImage={() => setCover(null)}
+            previewHeight={100}
+            disabled={busy}
+          />
+        </FormStack>
+      </form>
+    </FormModal>
+  );
+}
+
+/** With the plugin that the project was created for, if there is one. */
+function openCreated(projectId: string): void {
+  const pluginType = PluginStartStore.getState().consumePendingProjectCreation();
+  NewProjectDialogStore.getState().close();
+  const { openProject, openProjectPlugin } = NavigationStore.getState();
+  openProject(projectId);
+  if (pluginType !== null) openProjectPlugin(projectId, pluginType);
+}
+
+interface AutoSaveToggleProps {
+  isOn: boolean;
+  onChange: (isOn: boolean) => void;
+  disabled: boolean;
+}
+
+function AutoSaveToggle({ isOn, onChange, disabled }: AutoSaveToggleProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  return (
+    <div className="flex items-center gap-4">
+      <div className="min-w-0 flex-1">
+        <p id={`${id}-label`} className="text-label font-bold">
+          {t('newProject.autoSave')}
+        </p>
+        <p id={`${id}-hint`} className="text-caption text-subtle">
+          {t('newProject.autoSaveDesc')}
+        </p>
+      </div>
+      <Button
+        id={id}
+        size="sm"
+        variant={isOn ? 'primary' : 'subtle'}
+        aria-pressed={isOn}
+        aria-labelledby={`${id}-label ${id}`}
+        aria-describedby={`${id}-hint`}
+        disabled={disabled}
+        onClick={() => onChange(!isOn)}
+      >
+        {isOn ? t('common.on') : t('common.off')}
+      </Button>
+    </div>
+  );
+}
