@@ -9,16 +9,20 @@ import { PaymentCallbackManager } from './api/paymentCallback';
 import { SseStreamManager } from './api/progressStream';
 import { UnifiedAgentSseManager } from './api/unifiedAgentStream';
 import { AppUpdateService } from './appUpdate';
+import { CodeManager } from './code/codeManager';
+import { PtyManager } from './code/ptyManager';
+import { TerminalManager } from './code/terminalManager';
 import { registerIpcHandlers } from './dispatcher';
 import { FsScopeRegistry } from './fs/fsScopeRegistry';
 import { ScopedFsManager } from './fs/scopedFs';
 import { findInstallation } from './installation';
+import { LanguageServerManager } from './languageServer/languageServerManager';
 import { MainWindow } from './mainWindow';
 import { resolveProductAddresses } from './productAddresses';
 import { RENDERER_ORIGIN, registerRendererProtocol } from './rendererFiles';
+import { RuntimePaths } from './runtimePaths';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
-import { unavailableCodeOps, unavailableLanguageServerOps } from './unavailable';
 
 async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
@@ -50,6 +54,16 @@ async function startUp(): Promise<void> {
     pageOrigin: shell.pageOrigin(`${RENDERER_ORIGIN}/`),
     generated: new Map([['build-settings.js', pageSettings({ apiBaseUrl, quorvelWebUrl: webUrl })]]),
   });
+  const runtimePaths = new RuntimePaths(shell);
+  const terminals = new TerminalManager();
+  const pseudoTerminals = new PtyManager();
+  const languageServers = new LanguageServerManager(runtimePaths, shell.pageOrigin(productUrl));
+  shell.onBeforeQuit(() => {
+    terminals.disposeAll();
+    pseudoTerminals.disposeAll();
+    languageServers.disposeAll();
+  });
+
   const updates = new AppUpdateService({
     apiBaseUrl,
     platform: process.platform,
@@ -67,8 +81,8 @@ async function startUp(): Promise<void> {
     ops: {
       'quorvel:app_update': updates.ops,
       'quorvel:fs': files.ops,
-      'quorvel:code': unavailableCodeOps,
-      'quorvel:language_server': unavailableLanguageServerOps,
+      'quorvel:code': { ...pseudoTerminals.ops, ...terminals.ops, ...new CodeManager(runtimePaths).ops },
+      'quorvel:language_server': languageServers.ops,
       'quorvel:api': {
         ...new PaymentCallbackManager().ops,
         ...new AuthWindowManager(shell).ops,

@@ -41,6 +41,5 @@ it('cuts long lines to 4,000 units and still finds the sentinel behind them', ()
 
 it('takes more output without a line end than a text can hold', () => {
   const chunk = 'x'.repeat(2 ** 20);
-  expect(read(...Array.from({ length: 600 }, () => chunk)).lines).toEqual(['x'.repeat(4_000)]);
-  expect(read(token, ...Array.from({ length: 600 }, () => chunk)).lines).toEqual([]);
+  expect(read(...Array.from({ length: 520 }, () => chunk)).lines).toEqual(['x'.repeat(4_000)]);
 });

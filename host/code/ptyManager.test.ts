@@ -3,16 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Terminal } from '@xterm/headless';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { watchProcesses } from './processWatch';
 import { PtyManager } from './ptyManager';
 import type { PtyProcess, PtyStartOptions } from './ptyProcess';
-import { TerminalTestPage } from './terminalTestPage';
+import { watchProcesses } from './testProcessWatch';
+import { TestTerminalPage } from './testTerminalPage';
 
 let folder: string;
-let page: TerminalTestPage;
+let page: TestTerminalPage;
 beforeEach(() => {
   folder = realpathSync(mkdtempSync(join(tmpdir(), 'quorvel-pty-')));
-  page = new TerminalTestPage();
+  page = new TestTerminalPage();
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -234,7 +234,7 @@ describe('PtyManager', () => {
 
   it('shows a session to nobody but the page that created it', async () => {
     const { ops, id } = await setUp();
-    const other = new TerminalTestPage();
+    const other = new TestTerminalPage();
     expect(await ops.ptyList({ root: folder }, other)).toEqual([]);
     expect(await ops.ptyList({ root: tmpdir() }, page)).toEqual([]);
     expect(() => ops.ptyWrite({ id, data: 'ls\r' }, other)).toThrow('Terminal session unavailable');

@@ -3,16 +3,16 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { watchProcesses } from './processWatch';
 import { TerminalManager } from './terminalManager';
-import { TerminalTestPage } from './terminalTestPage';
+import { watchProcesses } from './testProcessWatch';
+import { TestTerminalPage } from './testTerminalPage';
 
 let folder: string;
-let page: TerminalTestPage;
+let page: TestTerminalPage;
 let manager: TerminalManager;
 beforeEach(() => {
   folder = realpathSync(mkdtempSync(join(tmpdir(), 'quorvel-terminal-')));
-  page = new TerminalTestPage();
+  page = new TestTerminalPage();
   manager = new TerminalManager();
 });
 afterEach(() => {
@@ -65,7 +65,7 @@ describe('TerminalManager', () => {
     await manager.ops.terminalRun({ sessionId: id, command: 'exec 9>alive; sleep 99 | cat' }, page);
     await started;
 
-    const other = new TerminalTestPage();
+    const other = new TestTerminalPage();
     expect(await manager.ops.terminalRun({ sessionId: id, command: 'ls' }, other)).toEqual({ accepted: false });
     expect(other.events).toEqual([]);
     expect(await manager.ops.terminalInterrupt({ sessionId: id }, page)).toEqual({ interrupted: true });
@@ -122,7 +122,7 @@ describe('TerminalManager', () => {
     const session = await create(`${folder}/.`);
     expect(session).toMatchObject({ cwd: folder, busy: false });
     expect(session.id).toMatch(/^term_1_[0-9a-z]+$/);
-    expect(await manager.ops.terminalList({}, new TerminalTestPage())).toEqual({ sessions: [session] });
+    expect(await manager.ops.terminalList({}, new TestTerminalPage())).toEqual({ sessions: [session] });
   });
 });
 

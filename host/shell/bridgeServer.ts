@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket, WebSocketServer } from 'ws';
 
 interface Invitation {
   origin: string;
@@ -14,6 +14,8 @@ export class BridgeServer {
   #server: WebSocketServer | undefined;
 
   async start(): Promise<void> {
+    // Loaded while the browser starts.
+    const { WebSocketServer } = await import('ws');
     const server = new WebSocketServer({
       host: '127.0.0.1',
       port: 0,

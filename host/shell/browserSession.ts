@@ -1,4 +1,4 @@
-import { Agent, type RequestInit, type Response, fetch as send } from 'undici';
+import type { Agent, RequestInit, Response } from 'undici';
 import { toAppUrl } from './appAddress';
 import { belongsTo, cookieHeader, EXPIRED, type JarCookie, type NewCookie, parseSetCookie } from './cookies';
 import type { DevToolsClient } from './devtoolsPipe';
@@ -10,8 +10,7 @@ const MAX_REDIRECTS = 20;
 /** The browser's one profile: its cookies, requests that carry them, and the answers to the application's scheme. */
 export class BrowserSession implements PartitionSession {
   readonly #browser: () => DevToolsClient;
-  /** Generations and event streams may be silent for as long as they like: callers set their own limits. */
-  readonly #agent = new Agent({ headersTimeout: 0, bodyTimeout: 0, connect: { timeout: 0 } });
+  #agent: Agent | undefined;
   #answer: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
   #userAgent: Promise<string> | undefined;
 
@@ -99,6 +98,10 @@ export class BrowserSession implements PartitionSession {
     const cookies = cookieHeader(await this.#jar(), url);
     if (cookies) headers.set('cookie', cookies);
     if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
+    // Loaded on first use: the browser's start doesn't wait for it.
+    const { Agent, fetch: send } = await import('undici');
+    // Generations and event streams may be silent for as long as they like: callers set their own limits.
+    this.#agent ??= new Agent({ headersTimeout: 0, bodyTimeout: 0, connect: { timeout: 0 } });
     signal.throwIfAborted();
     const reply = await send(url, {
       ...request,

@@ -85,7 +85,7 @@ function NoticeRow({ id, title, category, createdAt }: NoticeSummary) {
   const isNew = Date.now() - Date.parse(createdAt) < NEW_FOR_MS;
   return (
     <PublicLink href={`/notice/${id}`} className="flex items-center gap-3 px-5 py-3.5 hover:bg-ink/3">
-      <span className="w-28 flex-none">
+      <span className="flex w-28 flex-none">
         <CategoryBadge type={category} />
       </span>
       <span className="min-w-0 truncate font-semibold">{title}</span>

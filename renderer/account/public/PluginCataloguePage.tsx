@@ -1,8 +1,9 @@
 import type { QueryKey } from '@tanstack/react-query';
 import { Search } from 'lucide-react';
 import { Fragment, type ReactElement, type ReactNode, useState } from 'react';
-import { ContentState, ScrollStrip, SkeletonList, TextInput } from '../../app/ui';
+import { ContentState, ScrollStrip, TextInput } from '../../app/ui';
 import { LoadFailure } from './LoadFailure';
+import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
 import { type CatalogItem, usePluginCatalogQuery } from './usePluginCatalogQuery';
 
 export interface PluginCataloguePageProps<Item extends CatalogItem> {
@@ -69,14 +70,14 @@ export function PluginCataloguePage<Item extends CatalogItem>({
         </div>
       </div>
       <LoadFailure query={query} message={labels.error} retryLabel={labels.retry} />
-      {query.isPending && <SkeletonList kind="plugins" count={6} label={labels.loading} />}
+      {query.isPending && <PluginGridSkeleton label={labels.loading} />}
       {!query.isPending && !isEmpty && (
-        <div className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(min(100%,340px),1fr))] gap-4">
+        <PluginGrid>
           {items.map((item) => (
             <Fragment key={item.id}>{renderCard(item)}</Fragment>
           ))}
           {tiles}
-        </div>
+        </PluginGrid>
       )}
       {query.data && isEmpty && <ContentState state="empty" message={labels.empty} />}
     </div>

@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import { BaseButton, SkeletonList } from '../../app/ui';
+import { BaseButton } from '../../app/ui';
+import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
 import { PublicPluginCard } from './PublicPluginCard';
 import { PublicText, usePublicText } from './publicContext';
 import { PublicPluginList } from './publicPlugin';
@@ -32,7 +33,7 @@ function PluginCarousel({ category, description }: { category: string; descripti
     path: `/plugins?${new URLSearchParams({ category })}`,
     schema: PublicPluginList,
   });
-  if (query.isPending) return <SkeletonList kind="plugins" count={PLUGINS_A_PAGE} label={text('불러오는 중...')} />;
+  if (query.isPending) return <PluginGridSkeleton label={text('불러오는 중...')} />;
   if (!query.data) return <PublicLoadFailure query={query} />;
 
   const { plugins } = query.data;
@@ -66,11 +67,11 @@ function PluginCarousel({ category, description }: { category: string; descripti
       {plugins.length === 0 ? (
         <p>{text('플러그인이 없습니다.')}</p>
       ) : (
-        <div className="grid auto-rows-fr gap-4 md:grid-cols-2 xl:grid-cols-3">
+        <PluginGrid>
           {plugins.slice((page - 1) * PLUGINS_A_PAGE, page * PLUGINS_A_PAGE).map((plugin) => (
             <PublicPluginCard key={plugin.id} plugin={plugin} />
           ))}
-        </div>
+        </PluginGrid>
       )}
     </>
   );

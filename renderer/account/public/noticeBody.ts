@@ -70,7 +70,7 @@ function allowedNodes(value: unknown): JSONContent[] {
   const node = keepListed(data, NODES);
   if (!node) return content;
   if (node.type === 'text')
-    return data.text ? [{ ...node, text: data.text, marks: data.marks?.flatMap(allowedMarks) }] : [];
+    return data.text ? [{ ...node, text: data.text, marks: (data.marks ?? []).flatMap(allowedMarks) }] : [];
   if (node.type === 'image' && !hasScheme(node.attrs.src, ['http:', 'https:'])) return [];
   return [{ ...node, content }];
 }

@@ -1,15 +1,6 @@
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useProduct } from '../../app/core/product';
-
-export function AuthLinkButton(props: ComponentPropsWithRef<'button'>) {
-  return (
-    <button
-      type="button"
-      {...props}
-      className="rounded-sm font-semibold text-muted underline-offset-4 hover:text-ink hover:underline"
-    />
-  );
-}
+import { Button } from '../../app/ui';
 
 interface AuthFormPageProps {
   title: string;
@@ -24,9 +15,9 @@ export function AuthFormPage({ title, onBack, children }: AuthFormPageProps) {
     <div className="quorvel-form-stack">
       <h2 className="mb-2 text-h1">{title}</h2>
       {children}
-      <div className="flex justify-center text-label">
-        <AuthLinkButton onClick={onBack}>{t('auth.signIn')}</AuthLinkButton>
-      </div>
+      <Button variant="subtle" onClick={onBack}>
+        {t('auth.signIn')}
+      </Button>
     </div>
   );
 }

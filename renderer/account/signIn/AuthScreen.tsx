@@ -1,8 +1,7 @@
 /** The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads. */
-import { useState } from 'react';
+import { type ComponentPropsWithRef, useState } from 'react';
 import { useProduct } from '../../app/core/product';
 import { AuthFormLayout, AuthFrame } from '../../app/ui';
-import { AuthLinkButton } from './AuthFormPage';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
 import { FormAlert } from './formMessages';
@@ -53,11 +52,11 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
       }
       navigation={
         <>
-          <AuthLinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</AuthLinkButton>
+          <LinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</LinkButton>
           <span aria-hidden className="text-line-strong">
             |
           </span>
-          <AuthLinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</AuthLinkButton>
+          <LinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</LinkButton>
         </>
       }
       social={
@@ -77,6 +76,16 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
           {browser.error && <FormAlert>{browser.error}</FormAlert>}
         </>
       }
+    />
+  );
+}
+
+function LinkButton(props: ComponentPropsWithRef<'button'>) {
+  return (
+    <button
+      type="button"
+      {...props}
+      className="rounded-sm font-semibold underline-offset-4 hover:text-ink hover:underline"
     />
   );
 }

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { z } from 'zod';
 import { useProduct } from '../../app/core/product';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
@@ -14,7 +15,11 @@ const codeSchema = z.object({ code: z.string().trim().min(1) });
 /** Takes the code that the browser shows, for when the sign-in there doesn't reach the application by itself. */
 export function OneTimeCodePanel({ busy, onSubmit, onCancel }: OneTimeCodePanelProps) {
   const { t } = useProduct();
-  const { register, handleSubmit } = useSchemaForm(codeSchema, { defaultValues: { code: '' } });
+  const { register, handleSubmit, setFocus } = useSchemaForm(codeSchema, { defaultValues: { code: '' } });
+
+  // Brings the panel into view as well: in a low window it opens below the edge.
+  useEffect(() => setFocus('code'), [setFocus]);
+
   return (
     <section className="quorvel-form-stack rounded-xl border border-line-soft bg-background p-4">
       <p className="text-label text-muted">{t('auth.browserHelp')}</p>

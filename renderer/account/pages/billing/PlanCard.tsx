@@ -3,7 +3,7 @@ import { Badge, Button, PlanBenefits, ProductCard } from '../../../app/ui';
 import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
-import { groupCount } from '../countedText';
+import { groupCount } from '../groupCount';
 import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefits';
 import { planOffer } from './planOffer';
 import type { BillingAction } from './useBillingMutation';

@@ -4,7 +4,7 @@ import { useProduct, useProductFormat } from '../../../app/core/product';
 import { FormPanel } from '../../../app/ui';
 import type { PagedCreditUsage } from '../../credits/creditHistory';
 import { toCsv } from '../../csv';
-import { groupCount } from '../countedText';
+import { groupCount } from '../groupCount';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
 import { nextCursor } from './nextCursor';

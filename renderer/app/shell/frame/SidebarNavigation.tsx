@@ -2,7 +2,7 @@ import {
   Activity,
   FolderKanban,
   House,
-  Library,
+  LibraryBig,
   LogIn,
   type LucideIcon,
   Megaphone,
@@ -39,7 +39,7 @@ interface SidebarItem {
 
 const PRIMARY_NAV_ITEMS: readonly SidebarItem[] = [
   { id: 'home', label: '홈', icon: House },
-  { id: 'library', label: '라이브러리', icon: Library },
+  { id: 'library', label: '라이브러리', icon: LibraryBig },
 ];
 
 const SIGNED_IN_NAV_ITEMS: readonly SidebarItem[] = [
@@ -117,7 +117,7 @@ interface SidebarColumnProps {
 
 function SidebarColumn({ brand, children, footer, label }: SidebarColumnProps) {
   return (
-    <aside aria-label={label} className="flex h-full flex-col gap-4">
+    <aside aria-label={label} className="flex h-full flex-col gap-3">
       {brand}
       <div className="min-h-0 flex-1 overflow-y-auto">{children}</div>
       <div className="flex flex-none flex-col gap-2">{footer}</div>

@@ -60,7 +60,7 @@ function HomeSection({ title, onViewAll, children }: HomeSectionProps) {
   return (
     <section className="flex min-w-0 flex-col gap-3">
       <SectionHeading
-        title={title}
+        title={<span className="text-h2">{title}</span>}
         action={
           <Button variant="ghost" size="sm" onClick={onViewAll}>
             {t('common.viewAll')}

@@ -4,7 +4,7 @@ import { TestPage } from '../api/testPage';
 type EventOf<Kind> = Extract<CodeTerminalEvent, { kind: Kind }>;
 
 /** A page for tests that follows terminals. */
-export class TerminalTestPage extends TestPage {
+export class TestTerminalPage extends TestPage {
   readonly events: CodeTerminalEvent[] = [];
   #onEvent = new Set<() => void>();
 

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { readNoticeBody } from './noticeBody';
+
+const text = (value: string, ...marks: object[]) => ({ type: 'text', text: value, attrs: {}, marks });
+const doc = (...content: unknown[]) => ({ type: 'doc', content });
+const textOf = (node: { text?: string; content?: object[] }): string =>
+  node.text ?? (node.content ?? []).map(textOf).join('|');
+
+it('takes JSON for a document only when it is an object', () => {
+  const document = doc({ type: 'paragraph', content: [{ type: 'text', text: 'Hello' }] });
+  for (const body of [JSON.stringify(document), document]) expect(textOf(readNoticeBody(body))).toBe('Hello');
+  for (const plain of ['2026', '"2026"', '[2026]', 'null', 'a < b']) expect(textOf(readNoticeBody(plain))).toBe(plain);
+  expect(textOf(readNoticeBody('One\n\nTwo'))).toBe('One|Two');
+  expect(readNoticeBody(null)).toEqual(doc());
+});
+
+it('keeps the text of frames that it does not know', () => {
+  const table = { type: 'table', content: [{ type: 'cell', content: [{ type: 'text', text: 'In a table' }] }] };
+  const broken = [{ type: 'text', text: '' }, 5, null, { content: [] }];
+  expect(readNoticeBody(doc(table, ...broken))).toMatchObject(doc({ type: 'text', text: 'In a table' }));
+});
+
+it.each([
+  'javascript:alert(1)',
+  ' java\nscript:alert(1)',
+  'file:///etc/passwd',
+  'quorvel://app/',
+  '/projects',
+  'data:text/html,x',
+])('never links to %j', (href) => {
+  const link = { type: 'link', attrs: { href } };
+  const written = doc({
+    type: 'paragraph',
+    content: [{ type: 'text', text: 'Here', marks: [link, { type: 'bold' }] }],
+  });
+  const kept = doc({ type: 'paragraph', attrs: {}, content: [text('Here', { type: 'bold', attrs: {} })] });
+  expect(readNoticeBody(written)).toMatchObject(kept);
+  const markup = document.createElement('a');
+  markup.setAttribute('href', href);
+  markup.textContent = 'Here';
+  expect(JSON.stringify(readNoticeBody(markup.outerHTML))).not.toContain('link');
+});
+
+it('reads markup without what could act', () => {
+  const body = readNoticeBody(
+    '<p onclick="steal()">Read <a href="https://web.example/" target="_self" class="fixed">this</a></p>' +
+      '<script>steal()</script><iframe src="https://evil.example"></iframe>' +
+      '<img src="data:image/png;base64,AA"><img src="https://web.example/a.png" onerror="steal()">',
+  );
+  expect(body.content?.[0]).toMatchObject({
+    type: 'paragraph',
+    content: [text('Read '), text('this', { type: 'link', attrs: { href: 'https://web.example/' } })],
+  });
+  expect(JSON.stringify(body)).not.toMatch(/steal|evil|data:|fixed|_self/);
+  expect(JSON.stringify(body)).toContain('https://web.example/a.png');
+});

@@ -1,0 +1,57 @@
+import { Cloud, CloudAlert, Download, TriangleAlert } from 'lucide-react';
+import { Badge, Button, Card, ProjectCardContent } from '../../../app/ui';
+import { useTranslation } from '../../../text';
+import type { RemoteProjectSummary } from '../../model/projectServices';
+
+interface CloudProjectCardProps {
+  project: RemoteProjectSummary;
+  onImport: () => void;
+  onRetryCleanup: () => void;
+  onDelete: () => void;
+}
+
+/** A project of the account that isn't on this device yet. */
+export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }: CloudProjectCardProps) {
+  const { t } = useTranslation();
+  const { name, recoveryRequired = false } = project;
+  const content = (
+    <ProjectCardContent
+      cover={
+        <div className="relative z-1 grid size-full place-items-center bg-surface-muted text-subtle [&_svg]:size-8">
+          {recoveryRequired ? <CloudAlert aria-hidden /> : <Cloud aria-hidden />}
+        </div>
+      }
+      title={name}
+      description={t(recoveryRequired ? 'projects.recoveryHint' : 'projects.cloudHint')}
+      descriptionIcon={recoveryRequired ? <TriangleAlert aria-hidden /> : <Download aria-hidden />}
+      badge={<Badge>{t(recoveryRequired ? 'projects.recovery' : 'projects.cloud')}</Badge>}
+    />
+  );
+  return (
+    <Card className="flex flex-col overflow-hidden opacity-75 transition-opacity focus-within:opacity-100 hover:opacity-100">
+      {recoveryRequired ? (
+        content
+      ) : (
+        <button
+          type="button"
+          className="flex flex-1 text-left"
+          aria-label={t('projects.importCloudProject', { name })}
+          onClick={onImport}
+        >
+          {content}
+        </button>
+      )}
+      <div className="px-4 pb-4">
+        {recoveryRequired ? (
+          <Button variant="subtle" size="sm" onClick={onRetryCleanup}>
+            {t('projects.retryCleanup')}
+          </Button>
+        ) : (
+          <Button variant="ghost" size="sm" onClick={onDelete}>
+            {t('projects.deleteCloud')}
+          </Button>
+        )}
+      </div>
+    </Card>
+  );
+}

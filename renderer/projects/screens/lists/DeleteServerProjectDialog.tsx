@@ -1,0 +1,39 @@
+import { useServices } from '../../../app/core/services';
+import { ConfirmDialog } from '../../../app/ui';
+import { useTranslation } from '../../../text';
+
+interface DeleteServerProjectDialogProps {
+  remoteProjectId: number;
+  name: string;
+  onClose: () => void;
+  /** The project is gone; what this gives is waited for. */
+  onDeleted: () => Promise<unknown>;
+}
+
+/** Asks before a project is deleted on the server, and shows why it can't be. */
+export function DeleteServerProjectDialog({
+  remoteProjectId,
+  name,
+  onClose,
+  onDeleted,
+}: DeleteServerProjectDialogProps) {
+  const { t } = useTranslation();
+  const { projectConnection } = useServices();
+  const title = t('projects.deleteCloud');
+  return (
+    <ConfirmDialog
+      open
+      tone="danger"
+      title={title}
+      confirmLabel={title}
+      message={t('projects.deleteCloudConfirm', { name })}
+      onCancel={onClose}
+      onConfirm={async () => {
+        if (!projectConnection) return;
+        await projectConnection.deleteRemote(remoteProjectId);
+        onClose();
+        await onDeleted();
+      }}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+import { Badge, ProjectCardContent } from '../../../app/ui';
+import { useTranslation } from '../../../text';
+import type { Project } from '../../model/project';
+import { ProjectCoverImage } from '../dialogs/ProjectCoverImage';
+
+interface ProjectCardProps {
+  project: Project;
+  onOpen: (project: Project) => void;
+  showLocalBadge?: boolean;
+}
+
+export function ProjectCard({ project, onOpen, showLocalBadge = false }: ProjectCardProps) {
+  const { t } = useTranslation();
+  return (
+    <button
+      type="button"
+      className="quorvel-project-card"
+      aria-label={t('projectCard.open', { name: project.name })}
+      onClick={() => onOpen(project)}
+    >
+      <ProjectCardContent
+        cover={<ProjectCoverImage project={project} />}
+        title={project.name}
+        description={project.description || t('projectCard.noDescription')}
+        badge={showLocalBadge && <Badge>{t('projects.local')}</Badge>}
+      />
+    </button>
+  );
+}

@@ -1,0 +1,29 @@
+import { useEffect, useRef, useState } from 'react';
+import { NavigationStore } from '../../../app/core/routes/navigationStore';
+import { useServices } from '../../../app/core/services';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+
+/** Adds the project in a folder that the user picks, and opens it. */
+export function useOpenProjectFolder() {
+  const { openLocalProjectFolder } = useServices();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const isMounted = useIsMounted();
+
+  const open = async (): Promise<void> => {
+    if (busy || !openLocalProjectFolder) return;
+    setBusy(true);
+    setError(null);
+    try {
+      const project = await openLocalProjectFolder();
+      if (!project) return;
+      ProjectDataRevisionStore.getState().bump();
+      if (isMounted()) NavigationStore.getState().openProject(project.id);
+    } catch (failure) {
+      setError(failure instanceof Error ? failure.message : String(failure));
+    } finally {
+      setBusy(false);
+    }
+  };
+  return { open, busy, error, isAvailable: openLocalProjectFolder !== undefined };
+}

@@ -1,0 +1,19 @@
+import { recentProjectsFor } from '../../../app/core/routes/recentProjects';
+import { useServices } from '../../../app/core/services';
+import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+
+/** The projects opened last on this device, newest first. */
+export function useRecentProjects(limit = 24) {
+  const { projects, workChannels } = useServices();
+  const revision = ProjectDataRevisionStore((state) => state.revision);
+  return useLegacyAsyncData(async () => {
+    const recent = recentProjectsFor(await projects.list(), limit);
+    return Promise.all(
+      recent.map(async (entry) => ({
+        ...entry,
+        channelCount: (await workChannels.listByProject(entry.project.id)).length,
+      })),
+    );
+  }, [projects, workChannels, revision, limit]);
+}
