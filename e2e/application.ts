@@ -8,6 +8,13 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { type RunningService, startService } from '../service/createService';
+import type { QuorvelDesktopBridge } from '../shared/bridge';
+
+declare global {
+  interface Window {
+    quorvelDesktop: QuorvelDesktopBridge;
+  }
+}
 
 const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 

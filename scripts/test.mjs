@@ -12,8 +12,9 @@ const step = (name, script, args) => {
   console.log(`  ${((performance.now() - started) / 1000).toFixed(1)} s`);
 };
 
-step('types: host', 'node_modules/typescript/bin/tsc', ['-p', 'tsconfig.host.json']);
-step('types: page', 'node_modules/typescript/bin/tsc', ['-p', 'tsconfig.renderer.json']);
+for (const part of ['host', 'renderer', 'e2e']) {
+  step(`types: ${part}`, 'node_modules/typescript/bin/tsc', ['-p', `tsconfig.${part}.json`]);
+}
 step('lint', 'node_modules/@biomejs/biome/bin/biome', ['check', '.', '--error-on-warnings', '--diagnostic-level=warn']);
 step('layers', 'scripts/checkLayers.mjs', []);
 step('build', 'scripts/build.mjs', []);

@@ -9,22 +9,21 @@ import { createLibraryServices } from '../../projects/memory/createLibraryServic
 import { createStoreServices } from '../../projects/memory/createStoreServices';
 import { mockDatabase } from '../../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../../projects/memory/mockRepositories';
-import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { MediaHistoryArchive } from '../../projects/results/mediaHistoryArchive';
 import { MemoryMediaHistory } from '../../projects/results/memoryMediaHistory';
-import { createProjectRepositories } from '../../projects/store/createProjectRepositories';
-import { ProjectConnectionService } from '../../projects/store/projectConnectionService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
 import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';
 import { createDesktopAdapters } from '../core/ports/desktopAdapters';
 import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
+import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
   apiClient?: ApiClient;
+  /** Called after the service has refused the session. */
   onSessionExpired?(): void;
   pluginStream?: PluginStream;
 }
@@ -32,31 +31,18 @@ interface Overrides {
 export function createAppServices(config = getRuntimeConfig(), overrides: Overrides = {}): AppServices {
   const useDesktop = isDesktop();
   const hasBackend = config.apiMode === 'http';
-  const onProjectsChanged = () => ProjectDataRevisionStore.getState().bump();
 
   const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
   const stores = createStoreServices({ scopedFs });
-  const builtinPlugins = new BuiltinPluginRepository();
-  const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-
-  const { projectImportTransaction, localProjectConnection, desktopProjectOps, ...repositories } =
-    createProjectRepositories({ useDesktop, scopedFs });
-  const { projects, folders, workChannels } = repositories;
-  const projectConnection =
-    localProjectConnection &&
-    projectImportTransaction &&
-    new ProjectConnectionService({
-      connection: localProjectConnection,
-      imports: projectImportTransaction,
-      // The unguarded ones: a link that this account may not see still keeps its server project.
-      projects: repositories.projects,
-      api: hasBackend ? apiClient : null,
-      onProjectsChanged,
-    });
-
   const library = createLibraryServices({ auth, queue: stores.queue });
   const appSettings = new AppSettingsService(library.localVault);
+
+  const builtinPlugins = new BuiltinPluginRepository();
+  const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
+  const { projects } = projectServices;
+
   followAccount({ auth, appSettings });
 
   return {
@@ -76,12 +62,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
         )
       : undefined,
 
-    ...repositories,
-    ...desktopProjectOps,
-    projects,
-    folders,
-    workChannels,
-    projectConnection,
+    ...projectServices,
     ...stores,
     ...library,
     plugins,

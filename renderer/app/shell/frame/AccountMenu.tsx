@@ -159,7 +159,7 @@ function AccountPopover({
       <div className="quorvel-account-menu__summary">
         <div className="flex items-end justify-between gap-3">
           <div className="min-w-0">
-            <p className="text-caption text-subtle">{labels.plan}</p>
+            <p className="text-caption whitespace-nowrap text-subtle">{labels.plan}</p>
             <p className="truncate font-semibold">{plan}</p>
           </div>
           <button type="button" className="quorvel-account-menu__link" onClick={select(onPricing)}>

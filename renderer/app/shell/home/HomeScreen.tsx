@@ -1,15 +1,19 @@
 import { ArrowRight, FolderOpen, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { NewProjectDialogStore } from '../../../projects/model/dialogStores';
+import { ProjectCoverImage } from '../../../projects/screens/dialogs/ProjectCoverImage';
+import { CreateProjectTile } from '../../../projects/screens/lists/CreateProjectTile';
+import { ProjectCard } from '../../../projects/screens/lists/ProjectCard';
+import { useLocalProjectList } from '../../../projects/screens/lists/useLocalProjectList';
+import { useOpenProjectFolder } from '../../../projects/screens/lists/useOpenProjectFolder';
+import { useRecentProjects } from '../../../projects/screens/lists/useRecentProjects';
 import { useTranslation } from '../../../text';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
 import { Button, ContentState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
 import { HomeHero } from './HomeHero';
-import { ProjectCard, ProjectCoverImage, useLocalProjectList, useRecentProjects } from './projectLists';
 import { timeAgo } from './timeAgo';
 import { useHomeQueue } from './useHomeQueue';
-import { useOpenFolder } from './useOpenFolder';
 
 const openProject = (projectId: string) => NavigationStore.getState().openProject(projectId);
 const createProject = () => NewProjectDialogStore.getState().open();
@@ -17,7 +21,8 @@ const createProject = () => NewProjectDialogStore.getState().open();
 export function HomeScreen() {
   const { t } = useTranslation();
   const { capabilities } = useServices();
-  const folder = useOpenFolder();
+  const folder = useOpenProjectFolder();
+  const openFolder = () => void folder.open();
   return (
     <div data-ui="desktop-home" className="flex flex-col gap-7">
       <HomeHero
@@ -27,7 +32,7 @@ export function HomeScreen() {
         actions={
           <>
             {capabilities.localProjects && (
-              <Button variant="subtle" disabled={folder.opening} onClick={folder.open}>
+              <Button variant="subtle" disabled={folder.busy} onClick={openFolder}>
                 <FolderOpen aria-hidden />
                 {t('home.openProjectFolder')}
               </Button>
@@ -39,7 +44,7 @@ export function HomeScreen() {
           </>
         }
       />
-      {folder.failed && <LoadFailure layout="inline" onRetry={folder.open} />}
+      {folder.error && <LoadFailure layout="inline" onRetry={openFolder} />}
       <ProjectsSection />
       <div className="grid gap-x-4 gap-y-7 min-[72rem]:grid-cols-[minmax(0,1fr)_23.75rem]">
         <ContinueSection />
@@ -109,12 +114,7 @@ function ProjectsSection() {
             {data?.slice(0, 6).map(({ project }) => (
               <ProjectCard key={project.id} project={project} onOpen={({ id }) => openProject(id)} />
             ))}
-            <button type="button" className="quorvel-project-create" onClick={createProject}>
-              <span aria-hidden className="quorvel-icon-tile">
-                <Plus />
-              </span>
-              {t('projectCard.newProject')}
-            </button>
+            <CreateProjectTile label={t('projectCard.newProject')} onClick={createProject} />
           </>
         )}
       </div>
@@ -140,7 +140,7 @@ function ContinueSection() {
       <div className="quorvel-home-list">
         {data.map(({ project, openedAt }) => (
           <button key={project.id} type="button" onClick={() => openProject(project.id)}>
-            <span aria-hidden className="size-8 flex-none overflow-hidden rounded-lg">
+            <span aria-hidden className="quorvel-project-card__cover h-9 w-14 rounded-lg">
               <ProjectCoverImage project={project} />
             </span>
             <span className="min-w-0 flex-1">

@@ -8,7 +8,8 @@ const DAY = 24 * HOUR;
 export function timeAgo(moment: string, language: string, now = Date.now()): string {
   const passed = now - Date.parse(moment);
   const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto', style: 'short' });
-  if (passed < HOUR) return relative.format(-Math.max(0, Math.round(passed / MINUTE)), 'minute');
+  if (passed < MINUTE) return relative.format(0, 'second');
+  if (passed < HOUR) return relative.format(-Math.floor(passed / MINUTE), 'minute');
   if (passed < DAY) return relative.format(-Math.floor(passed / HOUR), 'hour');
   if (passed < 7 * DAY) return relative.format(-Math.floor(passed / DAY), 'day');
   return formatDate(moment, { month: 'short', day: 'numeric' }, language);

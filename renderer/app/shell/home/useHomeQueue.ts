@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
+import type { QueueJob } from '../../../projects/model/queueJob';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../../../projects/model/revisionStores';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
-import { countJobsByStatus } from './projectLists';
 
 /** How many jobs of all projects are in which state. */
 export function useHomeQueue() {
@@ -20,4 +20,9 @@ export function useHomeQueue() {
     // A job that goes on must not blank the counts.
     placeholderData: (earlier) => earlier,
   });
+}
+
+function countJobsByStatus(jobs: readonly QueueJob[]) {
+  const count = (status: QueueJob['status']) => jobs.filter((job) => job.status === status).length;
+  return { running: count('running'), queued: count('queued'), succeeded: count('succeeded') };
 }

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
 import { ConfirmDialog } from '../../../app/ui';
 import { useTranslation } from '../../../text';
@@ -19,7 +20,21 @@ export function DeleteServerProjectDialog({
 }: DeleteServerProjectDialogProps) {
   const { t } = useTranslation();
   const { projectConnection } = useServices();
+  const [busy, setBusy] = useState(false);
   const title = t('projects.deleteCloud');
+
+  const confirm = async () => {
+    if (!projectConnection) return;
+    setBusy(true);
+    try {
+      await projectConnection.deleteRemote(remoteProjectId);
+      onClose();
+      await onDeleted();
+    } finally {
+      setBusy(false);
+    }
+  };
+
   return (
     <ConfirmDialog
       open
@@ -28,12 +43,8 @@ export function DeleteServerProjectDialog({
       confirmLabel={title}
       message={t('projects.deleteCloudConfirm', { name })}
       onCancel={onClose}
-      onConfirm={async () => {
-        if (!projectConnection) return;
-        await projectConnection.deleteRemote(remoteProjectId);
-        onClose();
-        await onDeleted();
-      }}
+      busy={busy}
+      onConfirm={confirm}
     />
   );
 }

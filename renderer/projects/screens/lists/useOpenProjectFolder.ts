@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { useIsMounted } from './useIsMounted';
 
 /** Adds the project in a folder that the user picks, and opens it. */
 export function useOpenProjectFolder() {
