@@ -7,7 +7,9 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
+import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
 import type { QuorvelDesktopBridge } from '../shared/bridge';
 
 declare global {
@@ -27,6 +29,8 @@ export interface ApplicationOptions {
 
 export class Application {
   page!: Page;
+  /** Steers the service, and plays the person at the system browser. */
+  readonly control: ControlClient;
   #host: ChildProcess | null = null;
   #browser: Browser | null = null;
   #output = '';
@@ -36,7 +40,9 @@ export class Application {
     /** Everything that this application keeps; removed at the end. */
     readonly folder: string,
     readonly env: Record<string, string>,
-  ) {}
+  ) {
+    this.control = new ControlClient(service.url);
+  }
 
   static async launch(options: ApplicationOptions = {}): Promise<Application> {
     const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
@@ -90,6 +96,31 @@ export class Application {
       'the main window',
     );
     this.page.setDefaultTimeout(15_000);
+  }
+
+  /** One bridge call of the page; a failure comes as its message. */
+  call(channel: string, op: string, args: Record<string, unknown> = {}): Promise<unknown> {
+    return this.page.evaluate(
+      ([channel, op, args]) =>
+        window.quorvelDesktop.invoke(channel, { op, args }).catch((error: Error) => `failed: ${error.message}`),
+      [channel, op, args] as const,
+    );
+  }
+
+  /** Opens a session without the sign-in screen. */
+  async signIn(email = DEMO_EMAIL): Promise<void> {
+    const body = { email, password: DEMO_PASSWORD };
+    const reply = await this.call('quorvel:api', 'request', { method: 'POST', path: '/auth/login', body });
+    if ((reply as { status?: number }).status !== 200) throw new Error(`Could not sign in: ${JSON.stringify(reply)}`);
+  }
+
+  /** As a user who picks files in the page's file input. */
+  async pickFiles(selector: string, files: string[]): Promise<void> {
+    const devtools = await this.page.context().newCDPSession(this.page);
+    const { root } = await devtools.send('DOM.getDocument');
+    const { nodeId } = await devtools.send('DOM.querySelector', { nodeId: root.nodeId, selector });
+    await devtools.send('DOM.setFileInputFiles', { files, nodeId });
+    await devtools.detach();
   }
 
   /** As a user who closes the application. */

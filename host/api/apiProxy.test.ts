@@ -296,7 +296,7 @@ describe('forms and uploads', () => {
     const form = await readForm(received[0]!);
     expect([...form.keys()]).toEqual(['name', 'tags', 'tags', 'image', 'image']);
     expect([form.get('name'), ...form.getAll('tags')]).toEqual(['한', 'b', 'a']);
-    const [picked, given] = form.getAll('image') as File[];
+    const [picked, given] = form.getAll('image').filter((entry) => typeof entry !== 'string');
     expect([picked?.name, picked?.type, given?.name]).toEqual(['그림.png', 'image/png', 'b.bin']);
     expect(contents.equals(Buffer.from(await picked!.arrayBuffer()))).toBe(true);
     expect([...new Uint8Array(await given!.arrayBuffer())]).toEqual([0, 255]);

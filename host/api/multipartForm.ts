@@ -27,5 +27,5 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 function copyOf(bytes: unknown, type: string): Blob {
   if (!(bytes instanceof Uint8Array)) throw new Error('Missing upload bytes');
-  return new Blob([bytes], { type });
+  return new Blob([new Uint8Array(bytes)], { type });
 }

@@ -5,7 +5,7 @@ import { noticeExtensions } from './noticeExtensions';
 
 const TYPOGRAPHY = [
   'whitespace-pre-wrap text-h3 leading-relaxed [&>*+*]:mt-4',
-  '[&_:is(h1,h2,h3,h4)]:mt-8 [&_:is(h1,h2)]:text-h2 [&_:is(h3,h4)]:text-h3',
+  '[&_:is(h1,h2,h3,h4):not(:first-child)]:mt-8 [&_:is(h1,h2)]:text-h2 [&_:is(h3,h4)]:text-h3',
   '[&_:is(ul,ol)]:pl-6 [&_li+li]:mt-1.5 [&_ul]:list-disc [&_ol]:list-decimal [&_li]:marker:text-subtle',
   '[&_a]:text-accent-strong [&_a]:underline [&_a]:underline-offset-4',
   '[&_blockquote]:border-l-2 [&_blockquote]:border-line-strong [&_blockquote]:pl-4 [&_blockquote]:text-muted',

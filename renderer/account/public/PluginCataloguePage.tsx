@@ -6,7 +6,7 @@ import { LoadFailure } from './LoadFailure';
 import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
 import { type CatalogItem, usePluginCatalogQuery } from './usePluginCatalogQuery';
 
-export interface PluginCataloguePageProps<Item extends CatalogItem> {
+interface PluginCataloguePageProps<Item extends CatalogItem> {
   queryKey: QueryKey;
   load(): Promise<{ plugins: Item[] }>;
   /** The value '' stands for every category. */

@@ -18,7 +18,6 @@ function open(address: string, replies: Record<string, unknown> = {}, language =
     language,
     Link: InAppLink,
     navigate: vi.fn(),
-    back: vi.fn(),
     get: vi.fn(async (path: string) => {
       if (path in replies) return replies[path];
       throw new ApiError('There is no such notice.', 404);

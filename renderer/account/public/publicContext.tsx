@@ -22,7 +22,6 @@ export interface PublicPageContext {
   /** A link that stays inside the application. */
   Link: ComponentType<LinkProps>;
   navigate(address: string, replace?: boolean): void;
-  back(): void;
   /** The body of the service's reply, unchecked; it is asked for in the page's language. */
   get(path: string): Promise<unknown>;
   post(path: string, body: unknown): Promise<unknown>;

@@ -11,7 +11,7 @@ export interface CatalogItem {
 }
 
 /** In the catalogue's order. Without a category or a search, everything. */
-export function filterCatalogPlugins<Item extends Omit<CatalogItem, 'id'>>(
+function filterCatalogPlugins<Item extends CatalogItem>(
   items: readonly Item[],
   category: string,
   search: string,

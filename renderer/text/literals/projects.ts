@@ -34,6 +34,8 @@ export const projects: FeatureLiterals = {
       'Supprime les données de ce projet de cet appareil.',
     ],
     ['Delete', '삭제'],
+    ['Disconnect', '연결 해제', 'Déconnecter'],
+    ['Unknown plugin', '알 수 없는 플러그인', 'Extension inconnue'],
     [
       'The project was created, but its cover could not be saved. Choose another image, or remove it.',
       '프로젝트는 만들어졌지만 커버를 저장하지 못했습니다. 다른 이미지를 선택하거나 이미지를 제거하세요.',

@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { Button, FormModal, FormStack } from '../../../app/ui';
@@ -76,12 +76,6 @@ function OpenNewProjectDialog() {
   };
 
   const formId = useId();
-  const form = useRef<HTMLFormElement>(null);
-  useEffect(() => {
-    // After the dialog has put the focus on its first button.
-    queueMicrotask(() => form.current?.querySelector('input')?.focus());
-  }, []);
-
   const isSettled = busy || created !== null;
   const isComplete = details.name.trim() !== '' && (!hasFolders || place !== null);
   return (
@@ -120,14 +114,7 @@ function OpenNewProjectDialog() {
         </>
       }
     >
-      <form
-        id={formId}
-        ref={form}
-        onSubmit={(event) => {
-          event.preventDefault();
-          void submit(details);
-        }}
-      >
+      <DialogForm id={formId} onSubmit={() => void submit(details)}>
         <FormStack>
           <ProjectDetailsFields
             value={details}
@@ -157,8 +144,35 @@ function OpenNewProjectDialog() {
             disabled={busy}
           />
         </FormStack>
-      </form>
+      </DialogForm>
     </FormModal>
+  );
+}
+
+interface DialogFormProps {
+  id: string;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+/** Begins with the focus in its first field. */
+function DialogForm({ id, onSubmit, children }: DialogFormProps) {
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    // After the dialog's own effect, which puts the focus on its first button.
+    queueMicrotask(() => form.current?.querySelector('input')?.focus());
+  }, []);
+  return (
+    <form
+      id={id}
+      ref={form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+    </form>
   );
 }
 

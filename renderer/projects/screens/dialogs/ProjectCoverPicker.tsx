@@ -47,36 +47,44 @@ export function ProjectCoverPicker({
         </p>
         <p className="text-caption text-subtle">{t('projectCover.hint')}</p>
       </div>
-      <div className="quorvel-project-card__cover rounded-xl" style={{ height: previewHeight }}>
-        <ProjectCoverImage project={{ ...project, coverKey }} localPreviewUrl={localPreviewUrl}>
-          {previewBadge}
-        </ProjectCoverImage>
-      </div>
-      <div className="flex flex-wrap items-center gap-2">
-        {COVER_KEYS.map((key) => (
-          <button
-            key={key}
-            type="button"
-            aria-label={t('projectCover.coverAria', { name: key })}
-            aria-pressed={!hasImage && key === coverKey}
-            onClick={() => {
-              onCoverKeyChange(key);
-              if (hasImage) onClearImage();
-            }}
-            className="size-control-sm rounded-lg border-2 border-transparent bg-origin-border transition-colors hover:border-line-strong disabled:opacity-45 aria-pressed:border-ink"
-            style={{ background: avatarGradient(key) }}
-          />
-        ))}
-        <div className="ml-auto flex flex-wrap gap-2">
-          {hasImage && (
-            <Button size="sm" variant="ghost" onClick={onClearImage}>
-              {t('projectCover.remove')}
+      <div className="flex flex-wrap gap-4">
+        <div
+          // The shape that covers have on cards.
+          className="quorvel-project-card__cover aspect-[17/6] max-w-full rounded-xl"
+          style={{ height: previewHeight }}
+        >
+          <ProjectCoverImage project={{ ...project, coverKey }} localPreviewUrl={localPreviewUrl}>
+            {previewBadge}
+          </ProjectCoverImage>
+        </div>
+        <div className="flex min-w-56 flex-1 flex-col justify-between gap-2">
+          <div className="flex flex-wrap gap-2">
+            {COVER_KEYS.map((key) => (
+              <button
+                key={key}
+                type="button"
+                aria-label={t('projectCover.coverAria', { name: key })}
+                aria-pressed={!hasImage && key === coverKey}
+                onClick={() => {
+                  onCoverKeyChange(key);
+                  if (hasImage) onClearImage();
+                }}
+                className="size-control-sm rounded-lg border-2 border-transparent bg-origin-border transition-colors enabled:hover:border-line-strong disabled:opacity-45 aria-pressed:border-ink"
+                style={{ backgroundImage: avatarGradient(key) }}
+              />
+            ))}
+          </div>
+          <div className="flex flex-wrap gap-2">
+            <Button size="sm" variant="subtle" onClick={() => fileInput.current?.click()}>
+              <ImagePlus aria-hidden />
+              {t('projectCover.upload')}
             </Button>
-          )}
-          <Button size="sm" variant="subtle" onClick={() => fileInput.current?.click()}>
-            <ImagePlus aria-hidden />
-            {t('projectCover.upload')}
-          </Button>
+            {hasImage && (
+              <Button size="sm" variant="ghost" onClick={onClearImage}>
+                {t('projectCover.remove')}
+              </Button>
+            )}
+          </div>
         </div>
       </div>
       <input

@@ -16,7 +16,8 @@ import { useLocalProjectList } from './useLocalProjectList';
 import { useOpenProjectFolder } from './useOpenProjectFolder';
 import { unimportedRemoteProjects, useRemoteProjectList } from './useRemoteProjectList';
 
-type OpenDialog = { kind: 'import'; remoteProjectId: number | null } | { kind: 'delete'; project: RemoteProjectSummary };
+type OpenDialog =
+  { kind: 'import'; remoteProjectId: number | null } | { kind: 'delete'; project: RemoteProjectSummary };
 
 /** The projects on this device, and those of the account that could be. */
 export function ProjectsScreen() {

@@ -1,6 +1,7 @@
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { EmptyState, SkeletonList } from '../../../app/ui';
+import { Button, ContentState, EmptyState, SkeletonList } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { CardGrid } from './CardGrid';
 import { ProjectCard } from './ProjectCard';
 import { useRecentProjects } from './useRecentProjects';
@@ -8,23 +9,41 @@ import { useRecentProjects } from './useRecentProjects';
 /** The projects opened last on this device. */
 export function RecentsScreen() {
   const { t } = useTranslation();
-  const { data, loading } = useRecentProjects();
   return (
     <section className="quorvel-page-stack">
       <h1>{t('nav.recents')}</h1>
-      {!data && loading && <SkeletonList kind="cards" label={t('recents.loading')} />}
-      {data && data.length > 0 && (
-        <CardGrid>
-          {data.map(({ project }) => (
-            <ProjectCard
-              key={project.id}
-              project={project}
-              onOpen={({ id }) => NavigationStore.getState().openProject(id)}
-            />
-          ))}
-        </CardGrid>
-      )}
-      {!data?.length && !loading && <EmptyState title={t('recents.empty')} description={t('recents.emptyDesc')} />}
+      <RecentProjects />
     </section>
+  );
+}
+
+function RecentProjects() {
+  const { t } = useTranslation();
+  const { data, loading, error } = useRecentProjects();
+  if (!data && loading) return <SkeletonList kind="cards" label={t('recents.loading')} />;
+  if (!data && error) {
+    return (
+      <ContentState
+        state="error"
+        message={t('projects.loadFailed')}
+        action={
+          <Button variant="subtle" size="sm" onClick={() => ProjectDataRevisionStore.getState().bump()}>
+            {t('projects.retry')}
+          </Button>
+        }
+      />
+    );
+  }
+  if (!data?.length) return <EmptyState title={t('recents.empty')} description={t('recents.emptyDesc')} />;
+  return (
+    <CardGrid>
+      {data.map(({ project }) => (
+        <ProjectCard
+          key={project.id}
+          project={project}
+          onOpen={({ id }) => NavigationStore.getState().openProject(id)}
+        />
+      ))}
+    </CardGrid>
   );
 }

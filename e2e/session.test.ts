@@ -1,0 +1,73 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, it } from 'vitest';
+import type { ApiStreamEvent } from '../shared/bridge';
+import { Application, waitFor } from './application';
+
+let app: Application | undefined;
+afterEach(async () => {
+  await app?.close();
+  app = undefined;
+});
+
+const members = { method: 'GET', path: '/members' };
+
+it('keeps the session over a restart, out of reach of the page, until it is cleared', async () => {
+  app = await Application.launch();
+  await app.signIn();
+  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
+  expect(await app.page.evaluate(() => document.cookie)).not.toContain('access_token');
+
+  await app.restart();
+  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
+  await app.call('quorvel:api', 'clearSession');
+  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 401 });
+});
+
+it('relays the progress stream whole and comes back after a drop', async () => {
+  app = await Application.launch();
+  await app.signIn();
+  // The page's own client may follow the stream too; this listener only looks on.
+  await app.page.evaluate(() => {
+    const events: unknown[] = [];
+    Object.assign(window, { streamEvents: events });
+    window.quorvelDesktop.on('quorvel:api_event', (event) => events.push(event));
+  });
+  const events = () => app!.page.evaluate(() => (window as unknown as { streamEvents: ApiStreamEvent[] }).streamEvents);
+  await app.call('quorvel:api', 'sseStart');
+  await app.control.waitForStream('progress');
+  const text = 'data: {"status":"한"}\n\n';
+  await app.control.write('progress', text, [Buffer.from(text).indexOf('한') + 1]);
+  await waitFor(async () => (await events()).some((event) => event.type === 'message'), 'the message');
+  expect(await events()).toContainEqual({ type: 'message', data: '{"status":"한"}' });
+
+  await app.control.dropStreams();
+  const states = async () => (await events()).flatMap((event) => (event.type === 'status' ? [event.state] : []));
+  await waitFor(async () => (await states()).slice(-2).join() === 'reconnecting,open', 'the next connection');
+});
+
+it('says in the system language that the service is out of reach, and tries again', async () => {
+  const server = createServer((_request, response) => {
+    response.setHeader('Content-Type', 'text/html');
+    response.end('<!doctype html><title>there again</title>');
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  app = await Application.launch({
+    env: { LANG: 'ko_KR.UTF-8', LC_ALL: 'ko_KR.UTF-8', QUORVEL_RENDERER_URL: `http://127.0.0.1:${port}/` },
+  });
+  const { page } = app;
+  await page.getByRole('heading', { name: '서비스에 연결할 수 없습니다' }).waitFor();
+  await expect(page.evaluate(() => window.quorvelDesktop.getCapabilities())).rejects.toThrow(
+    'Untrusted desktop IPC sender',
+  );
+
+  server.listen(port, '127.0.0.1');
+  await page.getByRole('link', { name: '다시 연결' }).click();
+  await page.waitForFunction(() => document.title === 'there again');
+  expect(await page.evaluate(() => window.quorvelDesktop.getCapabilities())).toMatchObject({ bridgeVersion: 1 });
+  server.close();
+  server.closeAllConnections();
+});

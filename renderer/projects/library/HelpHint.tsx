@@ -1,0 +1,29 @@
+import { Lightbulb } from 'lucide-react';
+import { Button } from '../../app/ui';
+import { useTranslation } from '../../text';
+import { useHelpHintDismissal } from './useHelpHintDismissal';
+
+interface HelpHintProps {
+  id: string;
+  title: string;
+  description: string;
+}
+
+/** A word of help above a tool, until somebody has had enough of it. */
+export function HelpHint({ id, title, description }: HelpHintProps) {
+  const { t } = useTranslation();
+  const { visible, dismiss } = useHelpHintDismissal(id);
+  if (!visible) return null;
+  return (
+    <aside className="flex items-center gap-3 rounded-xl border border-accent/35 bg-accent-soft px-4 py-3">
+      <Lightbulb aria-hidden className="size-5 flex-none text-accent-strong" />
+      <div className="min-w-0 flex-1">
+        <p className="font-bold">{title}</p>
+        <p className="text-label text-muted">{description}</p>
+      </div>
+      <Button variant="ghost" size="sm" onClick={dismiss}>
+        {t('common.dismiss')}
+      </Button>
+    </aside>
+  );
+}

@@ -1,0 +1,12 @@
+import { PageTabsFrame } from '../../app/ui';
+import { useUiText } from '../../text';
+import { PluginLibraryScreen, type PluginLibraryScreenProps } from './PluginLibraryScreen';
+
+export function PluginLibraryPage(props: PluginLibraryScreenProps) {
+  const text = useUiText();
+  return (
+    <PageTabsFrame title={text('플러그인')}>
+      <PluginLibraryScreen {...props} />
+    </PageTabsFrame>
+  );
+}

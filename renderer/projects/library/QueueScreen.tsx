@@ -1,0 +1,156 @@
+import { Activity } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { Badge, Button, ContentState, EmptyState, SkeletonList, StatusPluginFilter } from '../../app/ui';
+import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
+import type { QueueJobStatus } from '../model/queueJob';
+import { queueRevisionStore } from '../model/revisionStores';
+import { jobTitle } from './jobList';
+import { pluginDisplayName } from './pluginTexts';
+import { QueueItem, type QueueItemRecord } from './QueueItem';
+import { QueueList } from './QueueList';
+import { type QueueRow, useQueueOverview } from './useQueueOverview';
+
+const ALL = 'all';
+/** In the order of the filter. */
+const STATUSES: readonly QueueJobStatus[] = [
+  'running',
+  'queued',
+  'succeeded',
+  'failed',
+  'canceled',
+  'result_unconfirmed',
+];
+
+const pluginKeyOf = ({ pluginType }: QueueRow) => pluginType ?? 'unknown';
+
+/** What every plugin has done, and is doing, in all projects. */
+export function QueueScreen() {
+  const { t } = useTranslation();
+  const { data, loading, error } = useQueueOverview();
+  const toRecord = useQueueItemRecord();
+  const [status, setStatus] = useState<string>(ALL);
+  const [plugin, setPlugin] = useState<string>(ALL);
+
+  const rows = (data?.items ?? []).map((row) => ({ row, item: toRecord(row) }));
+  const running = data?.summary.running ?? 0;
+  const plugins = new Map(rows.map(({ row, item }) => [pluginKeyOf(row), item.plugin]));
+  const shown = rows.filter(
+    ({ row }) => (status === ALL || row.job.status === status) && (plugin === ALL || pluginKeyOf(row) === plugin),
+  );
+
+  let content: ReactNode;
+  if (!data && loading) content = <SkeletonList kind="rows" count={6} label={t('queue.loading')} />;
+  else if (shown.length === 0) {
+    const title = t(rows.length > 0 ? 'queue.noMatches' : 'queue.empty');
+    content = <EmptyState icon={<Activity />} title={title} description={t('queue.emptyDesc')} />;
+  } else {
+    content = (
+      <QueueList>
+        {shown.map(({ row: { job, pluginType }, item }) => (
+          <QueueItem
+            key={job.id}
+            item={item}
+            onOpen={
+              pluginType === null
+                ? undefined
+                : () => NavigationStore.getState().openProjectPlugin(job.projectId, pluginType)
+            }
+          />
+        ))}
+      </QueueList>
+    );
+  }
+
+  return (
+    // As high as the page, so that the list scrolls under its filters.
+    <div className="flex min-h-96 flex-1 basis-0 flex-col gap-5">
+      <PageHeader
+        title={t('nav.queue')}
+        description={t('queue.activityDescription')}
+        runningLabel={running > 0 ? t('queue.countRunning', { count: running }) : undefined}
+      >
+        <StatusPluginFilter
+          statuses={[
+            { value: ALL, label: t('common.all'), count: rows.length },
+            ...STATUSES.map((value) => ({
+              value,
+              label: t(`queueStatus.${value}`),
+              count: data?.summary[value] ?? 0,
+            })),
+          ]}
+          status={status}
+          onStatusChange={setStatus}
+          statusLabel={t('queue.statusFilterAria')}
+          plugins={[...plugins].map(([value, label]) => ({ value, label }))}
+          plugin={plugin}
+          onPluginChange={setPlugin}
+          pluginLabel={t('queue.pluginFilter')}
+          allPluginsLabel={t('common.all')}
+        />
+      </PageHeader>
+      {error && (
+        <ContentState
+          state="error"
+          layout="inline"
+          message={t('queue.loadError')}
+          action={
+            <Button size="sm" variant="subtle" busy={loading} onClick={queueRevisionStore.getState().bump}>
+              {t('projects.retry')}
+            </Button>
+          }
+        />
+      )}
+      {content}
+    </div>
+  );
+}
+
+function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const language = useUiLanguage();
+  return ({ job, projectName, pluginType, pluginName }) => {
+    const { status, progress, errorMessage, audit } = job;
+    const plugin =
+      pluginType === null ? null : { type: pluginType, name: pluginDisplayName(pluginType, pluginName, t) };
+    return {
+      title: jobTitle(job, plugin),
+      plugin: plugin?.name ?? text('Unknown plugin'),
+      project: projectName,
+      status,
+      statusLabel: t(`queueStatus.${status}`),
+      changedAt: audit.updatedAt,
+      date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
+      progress,
+      failure: status === 'failed' ? errorMessage : undefined,
+    };
+  };
+}
+
+interface PageHeaderProps {
+  title: string;
+  description: string;
+  runningLabel?: string;
+  children: ReactNode;
+}
+
+function PageHeader({ title, description, runningLabel, children }: PageHeaderProps) {
+  return (
+    <header className="flex flex-col gap-5">
+      <div className="flex items-center gap-4">
+        <span aria-hidden className="quorvel-icon-tile">
+          <Activity />
+        </span>
+        <div className="min-w-0">
+          <div className="flex items-center gap-3">
+            <h1>{title}</h1>
+            {runningLabel && <Badge tone="accent">{runningLabel}</Badge>}
+          </div>
+          <p className="text-muted">{description}</p>
+        </div>
+      </div>
+      {children}
+    </header>
+  );
+}

@@ -1,0 +1,141 @@
+import { type ComponentType, type ReactNode, useMemo } from 'react';
+import type { WorkspaceTab } from '../../../app/core/appRoute';
+import { NavigationStore } from '../../../app/core/routes/navigationStore';
+import { workspaceTabOf } from '../../../app/core/routes/workspaceTabs';
+import { Button, ContentState, EmptyState, StringSelectBox, WorkspaceSkeleton } from '../../../app/ui';
+import { useTranslation, useUiText } from '../../../text';
+import type { PluginDefinition } from '../../model/pluginDefinition';
+import { isAccessError } from '../../model/useScopedFallbackData';
+import type { WorkChannel } from '../../model/workChannel';
+import { pickWorkspacePlugin } from '../hooks/projectWorkspaces';
+import { type ProjectWorkspaceData, useProjectWorkspaceData } from '../hooks/useProjectWorkspaceData';
+import { ProjectSettingsScreen } from './ProjectSettingsScreen';
+import { ProjectTopBar } from './ProjectTopBar';
+
+/** What the screen hands to the workspace that it hosts. */
+export interface HostedPluginWorkspaceProps {
+  projectId: string;
+  pluginType: string;
+  plugin: PluginDefinition;
+  /** The project's older work channel of the plugin. */
+  legacyChannel?: WorkChannel;
+  /** Switches between the plugins of the tab; the workspace shows it among its tools. */
+  pluginSelector: ReactNode;
+}
+
+interface ProjectWorkspaceScreenProps {
+  projectId: string;
+  workspaceTab?: WorkspaceTab;
+  pluginType?: string;
+  /** Shows the project's settings in place of a workspace. */
+  settings?: boolean;
+  /** The plugins' rooms lie above this one, so the shell hands their workspace in. */
+  PluginWorkspace: ComponentType<HostedPluginWorkspaceProps>;
+}
+
+const TAB_LABELS: Record<WorkspaceTab, string> = {
+  'game-design': 'Game planning',
+  '2d': '2D',
+  '3d': '3D',
+  sound: 'Sound',
+  'code-editor': 'Code Editor',
+  'sprite-editor': 'Sprite Editor',
+};
+
+/** One project: its tabs, and below them the workspace of a plugin or the settings. */
+export function ProjectWorkspaceScreen({
+  projectId,
+  workspaceTab = '2d',
+  pluginType,
+  settings = false,
+  PluginWorkspace,
+}: ProjectWorkspaceScreenProps) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const { data, loading, metadataError, retryMetadata } = useProjectWorkspaceData(projectId);
+  const workspaces = useMemo(() => (data ? workspacesOf(data) : []), [data]);
+  const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, pluginType, 'first');
+  const metadataFailed = metadataError !== null && !isAccessError(metadataError);
+  const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
+
+  const showBody = () => {
+    if (!data) {
+      if (metadataFailed) return null;
+      if (loading) return <WorkspaceSkeleton label={t('workspace.loading')} />;
+      return <EmptyState title={t('projectDetail.notFound')} />;
+    }
+    if (settings) return <ProjectSettingsScreen key={projectId} project={data.project} />;
+    if (!workspace || !plugin) {
+      return <EmptyState title={t('projectPlugins.emptyTitle')} description={t('projectPlugins.emptyDescription')} />;
+    }
+    const hasSelector = workspace.key === '2d' || workspace.key === 'sound';
+    return (
+      <PluginWorkspace
+        // Another plugin of the same tab updates the workspace; another tab gets one of its own.
+        key={`${projectId}:${workspace.key}`}
+        projectId={projectId}
+        pluginType={plugin.pluginType}
+        plugin={plugin}
+        legacyChannel={data.channels.find((channel) => channel.pluginType === plugin.pluginType)}
+        pluginSelector={
+          hasSelector && (
+            <StringSelectBox
+              ariaLabel={text('Plugin')}
+              options={workspace.plugins.map(({ key, plugin: { displayName } }) => ({
+                value: key,
+                label: displayName,
+              }))}
+              value={plugin.pluginType}
+              onChange={(chosen) => openProjectPlugin(projectId, chosen)}
+              className="max-w-80"
+            />
+          )
+        }
+      />
+    );
+  };
+
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <ProjectTopBar
+        projectName={data?.project.name}
+        tabs={workspaces.map(({ key }) => ({ key, label: text(TAB_LABELS[key]) }))}
+        active={workspace?.key}
+        settings={settings}
+        labels={{
+          previous: text('Show previous items'),
+          next: text('Show next items'),
+          back: t('nav.projects'),
+          settings: t('actions.projectSettings'),
+          navigation: t('common.primaryNavigation'),
+        }}
+        onBack={goProjects}
+        onSelect={setProjectWorkspaceTab}
+        onSettings={() => openProject(projectId, 'settings')}
+      />
+      {metadataFailed && (
+        <ContentState
+          state="error"
+          layout={data ? 'inline' : 'block'}
+          message={t('common.metadataError')}
+          action={
+            <Button size="sm" variant="subtle" onClick={retryMetadata}>
+              {t('common.retryMetadata')}
+            </Button>
+          }
+        />
+      )}
+      <div className="min-h-0 flex-1">{showBody()}</div>
+    </div>
+  );
+}
+
+function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData) {
+  const offered = plugins.filter(({ availability }) => availability !== 'disabled');
+  return workspaceTabs.map(({ tab }) => ({
+    key: tab,
+    plugins: offered
+      .filter(({ category, pluginType }) => workspaceTabOf(category, pluginType) === tab)
+      .map((plugin) => ({ key: plugin.pluginType, plugin })),
+  }));
+}

@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { useServices } from '../../../app/core/services';
+import type { Project } from '../../model/project';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
+import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
+
+/** What the settings page of a project does, and how it went. */
+export function useProjectSettings(given: Project) {
+  const services = useServices();
+  const [saved, setSaved] = useState(given);
+  const [autoSaveResults, setAutoSaveResults] = useState(given.settings.autoSaveResults);
+  const [busy, setBusy] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [isBehind, setIsBehind] = useState(false);
+
+  // After a save the page is shown with the earlier record until the project has been read again.
+  const project = saved.audit.updatedAt > given.audit.updatedAt ? saved : given;
+  const projectId = project.id;
+
+  const run = async (work: () => Promise<void>) => {
+    if (busy) return;
+    setBusy(true);
+    setFailure(null);
+    try {
+      await work();
+    } catch (error) {
+      setFailure(error instanceof Error ? error.message : String(error));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const pushAgain = async () => {
+    const isSynced = await services.projectSync?.syncRemoteProjectDetails(projectId);
+    setIsBehind(isSynced === false);
+  };
+
+  /** Also once the page has been left: other screens show the project too. */
+  const noteSaved = (changed: Project) => {
+    setSaved(changed);
+    ProjectDataRevisionStore.getState().bump();
+  };
+
+  const save: SaveProjectDetails = ({ name, description }) =>
+    run(async () => {
+      if (name !== project.name || description !== project.description) {
+        const changed = await updateProjectDetails(services, { projectId, name, description });
+        setIsBehind(!changed.remoteSynced);
+        noteSaved(changed.project);
+      } else if (isBehind) {
+        await pushAgain();
+      }
+      if (autoSaveResults !== project.settings.autoSaveResults) {
+        noteSaved(await updateProjectSettings(services, { projectId, settings: { autoSaveResults } }));
+      }
+    });
+
+  return {
+    save,
+    retrySync: () => run(pushAgain),
+    autoSaveResults,
+    setAutoSaveResults,
+    busy,
+    failure,
+    /** The last change is on this device, but the server hasn't taken it. */
+    isBehind,
+  };
+}

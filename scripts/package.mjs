@@ -1,0 +1,52 @@
+// `npm run package`: the application for this system as a folder that can be copied anywhere. It brings everything but
+// the browser. `--built` packages what was built last; another argument says where to put the folder.
+import { chmodSync, constants, copyFileSync, cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative, resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+import { ensurePackages, root } from './prepare.mjs';
+
+const { values, positionals } = parseArgs({ options: { built: { type: 'boolean' } }, allowPositionals: true });
+const { name, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+const { platform, arch } = process;
+const windows = platform === 'win32';
+const folder = resolve(positionals[0] ?? join(root, 'release'), `${name}-${version}-${platform}-${arch}`);
+
+if (!values.built) {
+  ensurePackages();
+  const { buildHost, buildPage } = await import('./buildSteps.mjs');
+  await Promise.all([buildPage(), buildHost()]);
+}
+
+const write = (file, text) => writeFileSync(join(folder, file), text);
+const copy = (source, target = source) =>
+  cpSync(join(root, source), join(folder, target), { recursive: true, filter: (file) => !file.endsWith('.map') });
+
+rmSync(folder, { recursive: true, force: true });
+mkdirSync(folder, { recursive: true });
+for (const part of ['dist', 'resources']) copy(part);
+copy('build/host', 'host');
+// Tells the host what it is part of.
+write('host/packaged.json', JSON.stringify({ version }));
+write('package.json', JSON.stringify({ name, version, type: 'module' }));
+for (const part of ['node-pty', `node-pty-${platform}-${arch}`]) copy(`node_modules/@lydell/${part}`);
+
+const runtime = join(folder, 'runtime', windows ? 'node.exe' : 'node');
+mkdirSync(dirname(runtime));
+copyFileSync(process.execPath, runtime, constants.COPYFILE_FICLONE);
+if (process.config.variables.node_shared) {
+  console.warn('This Node.js needs libraries of its system: package with one from nodejs.org for other computers.');
+}
+
+const launcher = windows ? `${name}.cmd` : name;
+if (windows) write(launcher, '@"%~dp0runtime\\node.exe" "%~dp0host\\main.js" %*\r\n');
+else {
+  write(
+    launcher,
+    `#!/bin/sh
+folder=$(dirname "$(readlink -f "$0")")
+exec "$folder/runtime/node" "$folder/host/main.js" "$@"
+`,
+  );
+  chmodSync(join(folder, launcher), 0o755);
+}
+console.log(`Packaged: ${relative(process.cwd(), join(folder, launcher))}`);
