@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { useTranslation } from '../../text';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
@@ -9,19 +9,9 @@ import { Button, ContentState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
-import { PluginLibraryPage } from './pendingScreens';
+import { ScreenBoundary } from './ScreenBoundary';
+import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
 import type { SessionState } from './useDesktopSession';
-
-const AuthScreen = lazy(async () => ({
-  default: (await import('../../account/signIn/AuthScreen')).AuthScreen,
-}));
-const AccountScreen = lazy(async () => ({
-  default: (await import('../../account/pages/AccountScreen')).AccountScreen,
-}));
-const SettingsScreen = lazy(async () => ({
-  default: (await import('../../account/pages/language/SettingsScreen')).SettingsScreen,
-}));
-const PublicPageHost = lazy(async () => ({ default: (await import('./main/PublicPageHost')).PublicPageHost }));
 
 /** The sign-in pages, and the form that each begins with. */
 const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
@@ -40,7 +30,9 @@ type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<un
 export function ShellContent(props: ShellContentProps) {
   return (
     <div className="quorvel-local-workspace" data-route={props.route.name}>
-      <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
+      <ScreenBoundary route={props.route}>
+        <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
+      </ScreenBoundary>
     </div>
   );
 }

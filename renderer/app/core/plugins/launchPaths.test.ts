@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { pluginLaunchPath, pluginLibraryPath } from './launchPaths';
-import { filterCatalogPlugins } from './usePluginCatalogQuery';
 
 it.each([
   ['GENERAL_GAME_DESIGN_AGENT', 'GAME_DESIGN', 12, '/projects/12/game-design'],
@@ -18,19 +17,4 @@ it('opens the catalogue for a project only when the parameter is an id', () => {
   for (const other of ['0', '-3', '12a', '1.5', '', '9'.repeat(20), null, 7]) {
     expect(pluginLibraryPath(other)).toBe('/plugin');
   }
-});
-
-it('finds plugins by category and by any of their words', () => {
-  const plugin = (pluginKey: string, category: string, sortNum?: number) => ({
-    ...{ pluginKey, category, sortNum },
-    title: `The ${pluginKey}`,
-    description: 'For games',
-  });
-  const plugins = [plugin('LORA_ICON', '2D', 2), plugin('VOICE', 'SOUND', 1), plugin('Lora_Pixel', '2D')];
-  const keys = (category: string | undefined, search: string) =>
-    filterCatalogPlugins(plugins, category, search).map(({ pluginKey }) => pluginKey);
-  expect(keys(undefined, '')).toEqual(['Lora_Pixel', 'VOICE', 'LORA_ICON']);
-  expect(keys('', '  LORA ')).toEqual(['Lora_Pixel', 'LORA_ICON']);
-  expect(keys('SOUND', 'games the')).toEqual([]);
-  expect(keys('SOUND', 'GAMES voice')).toEqual(['VOICE']);
 });

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { QueueJob } from '../../../projects/model/queueJob';
+import { countJobsByStatus } from '../../../projects/library/jobList';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../../../projects/model/revisionStores';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
@@ -20,9 +20,4 @@ export function useHomeQueue() {
     // A job that goes on must not blank the counts.
     placeholderData: (earlier) => earlier,
   });
-}
-
-function countJobsByStatus(jobs: readonly QueueJob[]) {
-  const count = (status: QueueJob['status']) => jobs.filter((job) => job.status === status).length;
-  return { running: count('running'), queued: count('queued'), succeeded: count('succeeded') };
 }

@@ -1,6 +1,9 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { LegacyWorkChannelRoute } from '../../../plugins/workspaces/LegacyWorkChannelRoute';
 import { NavigationStore } from '../../core/routes/navigationStore';
+import { LoadingPage } from '../LoadingPage';
+import { CodeUnsavedChangesPrompt } from '../prompts/CodeUnsavedChangesPrompt';
+import { SpriteDiscardDialog } from '../prompts/SpriteDiscardDialog';
 import {
   NewProjectDialog,
   PluginLibraryPage,
@@ -10,18 +13,21 @@ import {
   ProjectWorkspaceScreen,
   QueueScreen,
   RecentsScreen,
-} from '../pendingScreens';
-import { CodeUnsavedChangesPrompt } from '../prompts/CodeUnsavedChangesPrompt';
-import { SpriteDiscardDialog } from '../prompts/SpriteDiscardDialog';
+} from '../screens';
+import { HostedPluginWorkspace } from './HostedPluginWorkspace';
 
 /** The main area of somebody who is signed in, with the dialogs that open from anywhere in it. */
 export function SignedInWorkspace({ home }: { home: ReactNode }) {
   return (
     <>
-      <RouteScreen home={home} />
-      <NewProjectDialog />
-      <PluginStartDialog />
-      <ProjectDangerDialog />
+      <Suspense fallback={<LoadingPage />}>
+        <RouteScreen home={home} />
+      </Suspense>
+      <Suspense>
+        <NewProjectDialog />
+        <PluginStartDialog />
+        <ProjectDangerDialog />
+      </Suspense>
       <CodeUnsavedChangesPrompt />
       <SpriteDiscardDialog />
     </>
@@ -42,6 +48,7 @@ function RouteScreen({ home }: { home: ReactNode }) {
           workspaceTab={route.workspaceTab}
           pluginType={route.pluginType}
           settings={route.tab === 'settings'}
+          PluginWorkspace={HostedPluginWorkspace}
         />
       );
     case 'global':
