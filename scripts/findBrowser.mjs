@@ -5,15 +5,16 @@ import { delimiter, isAbsolute, join } from 'node:path';
 
 const { env, platform } = process;
 
-/** Names on PATH, best first. A browser from a Snap comes last: it can't use a profile in a hidden folder. */
+/** Names on PATH, best first. A browser from a Snap comes last, also under Ubuntu's name for it: hidden folders, and
+ * with them the application's profile, are closed to it. */
 const commands = {
   linux: [
     'chromium',
-    'chromium-browser',
     'google-chrome',
     'google-chrome-stable',
     'microsoft-edge',
     'microsoft-edge-stable',
+    'chromium-browser',
   ],
   win32: ['chrome.exe', 'msedge.exe', 'chromium.exe'],
   darwin: ['chromium', 'google-chrome'],

@@ -29,12 +29,19 @@ export interface RequestMessage {
   payload(): unknown;
 }
 
-export function readRequest(bytes: Uint8Array): RequestMessage {
+/** null for bytes that are no request. */
+export function readRequest(bytes: Uint8Array): RequestMessage | null {
   // The array's own header is one byte; its items can then be read one after another.
   const items = decodeMulti(bytes.subarray(1), { extensionCodec });
-  const id = items.next().value;
-  const channel = items.next().value;
-  if (typeof id !== 'number' || typeof channel !== 'string') throw new Error('Malformed bridge request');
+  let id: unknown;
+  let channel: unknown;
+  try {
+    id = items.next().value;
+    channel = items.next().value;
+  } catch {
+    return null;
+  }
+  if (typeof id !== 'number' || typeof channel !== 'string') return null;
   let payload: { value: unknown } | undefined;
   return {
     id,

@@ -119,7 +119,7 @@ function switches(options: BrowserOptions): string[] {
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--class=quorvel-desktop',
-    ...(hidden ? ['--headless=new', '--hide-scrollbars=false', '--mute-audio'] : []),
+    ...(hidden ? ['--headless=new', '--mute-audio'] : []),
     ...(unthrottled
       ? [
           '--disable-background-timer-throttling',

@@ -15,6 +15,8 @@ const test = createTestShell();
 const { shell } = test;
 const folder = mkdtempSync(join(tmpdir(), 'quorvel-files-'));
 const windows: ShellWindow[] = [];
+/** The machine may be busy with other tests. */
+const soon = { timeout: 10_000 };
 let web: Server;
 let webUrl: string;
 
@@ -37,7 +39,7 @@ beforeAll(async () => {
   await Promise.all([once(web, 'listening'), shell.start({ selfCheck: false })]);
   webUrl = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
   shell.session.serve(async ({ url }) => page(url.includes('?') ? decodeURIComponent(url.split('?')[1] ?? '') : ''));
-});
+}, 30_000);
 afterEach(() => {
   for (const window of windows.splice(0)) window.close();
 });
@@ -227,20 +229,20 @@ describe('a window', () => {
       );
 
     await follow('https://elsewhere.test/page');
-    await vi.waitFor(() => expect(asked).toEqual(['https://elsewhere.test/page']));
+    await vi.waitFor(() => expect(asked).toEqual(['https://elsewhere.test/page']), soon);
     await follow('mailto:someone@elsewhere.test');
-    await vi.waitFor(() => expect(asked).toContain('mailto:someone@elsewhere.test'));
+    await vi.waitFor(() => expect(asked).toContain('mailto:someone@elsewhere.test'), soon);
     expect(left).not.toHaveBeenCalled();
     await follow(`${webUrl}/redirect?to=https://redirected.test/`);
-    await vi.waitFor(() => expect(asked.at(-1)).toBe('https://redirected.test/'));
+    await vi.waitFor(() => expect(asked.at(-1)).toBe('https://redirected.test/'), soon);
     expect(window.url()).toMatch(/^quorvel:\/\/app\/\?/);
 
     await follow('https://new.test/link', '_blank');
     await runInPage(window, `window.open('https://new.test/script')`);
-    await vi.waitFor(() => expect(opened).toEqual(['https://new.test/link', 'https://new.test/script']));
+    await vi.waitFor(() => expect(opened).toEqual(['https://new.test/link', 'https://new.test/script']), soon);
 
-    await follow('quorvel://app/next');
-    await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'));
+    await follow('quorvel://app/next?a#b');
+    await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next?a#b'), soon);
   });
 
   it('refuses windows that a foreign frame opens', async () => {
@@ -255,7 +257,7 @@ describe('a window', () => {
         await click(window);
         expect(opened[0]).toBe('https://new.test/');
       },
-      { timeout: 5_000, interval: 100 },
+      { ...soon, interval: 100 },
     );
   });
 
@@ -293,7 +295,7 @@ describe('a window', () => {
     expect(closed).not.toHaveBeenCalled();
     window.allowNextUnload();
     window.close();
-    await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce(), soon);
     expect(window.page.isDestroyed()).toBe(true);
   });
 });

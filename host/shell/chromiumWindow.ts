@@ -29,6 +29,7 @@ interface Frame {
   parentId?: string;
   loaderId: string;
   url: string;
+  urlFragment?: string;
 }
 
 /** How long the user's hand must rest before a window that was made too small grows back. */
@@ -218,13 +219,14 @@ export class ChromiumWindow implements ShellWindow {
   #listen(): void {
     const { devtools, options, declinesDialogs } = this.#parts;
     devtools.on<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
-      this.#documentUrls.set(frame.id, frame.url);
+      const url = frame.url + (frame.urlFragment ?? '');
+      this.#documentUrls.set(frame.id, url);
       if (frame.parentId) return;
       this.#allowsUnload = false;
       // Local files and inline documents arrive without a request that could be judged.
       if (!this.#announced) this.#announce();
       this.#announced = false;
-      this.#tellNavigated(frame.url);
+      this.#tellNavigated(url);
     });
     devtools.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
       this.#documentUrls.set(frameId, url);

@@ -148,7 +148,9 @@ export class PageBridge {
   #receive(document: BridgeDocument, bytes: Uint8Array): void {
     // A late message of a document that has gone belongs to nobody.
     if (this.#documents.get(document.contextId) !== document) return;
-    const { id, channel, payload } = readRequest(bytes);
+    const message = readRequest(bytes);
+    if (!message) return;
+    const { id, channel, payload } = message;
     // Who asks is settled now, whatever the window shows by the time that the answer is there.
     const request: BridgeRequest = {
       page: this.#options.page,

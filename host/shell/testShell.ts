@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { bundlePageScripts } from '../../scripts/bundlePageScripts.mjs';
 import { type ChromiumShellOptions, createChromiumShell } from './chromiumShell';
 import type { Shell, ShellWindow, WindowOptions } from './shell';
@@ -39,9 +40,22 @@ export function createTestShell(options: Partial<ChromiumShellOptions> = {}): Te
     remove: async () => {
       shell.quit();
       await ended;
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+      await removeFolder(folder);
     },
   };
+}
+
+/** The helpers of a browser that was killed write on for a moment. */
+async function removeFolder(folder: string): Promise<void> {
+  for (let attempts = 1; ; attempts++) {
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      return;
+    } catch (error) {
+      if (attempts === 50) throw error;
+      await pause(100);
+    }
+  }
 }
 
 export const plainWindow: WindowOptions = { width: 1440, height: 900, show: false, bridge: true, devTools: true };

@@ -9,21 +9,26 @@ interface ScreenBoundaryProps {
 }
 
 interface ScreenBoundaryState {
-  failure: { error: unknown; route: AppRoute } | null;
+  failure: { error: unknown } | null;
 }
 
 /** A screen that breaks leaves the frame and the way to the other screens. */
 export class ScreenBoundary extends Component<ScreenBoundaryProps, ScreenBoundaryState> {
+  static getDerivedStateFromError(error: unknown): ScreenBoundaryState {
+    return { failure: { error } };
+  }
+
   override state: ScreenBoundaryState = { failure: null };
 
-  override componentDidCatch(error: unknown): void {
-    this.setState({ failure: { error, route: this.props.route } });
+  override componentDidUpdate(previous: ScreenBoundaryProps): void {
+    if (this.state.failure && previous.route !== this.props.route) this.retry();
   }
+
+  private readonly retry = () => this.setState({ failure: null });
 
   override render(): ReactNode {
     const { failure } = this.state;
-    if (failure?.route !== this.props.route) return this.props.children;
-    return <ScreenFailure error={failure.error} onRetry={() => this.setState({ failure: null })} />;
+    return failure ? <ScreenFailure error={failure.error} onRetry={this.retry} /> : this.props.children;
   }
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from '../../text';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
@@ -28,8 +28,14 @@ type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<un
 
 /** The page of the route, for whoever is signed in or not. */
 export function ShellContent(props: ShellContentProps) {
+  const content = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page begins at its top.
+  useLayoutEffect(() => {
+    const scroller = content.current?.parentElement;
+    if (scroller) scroller.scrollTop = 0;
+  }, [props.route]);
   return (
-    <div className="quorvel-local-workspace" data-route={props.route.name}>
+    <div ref={content} className="quorvel-local-workspace">
       <ScreenBoundary route={props.route}>
         <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
       </ScreenBoundary>

@@ -39,7 +39,8 @@ export function QueueItem({ item, onOpen }: QueueItemProps) {
   const { tone, icon: Icon } = LOOKS[status];
   const isRunning = status === 'running';
   return (
-    <li className="flex flex-none gap-3 rounded-xl border border-line-soft bg-surface px-3.5 py-3">
+    // Rows out of sight are neither laid out nor drawn: there can be hundreds.
+    <li className="flex flex-none gap-3 rounded-xl border border-line-soft bg-surface px-3.5 py-3 [contain-intrinsic-height:auto_5.5rem] [content-visibility:auto]">
       <span
         aria-hidden
         className={classNames('grid size-9 flex-none place-items-center rounded-lg', BADGE_TONE_CLASSES[tone])}

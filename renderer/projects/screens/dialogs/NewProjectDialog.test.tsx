@@ -67,6 +67,7 @@ it('creates the project in a free folder that is named after it, and opens it', 
   expect(button('Create Project').disabled).toBe(true);
   await browse();
   expect(screen.getByLabelText<HTMLInputElement>('Location').value).toBe('/games');
+  expect(await screen.findByText('/games/SkyForge (2)')).toBeTruthy();
   await create();
   const project = await openedProject();
   expect(app.disk.json('/games/SkyForge (2)/.quorvel/project.json')).toMatchObject({
@@ -120,8 +121,12 @@ it('checks the cover first, and never creates the project twice for it', async (
   });
   await create();
   expect(await screen.findByText('No room.')).toBeTruthy();
+  await user.click(button('Cover cover_tide'));
+  expect(screen.queryByRole('alert')).toBeNull();
+  await chooseCover('x', 'image/png');
   await user.click(button('Open Sky'));
   const project = await openedProject();
+  expect(project?.coverKey).toBe('cover_tide');
   expect([...loadUploadedCovers().keys()]).toEqual([project?.coverImageId]);
   expect(creations()).toHaveLength(1);
 });

@@ -5,17 +5,21 @@ import { Button, FormModal, FormStack } from '../../../app/ui';
 import { useTranslation, useUiText } from '../../../text';
 import { validateCoverFile } from '../../memory/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
-import { safeFolderName } from '../../model/files/fileNames';
-import { uniqueFolderPath } from '../../model/files/freeNames';
 import type { Project } from '../../model/project';
 import { DEFAULT_COVER_KEY } from '../../model/projectCovers';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
-import { createProjectAndLink, ProjectServerCreationError, setProjectCoverImage } from '../hooks/projectOperations';
+import {
+  createProjectAndLink,
+  ProjectServerCreationError,
+  setProjectCoverImage,
+  updateProjectDetails,
+} from '../hooks/projectOperations';
 import { useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';
 import { ProjectCoverPicker } from './ProjectCoverPicker';
-import { ProjectLocationField, type ProjectPlace } from './ProjectLocationField';
+import { ProjectLocationField } from './ProjectLocationField';
+import { freeProjectFolder, type ProjectPlace } from './projectPlace';
 
 /** Creates a project and opens it; `NewProjectDialogStore` opens the dialog from anywhere. */
 export function NewProjectDialog() {
@@ -39,27 +43,29 @@ function OpenNewProjectDialog() {
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
-    const folderName = safeFolderName(place?.folderName || name);
     return createProjectAndLink(services, {
       name,
       description,
       coverKey,
       storageMode: hasFolders ? 'local' : 'cloud',
-      quorvelRootPath:
-        place === null
-          ? undefined
-          : await uniqueFolderPath((path) => services.scopedFs.exists(path), place.parentFolder, folderName),
+      quorvelRootPath: place ? await freeProjectFolder(services.scopedFs, place, name) : undefined,
       autoSaveResults,
       installedPluginCategories: [],
     });
   };
 
-  const { submit, busy, error } = useProjectDetailsSubmit(async (valid, isMounted) => {
+  const saveCover = async ({ id: projectId, coverKey: savedKey }: Project): Promise<void> => {
+    // After a failure the user may have chosen another gradient.
+    if (coverKey !== savedKey) await updateProjectDetails(services, { projectId, coverKey });
+    if (cover) await setProjectCoverImage(services, { projectId, file: cover.file });
+  };
+
+  const { submit, busy, error, reset } = useProjectDetailsSubmit(async (valid, isMounted) => {
     try {
       const project = created ?? (await create(valid));
       setCreated(project);
       try {
-        if (cover) await setProjectCoverImage(services, { projectId: project.id, file: cover.file });
+        await saveCover(project);
       } finally {
         ProjectDataRevisionStore.getState().bump();
       }
@@ -70,6 +76,12 @@ function OpenNewProjectDialog() {
     }
   });
 
+  const changeCover = (next: typeof cover) => {
+    // The error may have been about the one before.
+    reset();
+    setCover(next);
+  };
+
   const close = () => {
     PluginStartStore.getState().cancelPendingProjectCreation();
     NewProjectDialogStore.getState().close();
@@ -77,6 +89,7 @@ function OpenNewProjectDialog() {
 
   const formId = useId();
   const isSettled = busy || created !== null;
+  const hasCoverLeft = !busy && created !== null && cover !== null;
   const isComplete = details.name.trim() !== '' && (!hasFolders || place !== null);
   return (
     <FormModal
@@ -87,10 +100,10 @@ function OpenNewProjectDialog() {
       subtitle={t('newProject.subtitle')}
       footer={
         <>
-          {error !== null && (
-            <div role="alert" className="basis-full text-label">
+          {(error !== null || hasCoverLeft) && (
+            <div role="alert" className="basis-full pt-3 text-label">
               <p className="text-danger">{error}</p>
-              {created && (
+              {hasCoverLeft && (
                 <p className="text-muted">
                   {text(
                     'The project was created, but its cover could not be saved. Choose another image, or remove it.',
@@ -138,8 +151,8 @@ function OpenNewProjectDialog() {
             coverKey={coverKey}
             onCoverKeyChange={setCoverKey}
             localPreviewUrl={cover?.previewUrl ?? null}
-            onPickFile={(file) => setCover({ file, previewUrl: URL.createObjectURL(file) })}
-            onClearImage={() => setCover(null)}
+            onPickFile={(file) => changeCover({ file, previewUrl: URL.createObjectURL(file) })}
+            onClearImage={() => changeCover(null)}
             previewHeight={100}
             disabled={busy}
           />

@@ -40,7 +40,7 @@ export function ProjectCoverPicker({
   }, [localPreviewUrl]);
 
   return (
-    <fieldset aria-labelledby={titleId} className="flex min-w-0 flex-col gap-3" disabled={disabled}>
+    <fieldset aria-labelledby={titleId} className="flex min-w-0 flex-col gap-3">
       <div>
         <p id={titleId} className="text-label font-bold">
           {t('projectCover.banner')}
@@ -63,6 +63,7 @@ export function ProjectCoverPicker({
               <button
                 key={key}
                 type="button"
+                disabled={disabled}
                 aria-label={t('projectCover.coverAria', { name: key })}
                 aria-pressed={!hasImage && key === coverKey}
                 onClick={() => {
@@ -75,12 +76,12 @@ export function ProjectCoverPicker({
             ))}
           </div>
           <div className="flex flex-wrap gap-2">
-            <Button size="sm" variant="subtle" onClick={() => fileInput.current?.click()}>
+            <Button size="sm" variant="subtle" disabled={disabled} onClick={() => fileInput.current?.click()}>
               <ImagePlus aria-hidden />
               {t('projectCover.upload')}
             </Button>
             {hasImage && (
-              <Button size="sm" variant="ghost" onClick={onClearImage}>
+              <Button size="sm" variant="ghost" disabled={disabled} onClick={onClearImage}>
                 {t('projectCover.remove')}
               </Button>
             )}

@@ -1,16 +1,10 @@
 import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
+import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
 import { Button, ControlRow, InputField } from '../../../app/ui';
 import { useTranslation } from '../../../text';
-import { safeFolderName } from '../../model/files/fileNames';
-import { joinPath } from '../../model/files/paths';
-
-export interface ProjectPlace {
-  parentFolder: string;
-  /** The project's name when the first folder was chosen. While it is empty, the folder is named as the project is. */
-  folderName: string;
-}
+import { freeProjectFolder, type ProjectPlace } from './projectPlace';
 
 interface ProjectLocationFieldProps {
   place: ProjectPlace | null;
@@ -25,6 +19,10 @@ export function ProjectLocationField({ place, onChange, projectName, disabled }:
   const { scopedFs } = useServices();
   const [error, setError] = useState<string | null>(null);
   const folderName = place?.folderName || projectName.trim();
+  const folder = useLegacyAsyncData(
+    async () => place && folderName && freeProjectFolder(scopedFs, place, folderName),
+    [place?.parentFolder, folderName],
+  );
 
   const browse = async () => {
     setError(null);
@@ -43,7 +41,7 @@ export function ProjectLocationField({ place, onChange, projectName, disabled }:
         label={t('newProject.location')}
         placeholder={t('newProject.locationPlaceholder')}
         value={place?.parentFolder ?? ''}
-        hint={place && folderName !== '' && joinPath(place.parentFolder, safeFolderName(folderName))}
+        hint={folder.data}
         error={error}
         readOnly
         readOnlyStyle

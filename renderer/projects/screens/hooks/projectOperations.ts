@@ -83,7 +83,7 @@ async function changeExisting(
   return saved;
 }
 
-export interface UpdatedProject {
+interface UpdatedProject {
   project: Project;
   /** false: the change is on this device only. */
   remoteSynced: boolean;

@@ -12,7 +12,7 @@ const ProjectWorkspaceCategory = z.object({
   sortNum: z.number(),
   isActive: z.boolean(),
 });
-export type ProjectWorkspaceCategory = z.infer<typeof ProjectWorkspaceCategory>;
+type ProjectWorkspaceCategory = z.infer<typeof ProjectWorkspaceCategory>;
 
 const ProjectWorkspaceCategories = z.object({ items: z.array(ProjectWorkspaceCategory) });
 
@@ -32,7 +32,7 @@ export async function fetchProjectWorkspaces(
 }
 
 /** The categories that can be worked in, in the server's order. */
-export function activeWorkspaceCategories(categories: readonly ProjectWorkspaceCategory[]): ProjectWorkspaceCategory[] {
+function activeWorkspaceCategories(categories: readonly ProjectWorkspaceCategory[]): ProjectWorkspaceCategory[] {
   return categories
     .filter(({ isActive, categoryCode }) => isActive && categorySegmentFor(categoryCode) !== null)
     .sort((a, b) => a.sortNum - b.sortNum);

@@ -1,4 +1,4 @@
-import { ArrowLeft, SlidersHorizontal } from 'lucide-react';
+import { ArrowLeft, Settings } from 'lucide-react';
 import { ScrollStrip } from '../../../app/ui';
 
 interface ProjectTopBarProps<Key extends string> {
@@ -34,19 +34,25 @@ export function ProjectTopBar<Key extends string>({
         type="button"
         title={back}
         onClick={onBack}
-        className={`${CONTROL} min-w-0 max-w-56 shrink-[4] gap-2 px-2 font-semibold text-ink`}
+        className={`${CONTROL} max-w-1/4 gap-2 px-2 font-semibold text-ink`}
       >
         <ArrowLeft aria-hidden className="size-4.5 flex-none text-muted" />
         <span className="truncate">{back}</span>
       </button>
       <span aria-hidden className="h-5 w-px flex-none bg-line" />
-      <ScrollStrip activeKey={active ?? ''} previousLabel={labels.previous} nextLabel={labels.next}>
+      <ScrollStrip
+        activeKey={active ?? ''}
+        previousLabel={labels.previous}
+        nextLabel={labels.next}
+        className="rounded-[0.625rem] border border-line-soft p-0.5 [&>div]:gap-0.5"
+      >
         {tabs.map(({ key, label }) => (
           <button
             key={key}
             type="button"
             aria-current={!settings && key === active ? 'page' : undefined}
             onClick={() => onSelect(key)}
+            className={TAB}
           >
             {label}
           </button>
@@ -61,10 +67,14 @@ export function ProjectTopBar<Key extends string>({
         onClick={onSettings}
         className={`${CONTROL} w-control-sm justify-center aria-[current=page]:bg-accent-soft aria-[current=page]:text-accent-strong`}
       >
-        <SlidersHorizontal aria-hidden className="size-4.5" />
+        <Settings aria-hidden className="size-4.5" />
       </button>
     </nav>
   );
 }
 
 const CONTROL = 'flex h-control-sm flex-none items-center rounded-lg text-muted hover:bg-ink/6 hover:text-ink';
+
+/** The strip's choices as tabs of one bar. */
+const TAB =
+  'h-7 rounded-md border-0 bg-transparent px-3 leading-7 aria-[current=page]:bg-surface-muted aria-[current=page]:text-ink';

@@ -1,3 +1,4 @@
+import { Blocks, FolderX } from 'lucide-react';
 import { type ComponentType, type ReactNode, useMemo } from 'react';
 import type { WorkspaceTab } from '../../../app/core/appRoute';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
@@ -61,12 +62,30 @@ export function ProjectWorkspaceScreen({
   const showBody = () => {
     if (!data) {
       if (metadataFailed) return null;
-      if (loading) return <WorkspaceSkeleton label={t('workspace.loading')} />;
-      return <EmptyState title={t('projectDetail.notFound')} />;
+      if (loading) {
+        return (
+          <div className="h-full p-4">
+            <WorkspaceSkeleton label={t('workspace.loading')} />
+          </div>
+        );
+      }
+      return (
+        <Centered>
+          <EmptyState icon={<FolderX />} title={t('projectDetail.notFound')} />
+        </Centered>
+      );
     }
     if (settings) return <ProjectSettingsScreen key={projectId} project={data.project} />;
     if (!workspace || !plugin) {
-      return <EmptyState title={t('projectPlugins.emptyTitle')} description={t('projectPlugins.emptyDescription')} />;
+      return (
+        <Centered>
+          <EmptyState
+            icon={<Blocks />}
+            title={t('projectPlugins.emptyTitle')}
+            description={t('projectPlugins.emptyDescription')}
+          />
+        </Centered>
+      );
     }
     const hasSelector = workspace.key === '2d' || workspace.key === 'sound';
     return (
@@ -114,20 +133,26 @@ export function ProjectWorkspaceScreen({
         onSettings={() => openProject(projectId, 'settings')}
       />
       {metadataFailed && (
-        <ContentState
-          state="error"
-          layout={data ? 'inline' : 'block'}
-          message={t('common.metadataError')}
-          action={
-            <Button size="sm" variant="subtle" onClick={retryMetadata}>
-              {t('common.retryMetadata')}
-            </Button>
-          }
-        />
+        <div className="p-4">
+          <ContentState
+            state="error"
+            layout={data ? 'inline' : 'block'}
+            message={t('common.metadataError')}
+            action={
+              <Button size="sm" variant="subtle" onClick={retryMetadata}>
+                {t('common.retryMetadata')}
+              </Button>
+            }
+          />
+        </div>
       )}
       <div className="min-h-0 flex-1">{showBody()}</div>
     </div>
   );
+}
+
+function Centered({ children }: { children: ReactNode }) {
+  return <div className="grid h-full place-items-center p-4">{children}</div>;
 }
 
 function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData) {

@@ -1,0 +1,81 @@
+import './markdown.css';
+import { isValidElement, memo, type ReactNode, useMemo } from 'react';
+import Markdown, { type Components } from 'react-markdown';
+import remarkGfm from 'remark-gfm';
+import { CodeBlock } from './CodeBlock';
+
+interface MarkdownImage {
+  src: string;
+  alt: string;
+  className: string;
+  width: number;
+  height: number;
+}
+
+export interface MarkdownProps {
+  content: string;
+  /** Of the interface. */
+  language?: string;
+  /** Gets the address of a link that was pressed, in place of the page's own navigation. */
+  onOpenLink?: (address: string) => void;
+  renderImage?: (image: MarkdownImage) => ReactNode;
+}
+
+const IMAGE_SIZE = { width: 800, height: 600 };
+const REMARK_PLUGINS = [remarkGfm];
+
+function markdownComponents({ language, onOpenLink, renderImage }: Omit<MarkdownProps, 'content'>): Components {
+  return {
+    a: ({ href, title, children }) => (
+      <a
+        href={href}
+        title={title}
+        onClick={
+          onOpenLink &&
+          ((event) => {
+            event.preventDefault();
+            if (href) onOpenLink(href);
+          })
+        }
+      >
+        {children}
+      </a>
+    ),
+    img: ({ src, alt = '' }) => {
+      if (typeof src !== 'string' || src === '') return null;
+      const image = { src, alt, className: 'quorvel-markdown-image__picture', ...IMAGE_SIZE };
+      return (
+        <span className="quorvel-markdown-image">
+          {renderImage ? renderImage(image) : <img {...image} alt={alt} loading="lazy" />}
+        </span>
+      );
+    },
+    pre: ({ children }) => {
+      if (!isValidElement<{ className?: string; children?: ReactNode }>(children)) return <pre>{children}</pre>;
+      const { className = '', children: code = '' } = children.props;
+      const [, grammar = 'text'] = /language-([\w-]+)/.exec(className) ?? [];
+      return <CodeBlock content={String(code).replace(/\n$/, '')} language={grammar} displayLanguage={language} />;
+    },
+    table: ({ children }) => (
+      <div className="quorvel-markdown-table">
+        <table>{children}</table>
+      </div>
+    ),
+  };
+}
+
+/** HTML inside the text is only text. */
+export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {
+  // Other components would draw every code block anew with each word that an agent adds.
+  const components = useMemo(
+    () => markdownComponents({ language, onOpenLink, renderImage }),
+    [language, onOpenLink, renderImage],
+  );
+  return (
+    <div className="quorvel-markdown">
+      <Markdown remarkPlugins={REMARK_PLUGINS} components={components}>
+        {content}
+      </Markdown>
+    </div>
+  );
+});

@@ -1,0 +1,22 @@
+import type { CSSProperties, ReactNode, Ref, UIEventHandler } from 'react';
+
+interface ChatViewportProps {
+  children?: ReactNode;
+  scrollRef?: Ref<HTMLDivElement>;
+  onScroll?: UIEventHandler<HTMLDivElement>;
+  style?: CSSProperties;
+}
+
+/** The column of messages. Its last message can be scrolled clear of the composer that lies over its end. */
+export function ChatViewport({ children, scrollRef, onScroll, style }: ChatViewportProps) {
+  return (
+    <div
+      ref={scrollRef}
+      onScroll={onScroll}
+      style={style}
+      className="h-full overflow-y-auto px-4 pt-4 [scrollbar-width:none]"
+    >
+      <div className="mx-auto flex w-full flex-col gap-5 pb-32">{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,106 @@
+import { render, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, it, vi } from 'vitest';
+import { type AppServices, ServicesProvider } from '../../../app/core/services';
+import { startLinkedApp } from '../../link/testing/linkedApp';
+import { ProjectDangerDialogStore } from '../../model/dialogStores';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { ProjectSettingsScreen } from './ProjectSettingsScreen';
+
+const BEHIND = 'Saved on this device, but not on the server. Check the connection and retry.';
+const PATCH = 'PATCH /ai-workspace/projects/7';
+
+async function openSettings() {
+  const app = await startLinkedApp();
+  app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [{ id: 7 }] });
+  const project = await app.addStored('Sky', { remoteProjectId: 7, remoteAccountId: 'ann' });
+  const services = { ...app, projectSync: app.sync, projectConnection: {} };
+  // The record given to the screen stays the earlier one, as it does while the project is read again.
+  render(
+    <ServicesProvider services={services as unknown as AppServices}>
+      <ProjectSettingsScreen project={project} />
+    </ServicesProvider>,
+  );
+  const user = userEvent.setup();
+  return {
+    ...app,
+    user,
+    project,
+    name: screen.getByRole('textbox', { name: 'Project name' }),
+    save: () => user.click(screen.getByRole('button', { name: 'Save' })),
+    saved: () => app.stored.projects.getById(project.id),
+    patches: () => app.server.requests.filter(([request]) => request === PATCH).map(([, body]) => body),
+  };
+}
+
+it('keeps a change that the server refuses, and sends it again until the server has it', async () => {
+  const { server, user, name, save, saved, patches } = await openSettings();
+  server.answers[PATCH] = () => 500;
+  await user.clear(name);
+  await user.type(name, ' Sky II ');
+  await save();
+  await screen.findByText(BEHIND);
+  expect((await saved())?.name).toBe('Sky II');
+
+  await save();
+  await waitFor(() => expect(patches()).toHaveLength(2));
+  await screen.findByText(BEHIND);
+
+  server.answers[PATCH] = () => ({});
+  await user.click(screen.getByRole('button', { name: 'Retry server sync' }));
+  await waitFor(() => expect(screen.queryByText(BEHIND)).toBeNull());
+  expect(patches()).toEqual(Array(3).fill(expect.objectContaining({ name: 'Sky II' })));
+
+  await save();
+  expect(patches()).toHaveLength(3);
+});
+
+it('stores how results are saved without asking the server', async () => {
+  const { user, save, saved, server } = await openSettings();
+  const { revision } = ProjectDataRevisionStore.getState();
+  await user.click(screen.getByRole('checkbox', { name: 'Automatically save results' }));
+  await save();
+  await waitFor(async () => expect((await saved())?.settings.autoSaveResults).toBe(false));
+  await waitFor(() => expect(ProjectDataRevisionStore.getState().revision).toBe(revision + 1));
+  expect(server.requests.filter(([request]) => request !== 'GET /ai-workspace/projects')).toEqual([]);
+});
+
+it('still sends a new name when something else could not be saved beside it', async () => {
+  const { server, user, name, save, saved, patches, projects } = await openSettings();
+  server.answers[PATCH] = () => 500;
+  await user.type(name, '!');
+  await user.click(screen.getByRole('checkbox'));
+  const store = projects.save.bind(projects);
+  const saving = vi.spyOn(projects, 'save').mockImplementation(async (project) => {
+    if (!project.settings.autoSaveResults) throw new Error('Disk full.');
+    return store(project);
+  });
+  await save();
+  await screen.findByText('Disk full.');
+  expect((await saved())?.name).toBe('Sky!');
+
+  saving.mockRestore();
+  server.answers[PATCH] = () => ({});
+  await save();
+  await waitFor(async () => expect((await saved())?.settings.autoSaveResults).toBe(false));
+  expect(patches()).toHaveLength(2);
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});
+
+it('says why a blank name is not saved', async () => {
+  const { user, name, saved } = await openSettings();
+  await user.clear(name);
+  await user.type(name, '  {Enter}');
+  expect((await screen.findByRole('alert')).textContent).toBe('Invalid project details.');
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
+  expect((await saved())?.name).toBe('Sky');
+});
+
+it.each([
+  ['Disconnect local project', 'unlink'],
+  ['Delete', 'delete'],
+])('asks before it does what "%s" says', async (label, mode) => {
+  const { user, project } = await openSettings();
+  await user.click(screen.getByRole('button', { name: label }));
+  expect(ProjectDangerDialogStore.getState()).toMatchObject({ mode, project });
+});

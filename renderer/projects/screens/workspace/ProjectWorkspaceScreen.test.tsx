@@ -1,0 +1,132 @@
+import { act, render, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeEach, expect, it } from 'vitest';
+import type { WorkspaceTab } from '../../../app/core/appRoute';
+import { NavigationStore } from '../../../app/core/routes/navigationStore';
+import { type AppServices, ServicesProvider } from '../../../app/core/services';
+import { BuiltinPluginRepository } from '../../../plugins/catalog/builtinPluginRepository';
+import type { PluginDefinition } from '../../model/pluginDefinition';
+import { createProject } from '../../model/project';
+import { createWorkChannelRecord } from '../../model/workChannel';
+import { type HostedPluginWorkspaceProps, ProjectWorkspaceScreen } from './ProjectWorkspaceScreen';
+
+const [builtin] = await new BuiltinPluginRepository().list();
+const plugin = (pluginType: string, changes: Partial<PluginDefinition> = {}) =>
+  ({
+    ...builtin,
+    pluginType,
+    category: pluginType.split('.')[0],
+    displayName: pluginType,
+    ...changes,
+  }) as PluginDefinition;
+
+const sky = { ...createProject({ name: 'Sky' }), remoteProjectId: 7 };
+const channel = createWorkChannelRecord({
+  ...{ projectId: sky.id, folderId: null, name: 'Old themes', category: 'sound', pluginType: 'sound.bgm' },
+  inputMode: 'prompt_only',
+});
+const category = (categoryCode: string, sortNum: number, isActive = true) => ({
+  ...{ categoryCode, displayName: 'From the server', sortNum, isActive },
+});
+
+const services = {
+  projects: { getById: async (id: string) => (id === sky.id ? sky : null) },
+  workChannels: { listByProject: async () => [channel] },
+  plugins: {
+    list: async () => [
+      plugin('sound.sfx', { displayName: 'Effects' }),
+      plugin('sound.bgm', { displayName: 'Music' }),
+      plugin('image.artwork', { displayName: 'Artwork' }),
+      plugin('code.godot', { availability: 'disabled' }),
+      plugin('sprite.sprite_editor', { displayName: 'Sprites' }),
+    ],
+  },
+  apiClient: {
+    get: async () => ({
+      items: [category('GAME_DESIGN', 0, false), category('IMAGE_GENERATION', 2), category('SOUND_GENERATION', 1)],
+    }),
+  },
+} as unknown as AppServices;
+
+function PluginWorkspace({ plugin, legacyChannel, pluginSelector }: HostedPluginWorkspaceProps) {
+  return (
+    <>
+      <h2>{legacyChannel ? `${plugin.displayName} with ${legacyChannel.name}` : plugin.displayName}</h2>
+      {pluginSelector}
+    </>
+  );
+}
+
+/** As the shell shows the route. */
+function Screen() {
+  const { route } = NavigationStore();
+  if (route.name !== 'project') return <p>{route.name}</p>;
+  return <ProjectWorkspaceScreen {...route} settings={route.tab === 'settings'} PluginWorkspace={PluginWorkspace} />;
+}
+
+function open(workspaceTab: WorkspaceTab, pluginType?: string, projectId = sky.id) {
+  NavigationStore.setState({ route: { name: 'project', projectId, tab: 'overview', workspaceTab, pluginType } });
+  render(
+    <ServicesProvider services={services}>
+      <Screen />
+    </ServicesProvider>,
+  );
+}
+
+const topBar = () => screen.getByRole('navigation', { name: 'Primary navigation' });
+const current = () => topBar().querySelector('[aria-current="page"]');
+const click = (name: string) => userEvent.setup().click(screen.getByRole('button', { name }));
+
+beforeEach(() => localStorage.clear());
+
+it("leads through the project's workspaces, to its settings and back to the projects", async () => {
+  open('game-design');
+  expect(topBar().textContent).toBe('Projects');
+  // The project has no such tab, so the first one shows.
+  await screen.findByRole('heading', { name: 'Effects' });
+  expect(topBar().textContent).toBe('SkySound2DCode EditorSprite Editor');
+  expect(current()?.textContent).toBe('Sound');
+
+  await click('2D');
+  await screen.findByRole('heading', { name: 'Artwork' });
+  await click('Project settings');
+  expect(screen.getByRole('heading', { name: 'Project settings' })).toBeDefined();
+  expect(current()?.getAttribute('aria-label')).toBe('Project settings');
+  await click('2D');
+  expect(screen.getByRole('heading', { name: 'Artwork' })).toBeDefined();
+  await click('Sky');
+  expect(screen.getByText('projects')).toBeDefined();
+});
+
+it('offers the plugins of a tab where there can be several', async () => {
+  open('sound', 'sound.bgm');
+  await screen.findByRole('heading', { name: 'Music with Old themes' });
+  const user = userEvent.setup();
+  await user.click(screen.getByRole('combobox', { name: 'Plugin' }));
+  await user.click(screen.getByRole('option', { name: 'Effects' }));
+  expect(screen.getByRole('heading').textContent).toBe('Effects');
+
+  act(() => NavigationStore.getState().setProjectWorkspaceTab('sprite-editor'));
+  expect(screen.getByRole('heading').textContent).toBe('Sprites');
+  expect(screen.queryByRole('combobox')).toBeNull();
+});
+
+it('says when there is nothing to work with', async () => {
+  open('code-editor');
+  await screen.findByText('No plugins available');
+  act(() => NavigationStore.getState().openProject('prj_gone'));
+  await screen.findByText('This project could not be found.');
+  expect(topBar().textContent).toBe('Projects');
+});
+
+it('keeps the way open when the service does not answer', async () => {
+  const { get } = services.apiClient;
+  services.apiClient.get = async () => Promise.reject(new Error('No connection.'));
+  open('2d');
+  const alert = await screen.findByRole('alert', {}, { timeout: 5000 });
+  expect(alert.textContent).toContain('Could not update display information.');
+  services.apiClient.get = get;
+  await click('Retry');
+  await screen.findByRole('heading', { name: 'Artwork' });
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});
