@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -24,9 +25,13 @@ const online: PluginCatalog = {
 };
 
 function open(plugins: PluginCatalog, onStart?: (pluginType: string) => void) {
+  // Failures show at once.
+  const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
   render(
     <ServicesProvider services={{ plugins } as AppServices}>
-      <PluginLibraryPage onStart={onStart} />
+      <QueryClientProvider client={queries}>
+        <PluginLibraryPage onStart={onStart} />
+      </QueryClientProvider>
     </ServicesProvider>,
   );
 }
@@ -69,7 +74,7 @@ it('starts what the application can run', async () => {
 it('has the editors at hand while the catalogue is out of reach', async () => {
   const onStart = vi.fn();
   open({ ...online, listCatalog: () => Promise.reject(new Error('No connection.')) }, onStart);
-  await screen.findByText('Could not load the plugin catalog.', {}, { timeout: 5000 });
+  await screen.findByText('Could not load the plugin catalog.');
   await user.click(buttonOf('Sprite Editor'));
   expect(onStart).toHaveBeenCalledExactlyOnceWith('sprite.sprite_editor');
 });

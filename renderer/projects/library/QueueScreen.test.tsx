@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
@@ -49,9 +50,13 @@ function open(queue: object = { listByProject: async (id: string) => jobs.filter
     plugins: new BuiltinPluginRepository(),
     queue,
   };
+  // Failures show at once.
+  const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
   render(
     <ServicesProvider services={services as unknown as AppServices}>
-      <QueueScreen />
+      <QueryClientProvider client={queries}>
+        <QueueScreen />
+      </QueryClientProvider>
     </ServicesProvider>,
   );
 }
@@ -111,7 +116,7 @@ it('says that the jobs could not be read, and reads them again', async () => {
       return jobs.filter((one) => one.projectId === id);
     },
   });
-  const alert = await screen.findByRole('alert', {}, { timeout: 5000 });
+  const alert = await screen.findByRole('alert');
   expect(alert.textContent).toContain('Could not load tasks.');
   broken = false;
   await click('Retry');

@@ -24,7 +24,7 @@ export function ProjectsScreen() {
   const { t } = useTranslation();
   const { projectImport } = useServices();
   const local = useLocalProjectList();
-  const remote = useRemoteProjectList();
+  const remote = useRemoteProjectList(!local.loading);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const closeDialog = () => setDialog(null);
 

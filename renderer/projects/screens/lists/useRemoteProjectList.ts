@@ -4,14 +4,17 @@ import type { Project } from '../../model/project';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 
-/** The account's projects on the server; asks only where projects can be imported. */
-export function useRemoteProjectList() {
+/**
+ * The account's projects on the server, where they can be imported. Finding out which of them are here already reads
+ * the local projects once more, so it waits until the user sees those.
+ */
+export function useRemoteProjectList(localIsShown: boolean) {
   const { projectImport } = useServices();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   return useQuery({
     queryKey: ['project-list', 'remote', revision],
     queryFn: async () => (await projectImport?.listRemoteProjects()) ?? [],
-    enabled: projectImport !== undefined,
+    enabled: projectImport !== undefined && localIsShown,
   });
 }
 

@@ -1,6 +1,6 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../../app/core/services';
 import { startLinkedApp } from '../../link/testing/linkedApp';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
@@ -9,6 +9,10 @@ import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 
 const BEHIND = 'Saved on this device, but not on the server. Check the connection and retry.';
 const PATCH = 'PATCH /ai-workspace/projects/7';
+
+// The sync tells the console of every refusal.
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+afterEach(() => void vi.restoreAllMocks());
 
 async function openSettings() {
   const app = await startLinkedApp();

@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
@@ -66,9 +67,13 @@ function Screen() {
 
 function open(workspaceTab: WorkspaceTab, pluginType?: string, projectId = sky.id) {
   NavigationStore.setState({ route: { name: 'project', projectId, tab: 'overview', workspaceTab, pluginType } });
+  // Failures show at once.
+  const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
   render(
     <ServicesProvider services={services}>
-      <Screen />
+      <QueryClientProvider client={queries}>
+        <Screen />
+      </QueryClientProvider>
     </ServicesProvider>,
   );
 }
@@ -123,7 +128,7 @@ it('keeps the way open when the service does not answer', async () => {
   const { get } = services.apiClient;
   services.apiClient.get = async () => Promise.reject(new Error('No connection.'));
   open('2d');
-  const alert = await screen.findByRole('alert', {}, { timeout: 5000 });
+  const alert = await screen.findByRole('alert');
   expect(alert.textContent).toContain('Could not update display information.');
   services.apiClient.get = get;
   await click('Retry');
