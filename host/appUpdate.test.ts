@@ -1,4 +1,3 @@
-import { Response, type fetch as realFetch } from 'undici';
 import { describe, expect, it, vi } from 'vitest';
 import { AppUpdateService, isNewerVersion } from './appUpdate';
 
@@ -43,7 +42,7 @@ describe('AppUpdateService', () => {
   };
 
   function setUp(catalog: unknown, options: { platform?: NodeJS.Platform; disabled?: boolean; status?: number } = {}) {
-    const fetch = vi.fn<typeof realFetch>(
+    const fetch = vi.fn<typeof globalThis.fetch>(
       async () => new Response(JSON.stringify(catalog), { status: options.status ?? 200 }),
     );
     const openExternal = vi.fn(async () => {});

@@ -1,5 +1,4 @@
 // Asks the service, once a run, whether it offers a newer build for this system. Whatever goes wrong, there is no update.
-import { fetch } from 'undici';
 import { z } from 'zod';
 import type { AppUpdateInfo, AppUpdateOps } from '../shared/bridge';
 import type { OpHandlers } from './ops';

@@ -2,6 +2,7 @@
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { readBody, refuse, type ServiceEnv, signedIn } from './http';
+import { inLanguage, languageOf } from './language';
 import { creditPacks, plans } from './priceList';
 import { type Account, billingCycleSchema, planTypeSchema, type Subscription } from './records';
 import type { ServiceState } from './state';
@@ -160,7 +161,15 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
     const start = Number(c.req.query('cursor') ?? 0);
     const matching = c.var.account.creditUse.filter((use) => inPeriod(c, use.usageDate));
     const end = start + CREDIT_USES_A_PAGE;
-    return c.json({ items: matching.slice(start, end), nextCursor: end < matching.length ? end : null });
+    const language = languageOf(c);
+    return c.json({
+      items: matching.slice(start, end).map((use) => ({
+        ...use,
+        pluginName: inLanguage(use.pluginName, language),
+        pluginCategory: inLanguage(use.pluginCategory, language),
+      })),
+      nextCursor: end < matching.length ? end : null,
+    });
   });
 
   return api;

@@ -43,7 +43,7 @@ export function noticesApi(state: ServiceState): Hono<ServiceEnv> {
       z.object({
         category: z.enum(['GENERAL', 'TECHNICAL', 'OTHER']),
         name: z.string().min(1),
-        email: z.email(),
+        email: z.string().includes('@'),
         content: z.string().min(1),
       }),
     );

@@ -3,6 +3,16 @@ import type { Language } from './language';
 
 type Words = Record<Language, string>;
 
+const everywhere = (name: string): Words => ({ en: name, ko: name, fr: name });
+
+export const categoryNames = {
+  GAME_DESIGN: { en: 'Game planning', ko: '게임 기획', fr: 'Conception de jeu' },
+  IMAGE_GENERATION: everywhere('2D'),
+  THREE_DIMENSION_GENERATION: everywhere('3D'),
+  VIBE_CODING_AGENT: { en: 'Vibe coding', ko: '바이브 코딩', fr: 'Vibe coding' },
+  SOUND_GENERATION: { en: 'Sound', ko: '사운드', fr: 'Son' },
+};
+
 interface CreditPrice {
   billingType: 'FIXED' | 'FEATURE_FIXED' | 'TOKEN';
   credit: string | null;
@@ -11,7 +21,7 @@ interface CreditPrice {
 
 interface CataloguePlugin {
   pluginKey: string;
-  category: string;
+  category: keyof typeof categoryNames;
   title: Words;
   description: Words;
   creditPrice: CreditPrice;

@@ -34,15 +34,22 @@ function findWorkChannel(
   return undefined;
 }
 
-const projectOf = (projects: ProjectNode[], id: number) =>
-  findProject(projects, id) ?? refuse(404, 'There is no such project.');
-
 const workChannelOf = (projects: ProjectNode[], id: number) =>
   findWorkChannel(projects, id) ?? refuse(404, 'There is no such work channel.');
 
 export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
   api.use('/ai-workspace/*', signedIn(state));
+
+  const projectOf = (projects: ProjectNode[], id: number) => {
+    const found = findProject(projects, id);
+    if (found) return found;
+    if (!state.isFromEarlierRun(id)) refuse(404, 'There is no such project.');
+    // Projects on disk outlive this service's memory: theirs is taken up again, empty.
+    const project: ProjectNode = { id, workChannels: [], projects: [] };
+    projects.push(project);
+    return { project, siblings: projects };
+  };
 
   api.get('/ai-workspace/projects', (c) => c.json({ projects: c.var.account.projects }));
 

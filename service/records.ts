@@ -28,8 +28,8 @@ const paymentSchema = z.object({
 });
 
 const creditUseSchema = z.object({
-  pluginName: z.string(),
-  pluginCategory: z.string(),
+  pluginName: textSchema,
+  pluginCategory: textSchema,
   creditAmount: z.number(),
   creditType: z.string(),
   usageDate: z.string(),

@@ -1,8 +1,6 @@
 // The believable data of a fresh service: Mina, who has worked with it for half a year, a second account, notices.
-
 import { random } from './drawing/random';
-import type { Text } from './language';
-import { pluginCatalogue } from './pluginCatalogue';
+import { categoryNames, pluginCatalogue } from './pluginCatalogue';
 import type { Account, Notice, ProjectNode, ServiceLocale, WorkspaceCategory } from './records';
 
 export const DEMO_PASSWORD = 'quorvel-demo1';
@@ -85,8 +83,8 @@ function seedCreditUse(now: Date): Account['creditUse'] {
   return Array.from({ length: 96 }, (_, index) => {
     const plugin = paid[Math.floor(next() * paid.length)]!;
     return {
-      pluginName: plugin.title.en,
-      pluginCategory: plugin.category,
+      pluginName: plugin.title,
+      pluginCategory: categoryNames[plugin.category],
       creditAmount: -Number(plugin.creditPrice.credit),
       creditType: 'SUBSCRIPTION',
       usageDate: daysFrom(now, -(index * 1.8 + next())),
@@ -160,14 +158,7 @@ export function seedLocales(): ServiceLocale[] {
 }
 
 export function seedWorkspaceCategories(): WorkspaceCategory[] {
-  const names: [string, Text][] = [
-    ['GAME_DESIGN', { en: 'Game planning', ko: '게임 기획', fr: 'Conception de jeu' }],
-    ['IMAGE_GENERATION', '2D'],
-    ['THREE_DIMENSION_GENERATION', '3D'],
-    ['VIBE_CODING_AGENT', { en: 'Vibe coding', ko: '바이브 코딩', fr: 'Vibe coding' }],
-    ['SOUND_GENERATION', { en: 'Sound', ko: '사운드', fr: 'Son' }],
-  ];
-  return names.map(([categoryCode, displayName], index) => ({
+  return Object.entries(categoryNames).map(([categoryCode, displayName], index) => ({
     categoryCode,
     displayName,
     sortNum: index + 1,

@@ -25,6 +25,8 @@ interface Upload {
 }
 
 const DAYS_30 = 30 * 24 * 60 * 60;
+/** The ids of the believable data are smaller. */
+const SMALLEST_GIVEN_ID = 10_000;
 
 export class ServiceState {
   accounts: Account[] = [];
@@ -37,7 +39,12 @@ export class ServiceState {
   readonly uploads = new Map<string, Upload>();
   private readonly sessions = new Map<string, Session>();
   private readonly signInCodes = new Map<string, { challenge: string; email: string }>();
-  private lastId = 0;
+  /**
+   * Projects on disk keep the ids that an earlier run has given them, so none is given out twice: each run counts on
+   * from the second in which it began.
+   */
+  private readonly firstId = Math.floor(Date.now() / 1000);
+  private lastId = this.firstId;
 
   constructor(
     private readonly origin: () => string,
@@ -57,7 +64,6 @@ export class ServiceState {
     this.uploads.clear();
     this.sessions.clear();
     this.signInCodes.clear();
-    this.lastId = 10_000;
     this.change(seed);
   }
 
@@ -74,6 +80,10 @@ export class ServiceState {
   nextId(): number {
     this.lastId += 1;
     return this.lastId;
+  }
+
+  isFromEarlierRun(id: number): boolean {
+    return id >= SMALLEST_GIVEN_ID && id <= this.firstId;
   }
 
   account(email: string): Account | undefined {

@@ -50,7 +50,7 @@ let proxy: ApiProxyManager;
 function createProxy(packaged = false, assertUploadPath = (path: string) => path): ApiProxyManager {
   return new ApiProxyManager({
     session: {
-      fetch: (url, options) => fetch(url, options),
+      fetch: (url, options) => fetch(url, { ...options, headers: [...options.headers] }),
       cookies: async () => cookies,
       removeCookie: async (url, name) => void removed.push(`${name} ${url}`),
     },
@@ -204,10 +204,14 @@ describe('request', () => {
     expect(received).toEqual([]);
   });
 
-  it('ends with its time-out', async () => {
+  it.each<[number, Partial<ApiRequestArgs>]>([
+    [600_000, { timeoutMs: 600_000 }],
+    [60_000, {}],
+    [300_000, { method: 'POST', form: { fields: { name: 'a' } } }],
+  ])('ends with its time-out, after %i ms for %j', async (limitMs, args) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const { reply } = await hangingRequest({ timeoutMs: 600_000 });
-    await vi.advanceTimersByTimeAsync(599_999);
+    const { reply } = await hangingRequest(args);
+    await vi.advanceTimersByTimeAsync(limitMs - 1);
     expect(log).toEqual([]);
     await vi.advanceTimersByTimeAsync(1);
     expect(await reply).toEqual({ status: 0, statusText: 'TIMEOUT', bodyText: '', errorCode: 'TIMEOUT' });
@@ -290,12 +294,14 @@ describe('forms and uploads', () => {
         files: [
           { field: 'image', filename: '그림.png', mimeType: 'image/png', fileRef: await register(file) },
           { field: 'image', filename: 'b.bin', mimeType: '', bytes: new Uint8Array([0, 255]) },
+          { field: 'other', filename: 'c', mimeType: 'text/plain\r\nX-Other: 1', fileRef: await register(file) },
         ],
       },
     });
     const form = await readForm(received[0]!);
-    expect([...form.keys()]).toEqual(['name', 'tags', 'tags', 'image', 'image']);
+    expect([...form.keys()]).toEqual(['name', 'tags', 'tags', 'image', 'image', 'other']);
     expect([form.get('name'), ...form.getAll('tags')]).toEqual(['한', 'b', 'a']);
+    expect(form.get('other')).toMatchObject({ type: 'application/octet-stream' });
     const [picked, given] = form.getAll('image').filter((entry) => typeof entry !== 'string');
     expect([picked?.name, picked?.type, given?.name]).toEqual(['그림.png', 'image/png', 'b.bin']);
     expect(contents.equals(Buffer.from(await picked!.arrayBuffer()))).toBe(true);

@@ -1,7 +1,7 @@
 // Every request of the page to the backend goes through here: it leaves from the profile that holds the session
 // cookies, to one pinned destination, and the page gets back the status and the text of the reply.
 import { randomUUID } from 'node:crypto';
-import { type BodyInit, Headers } from 'undici';
+import type { BodyInit } from 'undici';
 import type { ApiProxyOps, ApiProxyResponse, TransportErrorCode } from '../../shared/bridge';
 import type { ScopeTest } from '../fs/droppedFiles';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';

@@ -1,6 +1,5 @@
 // What the relays of the service's event streams have in common: how a connection is read, and how long to wait before
 // the next one. When to give up, and from where to resume, is each relay's own.
-import { Headers } from 'undici';
 import { type SseFrame, SseFrameParser } from '../../shared/sseFrameParser';
 import type { PartitionSession } from '../shell/shell';
 

@@ -2,7 +2,7 @@
 // a successful sign-in are the ones that backend requests carry.
 import type { LoginWindowOps, LoginWindowResult } from '../../shared/bridge';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
-import { type OpHandlers, textArg } from '../ops';
+import type { OpHandlers } from '../ops';
 import type { Shell, ShellWindow } from '../shell/shell';
 
 interface OpenWindow {
@@ -27,10 +27,7 @@ export class AuthWindowManager {
       }
       const address = typeof url === 'string' ? url : '';
       if (!/^https?:$/.test(new URL(address).protocol)) throw new Error(`Blocked login window URL: ${address}`);
-      const success = textArg(successUrlPrefix);
-      const exclude = textArg(excludeUrlPrefix);
-      const isSuccess = (shown: string) =>
-        success !== '' && shown.startsWith(success) && !(exclude !== '' && shown.startsWith(exclude));
+      const isSuccess = (shown: string) => beginsWith(shown, successUrlPrefix) && !beginsWith(shown, excludeUrlPrefix);
 
       // Without `onWindowOpen` the page may open windows of its own, as identity providers do.
       const window = this.#shell.createWindow({
@@ -70,3 +67,7 @@ async function signIn(
   await closed;
   return { completed };
 }
+
+/** An empty prefix is none. */
+const beginsWith = (address: string, prefix: unknown): boolean =>
+  typeof prefix === 'string' && prefix !== '' && address.startsWith(prefix);

@@ -38,7 +38,7 @@ export class LoopbackListener {
   /** The port; 0 when the system reported none, or when the listener was stopped before it listened. */
   listen(): Promise<number> {
     return new Promise((resolve, reject) => {
-      this.#server.once('error', reject);
+      this.#server.on('error', reject);
       this.#server.once('close', () => resolve(0));
       this.#server.listen(0, HOST, () => {
         if (this.#stopped) this.#server.close();

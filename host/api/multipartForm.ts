@@ -1,4 +1,4 @@
-import { FormData } from 'undici';
+import type { FormData } from 'undici';
 import { textArg } from '../ops';
 
 /** Answers a registered file as a part of this type. */
@@ -9,13 +9,16 @@ export async function multipartForm(
   { fields, files }: Record<string, unknown>,
   openUpload: OpenUpload,
 ): Promise<FormData> {
+  // The form must come from the same library that sends it, which is slow to load: the start doesn't wait for it.
+  const { FormData } = await import('undici');
   const form = new FormData();
   for (const [name, value] of Object.entries(isRecord(fields) ? fields : {})) {
     for (const text of Array.isArray(value) ? value : [value]) form.append(name, String(text));
   }
   for (const file of Array.isArray(files) ? files : []) {
     const { field, filename, mimeType, fileRef, bytes } = isRecord(file) ? file : {};
-    const type = textArg(mimeType);
+    // Text that a part's header can't hold becomes no type.
+    const { type } = new Blob([], { type: textArg(mimeType) });
     const content = textArg(fileRef) ? await openUpload(fileRef, type) : copyOf(bytes, type);
     form.append(textArg(field), content, textArg(filename));
   }
@@ -25,7 +28,9 @@ export async function multipartForm(
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
+const isByteArray = (value: unknown): value is Uint8Array<ArrayBuffer> => value instanceof Uint8Array;
+
 function copyOf(bytes: unknown, type: string): Blob {
-  if (!(bytes instanceof Uint8Array)) throw new Error('Missing upload bytes');
-  return new Blob([new Uint8Array(bytes)], { type });
+  if (!isByteArray(bytes)) throw new Error('Missing upload bytes');
+  return new Blob([bytes], { type });
 }

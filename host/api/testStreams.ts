@@ -28,7 +28,8 @@ export class TestStreams {
   }
 
   readonly session = {
-    fetch: async (url: string, { headers, signal }: SessionFetchOptions): Promise<Response> => {
+    fetch: async (url: string, { headers: sent, signal }: SessionFetchOptions): Promise<Response> => {
+      const headers = new Headers([...sent]);
       let controller!: ReadableStreamDefaultController<Uint8Array>;
       const body = new ReadableStream<Uint8Array>({
         start: (opened) => {

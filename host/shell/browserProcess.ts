@@ -72,8 +72,9 @@ export class BrowserProcess {
       });
     });
     const browser = new BrowserProcess(options, child);
-    await Promise.race([browser.devtools.browser.send('Browser.getVersion'), failure]);
-    failure.catch(() => {});
+    // Its pipe ends before the process tells why.
+    const ready = browser.devtools.browser.send('Browser.getVersion').catch(() => failure);
+    await Promise.race([ready, failure]);
     return browser;
   }
 

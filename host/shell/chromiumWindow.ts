@@ -54,7 +54,7 @@ export class ChromiumWindow implements ShellWindow {
   /** A navigation was announced whose document has not arrived yet. */
   #announced = false;
   #loadedDocument = '';
-  #loadListener: (() => void) | null = null;
+  readonly #loadListeners = new Set<() => void>();
   #allowsUnload = false;
   #offline = false;
   #resizeTimer: NodeJS.Timeout | undefined;
@@ -121,7 +121,8 @@ export class ChromiumWindow implements ShellWindow {
 
   async load(url: string): Promise<void> {
     const target = toBrowserUrl(url);
-    this.#hostLoad = target;
+    this.#hostLoad = new URL(target).href.replace(/#.*/s, '');
+    this.#announced = false;
     try {
       const { loaderId, errorText } = await this.#devtools.send<{ loaderId?: string; errorText?: string }>(
         'Page.navigate',
@@ -139,10 +140,10 @@ export class ChromiumWindow implements ShellWindow {
       if (this.#loadedDocument === loaderId) return;
       await new Promise<void>((resolve, reject) => {
         const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
-        this.#loadListener = () => {
+        this.#loadListeners.add(() => {
           stopWaiting();
           resolve();
-        };
+        });
       });
     } finally {
       this.#hostLoad = null;
@@ -150,7 +151,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   show(): void {
-    void this.#setBounds({ windowState: 'normal' }).then(() => this.focus());
+    this.focus();
   }
 
   focus(): void {
@@ -239,8 +240,8 @@ export class ChromiumWindow implements ShellWindow {
         if (frameId !== this.targetId) return;
         if (name === 'load') {
           this.#loadedDocument = loaderId;
-          this.#loadListener?.();
-          this.#loadListener = null;
+          for (const listener of this.#loadListeners) listener();
+          this.#loadListeners.clear();
         }
         if ((name === 'firstPaint' || name === 'load') && this.#documentUrls.has(frameId)) this.#tellReady();
       },
@@ -282,7 +283,7 @@ export class ChromiumWindow implements ShellWindow {
     }
   }
 
-  async #setBounds(bounds: { width?: number; height?: number; windowState?: string }): Promise<void> {
+  async #setBounds(bounds: { width: number; height: number }): Promise<void> {
     try {
       const { windowId } = await this.#parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: this.targetId,

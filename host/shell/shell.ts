@@ -1,7 +1,7 @@
 // What everything above the shell layer may ask of the desktop: windows, the one browser profile, the bridge,
 // dialogs and the system browser. host/shell/ answers it with the Chromium that the computer has; the rest of the
 // host would run unchanged on another answer.
-import type { BodyInit, Headers, Response } from 'undici';
+import type { BodyInit, Response } from 'undici';
 
 export interface Shell {
   readonly packaged: boolean;
@@ -67,7 +67,6 @@ export interface ShellWindow {
   url(): string;
   /** App scheme, http(s), file or data; rejects on any load failure. */
   load(url: string): Promise<void>;
-  /** Brings the window to the front, out of the task bar too. */
   show(): void;
   focus(): void;
   close(): void;
@@ -121,7 +120,8 @@ export interface SessionCookie {
 
 export interface SessionFetchOptions {
   method: string;
-  headers: Headers;
+  /** `Headers`, Node's or undici's. */
+  headers: Iterable<[name: string, value: string]>;
   body?: BodyInit;
   redirect: 'error' | 'follow';
   signal: AbortSignal;

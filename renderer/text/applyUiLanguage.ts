@@ -3,12 +3,12 @@ import type { AppPreferences } from './preferences';
 import { i18nReady, switchUiLanguage } from './runtime';
 
 /** What the choice of language needs of the settings service. */
-export interface LanguageSettings {
+interface LanguageSettings {
   getPreferences(): AppPreferences | Promise<AppPreferences>;
   setSystemLanguage?(language: UiLanguage): void | Promise<void>;
 }
 
-export interface ApplyLanguageOptions {
+interface ApplyLanguageOptions {
   /** The signed-in account's locale: it wins over everything stored on the device. */
   preferredLocale?: string;
   /** Answers false once a later account change has taken over. */

@@ -2,11 +2,15 @@ import { describe, expect, it } from 'vitest';
 import { catalogRows } from './catalog';
 import type { TextRow, TextRows } from './catalog/rows';
 import { findText, isTextRow } from './catalogTree';
-import { enCatalog, koCatalog } from './catalogues';
+import { catalogues, enCatalog, koCatalog } from './catalogues';
 import { frCaOverrides } from './frCaOverrides';
 import { frenchDictionary } from './french';
+import { translateLabel } from './labels';
+import { UI_LANGUAGES } from './language';
 import { englishLiterals, koreanLiterals, sharedWithCatalogue } from './literals';
+import { switchUiLanguage } from './runtime';
 import { findSourcePattern } from './sourcePatterns';
+import { translateKey } from './translateKey';
 
 function keyedTexts(rows: TextRows, prefix = ''): [string, TextRow][] {
   return Object.entries(rows).flatMap(([key, entry]) =>
@@ -43,6 +47,19 @@ describe('texts', () => {
       return ko === undefined || known !== en;
     });
     expect(ambiguous).toEqual([]);
+  });
+
+  it('hold a name as it was typed, in every language', async () => {
+    const name = '<strong>x</strong> $& {{name}} $t(common.close) &amp;';
+    const withName = keyed.flatMap(([key, [en]]) => (en.includes('{{name}}') ? [key] : []));
+    for (const language of UI_LANGUAGES) {
+      await switchUiLanguage(language);
+      for (const key of withName) {
+        const sentence = findText(catalogues[language], key)?.split('{{name}}').join(name);
+        expect([translateKey(key, language, { name }), translateLabel(key, { name })]).toEqual([sentence, sentence]);
+      }
+    }
+    await switchUiLanguage('en');
   });
 
   it('keep to the French rules of punctuation', () => {

@@ -1,10 +1,5 @@
 /** Everything that other rooms use of the interface texts: languages, keyed and literal texts, formatters, locales. */
-export {
-  type ApplyLanguageOptions,
-  applyUiLanguage,
-  type LanguageSettings,
-  preferredSystemLanguages,
-} from './applyUiLanguage';
+export { applyUiLanguage, preferredSystemLanguages } from './applyUiLanguage';
 export {
   DATE_FORMAT_PRESETS,
   type DateValue,
@@ -33,7 +28,6 @@ export {
 export {
   getCurrentLanguage,
   normalizeLanguage,
-  pickSupportedLanguage,
   setCurrentLanguage,
   subscribeLanguage,
   type UiLanguage,
@@ -44,7 +38,6 @@ export {
   hostLocaleLoader,
   type LocaleCatalogClient,
   type LocaleCatalogItem,
-  type LocaleOption,
   localeOptionsFromCatalog,
   parseLocaleCatalog,
   resolveLocaleCode,

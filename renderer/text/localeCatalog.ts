@@ -38,12 +38,12 @@ export function resolveLocaleCode(language: string, items: readonly LocaleCatalo
   const uiLanguage = normalizeLanguage(language);
   if (uiLanguage === 'fr-FR' || uiLanguage === 'fr-CA') return find(uiLanguage) ?? uiLanguage;
 
-  const target = { ko: 'ko-KR', en: 'en-US' }[language] ?? language;
+  const target = language === 'ko' ? 'ko-KR' : language === 'en' ? 'en-US' : language;
   const primary = primarySubtag(language);
   return find(target) ?? find(language) ?? codes.find((code) => primarySubtag(code) === primary) ?? target;
 }
 
-export interface LocaleOption {
+interface LocaleOption {
   value: UiLanguage;
   label: string;
 }
@@ -82,15 +82,15 @@ export function createLocaleCatalogClient(load: () => Promise<unknown>): LocaleC
     } catch (error) {
       blockedUntil = Date.now() + RETRY_AFTER_MS;
       throw error;
-    } finally {
-      loading = undefined;
     }
   }
 
   async function list(): Promise<readonly LocaleCatalogItem[]> {
     if (items && Date.now() < freshUntil) return items;
     if (Date.now() < blockedUntil) throw new Error(UNAVAILABLE);
-    loading ??= reload();
+    loading ??= reload().finally(() => {
+      loading = undefined;
+    });
     return loading;
   }
 

@@ -14,6 +14,7 @@ export class HostRoad {
   readonly #hold = (bytes: Bytes) => void this.#waiting.push(bytes);
   /** Until the host has said how to reach it, messages wait. */
   #send: (bytes: Bytes) => void = this.#hold;
+  #doubtSocket = () => {};
 
   constructor(tellHost: (message: WorldMessage) => void, receive: (bytes: Uint8Array) => void) {
     this.#tellHost = tellHost;
@@ -21,6 +22,8 @@ export class HostRoad {
   }
 
   send(bytes: Bytes): void {
+    // The event that tells of the loss comes a moment later.
+    if (!navigator.onLine) this.#doubtSocket();
     this.#send(bytes);
   }
 
@@ -39,13 +42,19 @@ export class HostRoad {
       else goThroughSocket();
     };
     // Losing the network leaves this socket alone, but where tools only emulate the loss it falls silent.
-    addEventListener('offline', () => {
-      if (socket.readyState !== WebSocket.OPEN) return;
-      socket.send(PROBE);
+    let doubted = false;
+    this.#doubtSocket = () => {
+      if (doubted || socket.readyState > WebSocket.OPEN) return;
+      doubted = true;
+      if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
       this.#send = this.#hold;
       setTimeout(() => {
         if (this.#send === this.#hold) this.#goThroughDevTools();
       }, PROBE_MS);
+    };
+    addEventListener('offline', this.#doubtSocket);
+    addEventListener('online', () => {
+      doubted = false;
     });
   }
 

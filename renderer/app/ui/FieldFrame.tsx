@@ -18,13 +18,13 @@ export function fieldId(prefix: 'input' | 'textarea', { id, label }: FieldFrameP
   return id ?? (label ? `${prefix}-${label.replace(/\s+/g, '-').toLowerCase()}` : undefined);
 }
 
-/** What ties a control to its label and messages. */
+/** What ties a control to its label and messages. Without a message, the caller's own attributes hold. */
 export function fieldAttributes(id: string | undefined, { hint, error }: FieldFrameProps) {
   const message = error ? 'error' : hint ? 'hint' : null;
   return {
     id,
-    'aria-invalid': error ? true : undefined,
-    'aria-describedby': id && message ? `${id}-${message}` : undefined,
+    ...(error ? { 'aria-invalid': true } : undefined),
+    ...(id && message ? { 'aria-describedby': `${id}-${message}` } : undefined),
   };
 }
 

@@ -10,7 +10,11 @@ export interface InfoNoticeProps {
 export function InfoNotice({ title, message }: InfoNoticeProps) {
   return (
     <div className="flex size-full min-h-0 flex-col items-center justify-center gap-3 p-6 text-center">
-      {title && <Badge tone="info">{title}</Badge>}
+      {title && (
+        <Badge tone="info" className="max-w-56">
+          {title}
+        </Badge>
+      )}
       <p className="max-w-prose text-balance text-muted">{message}</p>
     </div>
   );

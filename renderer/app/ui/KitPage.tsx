@@ -207,7 +207,7 @@ export function KitPage() {
             <TextInput aria-label="Disabled" disabled defaultValue="disabled" />
             <SelectBox ariaLabel="Style" options={styles} value={style} onChange={setStyle} />
             <div className="flex gap-2">
-              <SelectBox ariaLabel="Ratio" options={['1:1', '16:9', '9:16']} defaultValue="16:9" fitContent />
+              <SelectBox ariaLabel="Narrow" options={styles} defaultValue="0" fitContent />
               <SelectBox ariaLabel="Invalid" options={styles} error />
             </div>
             <div className="flex gap-2">
@@ -332,7 +332,7 @@ export function KitPage() {
         }
       >
         <FormStack>
-          <InputField id="kit-form-name" label={text.name} hint={text.nameHint} />
+          <InputField id="kit-form-name" label={text.name} hint={text.nameHint} data-autofocus />
           <SelectBox ariaLabel="Style" options={styles} defaultValue="0" />
           <TextareaField id="kit-form-notes" label={text.notes} />
         </FormStack>

@@ -248,11 +248,15 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
 
       <AccountLayout
         title={text('account')}
-        navigation={list('accountTabs').map((label, index) => (
-          <button key={label} type="button" aria-current={index === 2 ? 'page' : undefined}>
-            {label}
-          </button>
-        ))}
+        navigation={
+          <ScrollStrip activeKey="2" previousLabel={text('previous')} nextLabel={text('next')}>
+            {list('accountTabs').map((label, index) => (
+              <button key={String(index)} type="button" aria-current={index === 2 ? 'page' : undefined}>
+                {label}
+              </button>
+            ))}
+          </ScrollStrip>
+        }
       >
         <div className="grid gap-4 md:grid-cols-2">
           <FormPanel title={text('subscription')}>

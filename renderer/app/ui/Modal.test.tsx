@@ -84,6 +84,28 @@ describe('Modal', () => {
     expect(document.activeElement).toBe(opener);
   });
 
+  it('begins in the part that asks for it, and leaves the keys of a composition to the input method', async () => {
+    render(
+      <Opener>
+        {() => (
+          <>
+            <button type="button">Close</button>
+            <form data-autofocus>
+              <input />
+            </form>
+          </>
+        )}
+      </Opener>,
+    );
+    await userEvent.click(screen.getByRole('button', { name: 'Open' }));
+    const field = screen.getByRole('textbox');
+    expect(document.activeElement).toBe(field);
+    fireEvent.keyDown(field, { key: 'Escape', isComposing: true });
+    expect(screen.getByRole('dialog')).toBeTruthy();
+    fireEvent.keyDown(field, { key: 'Escape' });
+    expect(screen.queryByRole('dialog')).toBeNull();
+  });
+
   it('takes the focus itself when it holds nothing to focus', async () => {
     render(<Opener>{() => <p>Text</p>}</Opener>);
     await userEvent.click(screen.getByRole('button', { name: 'Open' }));

@@ -3,7 +3,7 @@ import { CategoryGlyph } from './CategoryGlyph';
 import type { GlyphCategory } from './categoryGlyphs';
 import { classNames } from './classNames';
 import { Image } from './Image';
-import { pluginIconPath } from './pluginMedia';
+import { type MediaAttempt, nextMediaAttempt, pluginMediaSource } from './pluginMedia';
 
 export interface PluginIconProps {
   pluginType: string;
@@ -18,20 +18,13 @@ export interface PluginIconProps {
 
 /** A plugin's picture: the catalogue's, else the one that is served with the page, else its category's glyph. */
 export function PluginIcon(props: PluginIconProps) {
-  const { pluginType, ext = 'png', src } = props;
-  const addresses = [src, pluginIconPath(pluginType, ext), pluginIconPath(pluginType, 'webp')].filter((one) => !!one);
   // Another picture starts from the beginning.
-  return <FirstThatLoads key={addresses.join(' ')} {...props} addresses={addresses as string[]} />;
+  return <FirstThatLoads key={[props.src, props.pluginType, props.ext].join(' ')} {...props} />;
 }
 
-function FirstThatLoads({
-  addresses,
-  category,
-  size = 40,
-  className,
-}: PluginIconProps & { addresses: readonly string[] }) {
-  const [attempt, setAttempt] = useState(0);
-  const address = addresses[attempt];
+function FirstThatLoads({ pluginType, category, size = 40, className, ext, src }: PluginIconProps) {
+  const [attempt, setAttempt] = useState<MediaAttempt | 'catalogue'>(src ? 'catalogue' : 'primary');
+  const address = attempt === 'catalogue' ? src : pluginMediaSource('icon', pluginType, attempt, ext);
   if (!address) return <CategoryGlyph category={category} size={size} />;
   return (
     <span
@@ -44,7 +37,7 @@ function FirstThatLoads({
         width={size}
         height={size}
         className="size-full object-contain"
-        onError={() => setAttempt(attempt + 1)}
+        onError={() => setAttempt(attempt === 'catalogue' ? 'primary' : nextMediaAttempt(attempt))}
       />
     </span>
   );

@@ -30,7 +30,7 @@ export interface SelectBoxProps<V extends SelectValue> {
   reverse?: boolean;
   /** The edge of the button that the list keeps to. */
   align?: 'left' | 'right';
-  /** As wide as the chosen text instead of the full width. */
+  /** As wide as the longest option instead of the full width. */
   fitContent?: boolean;
   className?: string;
   /** Labels options that are plain values. */
@@ -263,8 +263,18 @@ export function SelectBox<V extends SelectValue>({
           onBlur?.();
         }}
       >
-        <span className={classNames('min-w-0 truncate', !selected && 'text-subtle')}>
-          {translateLabel(selected?.label ?? placeholder ?? 'Select')}
+        <span className="grid min-w-0">
+          <span className={classNames('truncate', !selected && 'text-subtle')}>
+            {translateLabel(selected?.label ?? placeholder ?? 'Select')}
+          </span>
+          {fitContent && (
+            // Takes the width of the longest label, one a line, and of its check mark: the list is as wide as the button.
+            <span
+              aria-hidden
+              data-labels={items.map((item) => translateLabel(item.label)).join('\n')}
+              className="invisible h-0 overflow-hidden pr-2.5 whitespace-pre before:content-[attr(data-labels)]"
+            />
+          )}
         </span>
         <ChevronDown
           aria-hidden

@@ -20,8 +20,10 @@ describe('fields', () => {
     expect(input.getAttribute('aria-invalid')).toBe('true');
     expect(screen.queryByText('The folder gets this name.')).toBeNull();
 
-    rerender(<TextareaField label="Notes" />);
-    expect(screen.getByLabelText('Notes').id).toBe('textarea-notes');
+    rerender(<TextareaField label="Notes" aria-invalid aria-describedby="elsewhere" />);
+    const notes = screen.getByLabelText('Notes');
+    expect(notes.id).toBe('textarea-notes');
+    expect([notes.getAttribute('aria-invalid'), notes.getAttribute('aria-describedby')]).toEqual(['true', 'elsewhere']);
   });
 });
 

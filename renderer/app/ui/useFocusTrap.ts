@@ -21,8 +21,10 @@ function focusableElements(container: HTMLElement): HTMLElement[] {
   });
 }
 
+/** To the first control, or to the first one in the part of the dialog that is marked `data-autofocus`. */
 function focusInside(container: HTMLElement): void {
-  (focusableElements(container)[0] ?? container).focus();
+  const stops = focusableElements(container);
+  (stops.find((stop) => stop.closest('[data-autofocus]')) ?? stops[0] ?? container).focus();
 }
 
 /** Keeps the keyboard inside a dialog, closes it on Escape, and gives the focus back when it goes. */
@@ -42,7 +44,8 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const element = container.current;
-    if (!element || !isTopModal(element)) return;
+    // While text is being composed (Korean, Japanese) the keys belong to the input method.
+    if (!element || !isTopModal(element) || event.isComposing) return;
     if (event.key === 'Escape') {
       event.preventDefault();
       event.stopImmediatePropagation();

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { replacingEntry } from '../../app/core/routes/navigateTo';
 import { NavigationStore } from '../../app/core/routes/navigationStore';
 import { useServices } from '../../app/core/services';
 import { useLegacyAsyncData } from '../../app/core/useLegacyAsyncData';
@@ -21,7 +22,7 @@ export function LegacyWorkChannelRoute({ projectId, workChannelId }: LegacyWorkC
   const pluginType = channel?.id === workChannelId && channel.projectId === projectId ? channel.pluginType : null;
 
   useEffect(() => {
-    if (pluginType) NavigationStore.getState().openProjectPlugin(projectId, pluginType);
+    if (pluginType) replacingEntry(() => NavigationStore.getState().openProjectPlugin(projectId, pluginType));
   }, [projectId, pluginType]);
 
   if (pluginType) return null;

@@ -29,7 +29,7 @@ export const account = {
   verified: ['Verified', '인증됨', 'Vérifié'],
   notifications: ['Notifications', '알림', 'Notifications'],
   emailNewsletter: ['Email newsletter', '이메일 뉴스레터', 'Newsletter par e-mail'],
-  productAnnouncements: ['Product announcements', '제품 소식', 'Annonces de produits'],
+  productAnnouncements: ['Product announcements', '제품 소식', 'Actualités du produit'],
   saveNotifications: ['Save notification settings', '알림 설정 저장', 'Enregistrer les paramètres de notification'],
   security: ['Security', '보안', 'Sécurité'],
   changePassword: ['Change password', '비밀번호 변경', 'Modifier le mot de passe'],
@@ -88,7 +88,7 @@ export const account = {
   ],
   withdrawConsent: [
     'I understand that my account will be deleted.',
-    '계정이 삭제된다는 것을 이해했습니다.',
+    '탈퇴하면 계정이 삭제된다는 점을 확인했습니다.',
     'Je comprends que mon compte sera supprimé.',
   ],
   withdrawEmailMismatch: [
@@ -98,7 +98,7 @@ export const account = {
   ],
   withdrawFailed: [
     'Could not delete the account.',
-    '계정을 삭제하지 못했습니다.',
+    '회원 탈퇴를 처리하지 못했습니다.',
     'Impossible de supprimer le compte.',
   ],
   change: ['Change', '변경', 'Modification'],

@@ -13,7 +13,7 @@ export const activity = {
   queueHeading: ['Queue: {{scope}}', '작업 현황: {{scope}}', 'File d’attente : {{scope}}'],
   summaryLine: [
     '{{active}} active · {{running}} running · {{queued}} queued · {{succeeded}} done',
-    '활성 {{active}} · 실행 중 {{running}} · 대기 {{queued}} · 완료 {{succeeded}}',
+    '진행 중 {{active}} · 실행 중 {{running}} · 대기 {{queued}} · 완료 {{succeeded}}',
     'Actives : {{active}} · En cours : {{running}} · En attente : {{queued}} · Terminées : {{succeeded}}',
   ],
   summaryFailed: ['{{failed}} failed', '실패 {{failed}}', 'Échecs : {{failed}}'],

@@ -22,7 +22,7 @@ export const agent = {
   history: ['History', '히스토리', 'Historique'],
   loadingHistory: [
     'Loading game planning history',
-    '게임 기획 히스토리 불러오는 중',
+    '게임 기획 히스토리를 불러오는 중',
     'Chargement de l’historique de planification du jeu',
   ],
   emptyTitle: ['Start a new game plan', '새 게임 기획을 시작하세요', 'Commencez la planification d’un nouveau jeu'],

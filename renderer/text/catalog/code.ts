@@ -5,7 +5,7 @@ export const code = {
   tabTerminal: ['Terminal', '터미널', 'Terminal'],
   tabProblems: ['Problems', '문제', 'Problèmes'],
   tabAssets: ['Assets', '에셋', 'Ressources'],
-  assetsLoading: ['Loading project assets…', '프로젝트 에셋 불러오는 중…', 'Chargement des ressources du projet…'],
+  assetsLoading: ['Loading project assets…', '프로젝트 에셋을 불러오는 중…', 'Chargement des ressources du projet…'],
   assetsEmpty: [
     'No assets have been created in this project.',
     '이 프로젝트에서 만든 에셋이 없습니다.',
@@ -45,7 +45,7 @@ export const code = {
   discardAndApplyPatch: ['Discard & Apply', '버리고 적용', 'Abandonner et appliquer'],
   cancelPatch: ['Cancel Patch', '패치 취소', 'Annuler le correctif'],
   explorer: ['Explorer', '탐색기', 'Explorateur'],
-  loadingFiles: ['Loading files…', '파일 불러오는 중…', 'Chargement des fichiers…'],
+  loadingFiles: ['Loading files…', '파일을 불러오는 중…', 'Chargement des fichiers…'],
   explorerNameConflict: [
     'An item with this name already exists in this folder.',
     '이 폴더에 같은 이름의 항목이 이미 있습니다.',
@@ -53,12 +53,12 @@ export const code = {
   ],
   explorerInvalidName: [
     'Enter a valid file name without reserved characters, names, or trailing spaces/dots.',
-    '예약된 문자나 이름이 없고 공백이나 마침표로 끝나지 않는 올바른 파일 이름을 입력하세요.',
+    '올바른 파일 이름을 입력하세요. 예약된 문자나 이름은 쓸 수 없고, 공백이나 마침표로 끝날 수 없습니다.',
     'Saisissez un nom de fichier valide, sans caractères ni noms réservés, et sans espace ni point final.',
   ],
   explorerPermission: [
     'Permission denied. Check the folder permissions and whether the file is in use.',
-    '권한이 없습니다. 폴더 권한과 파일이 사용 중인지 확인하세요.',
+    '권한이 없습니다. 폴더 권한을 확인하고, 다른 프로그램이 파일을 사용 중인지 확인하세요.',
     'Autorisation refusée. Vérifiez les autorisations du dossier et si le fichier est en cours d’utilisation.',
   ],
   explorerMissing: [
@@ -89,7 +89,7 @@ export const code = {
   ],
   loadingChatHistory: [
     'Loading chat history…',
-    '채팅 히스토리 불러오는 중…',
+    '채팅 히스토리를 불러오는 중…',
     'Chargement de l’historique des discussions…',
   ],
   newFile: ['New File…', '새 파일…', 'Nouveau fichier…'],
@@ -128,7 +128,7 @@ export const code = {
     '“{{title}}” 채팅과 메시지가 영구적으로 삭제됩니다. 이 작업은 되돌릴 수 없습니다.',
     '« {{title}} » et ses messages seront définitivement supprimés. Cette action est irréversible.',
   ],
-  loadingEditor: ['Loading editor…', '에디터 불러오는 중…', 'Chargement de l’éditeur…'],
+  loadingEditor: ['Loading editor…', '에디터를 불러오는 중…', 'Chargement de l’éditeur…'],
   saved: ['Saved', '저장됨', 'Enregistré'],
   unsavedChangesTitle: ['Unsaved changes', '저장하지 않은 변경 사항', 'Modifications non enregistrées'],
   addSelectionToChat: ['Add selection to chat', '선택 영역을 채팅에 추가', 'Ajouter la sélection à la discussion'],

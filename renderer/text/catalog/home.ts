@@ -32,7 +32,7 @@ export const home = {
   ],
   activeQueue: ['Active queue', '진행 중인 작업', 'File d’attente active'],
   allProjects: ['All projects', '모든 프로젝트', 'Tous les projets'],
-  statActive: ['Active', '활성', 'Actif'],
+  statActive: ['Active', '진행 중', 'Actif'],
   statRunning: ['Running', '실행 중', 'En cours'],
   statQueued: ['Queued', '대기', 'En attente'],
   statDone: ['Done', '완료', 'Terminé'],

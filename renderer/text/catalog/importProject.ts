@@ -21,7 +21,7 @@ export const importProject = {
     'Impossible de charger vos projets web. Êtes-vous connecté ?',
   ],
   importFailed: ['Import failed.', '가져오지 못했습니다.', 'Échec de l’importation.'],
-  loadingAria: ['Loading web projects', '웹 프로젝트 불러오는 중', 'Chargement des projets web'],
+  loadingAria: ['Loading web projects', '웹 프로젝트를 불러오는 중', 'Chargement des projets web'],
   loadingList: ['Loading your web projects…', '웹 프로젝트를 불러오는 중…', 'Chargement de vos projets web…'],
   emptyList: [
     'No projects on your web account yet.',

@@ -78,7 +78,7 @@ export const library = {
   ],
   accessNotInPlan: ['Not included in your plan', '현재 플랜에 포함되지 않음', 'Non inclus dans votre forfait'],
   styleAll: ['All styles', '모든 스타일', 'Tous les styles'],
-  styleAnime: ['Anime', '애니메', 'Animé'],
+  styleAnime: ['Anime', '애니메이션풍', 'Animé'],
   styleStylized: ['Stylized', '스타일라이즈드', 'Stylisé'],
   sortName: ['Name', '이름', 'Nom'],
   sortStyle: ['Style', '스타일', 'Style'],

@@ -19,7 +19,7 @@ export const media = {
   fileSaved: ['Saved {{name}}.', '{{name}} 파일을 저장했습니다.', '{{name}} est enregistré.'],
   fileUnavailable: [
     'No file is available to save for {{name}}.',
-    '{{name}}에 저장할 수 있는 파일이 없습니다.',
+    '{{name}}: 저장할 수 있는 파일이 없습니다.',
     'Aucun fichier à enregistrer pour {{name}}.',
   ],
   referenceRestoreFailed: [
@@ -92,7 +92,7 @@ export const media = {
     'Saisissez un code couleur valide.',
   ],
   refImage: ['Reference image', '참조 이미지', 'Image de référence'],
-  refSourcePro: ['Source image (Pro)', '소스 이미지 (Pro)', 'Image source (Pro)'],
+  refSourcePro: ['Source image (Pro)', '소스 이미지 (프로)', 'Image source (Pro)'],
   refSoundCover: ['Sound cover image', '사운드 커버 이미지', 'Image de couverture du son'],
   promptArtwork: [
     'Describe the image you want to create…',
@@ -147,7 +147,7 @@ export const media = {
     '코드로 만들 사운드를 설명하세요…',
     'Décrivez le son à écrire sous forme de code…',
   ],
-  dropdownRatio: ['Aspect ratio', '비율', 'Proportions'],
+  dropdownRatio: ['Aspect ratio', '비율', 'Format d’image'],
   dropdownImageStyle: ['Image style', '이미지 스타일', 'Style d’image'],
   dropdownTier: ['Tier', '등급', 'Niveau'],
   dropdownDuration: ['Duration', '길이', 'Durée'],
@@ -163,7 +163,7 @@ export const media = {
   optVoiceCalmMale: ['Calm male', '차분한 남성', 'Voix masculine calme'],
   optVoiceYoungFemale: ['Young female', '젊은 여성', 'Voix féminine jeune'],
   optVoiceYoungMale: ['Young male', '젊은 남성', 'Voix masculine jeune'],
-  optVoiceDeepMale: ['Deep male', '굵은 남성', 'Voix masculine grave'],
+  optVoiceDeepMale: ['Deep male', '중저음 남성', 'Voix masculine grave'],
   optLangAuto: ['Auto-detect', '자동 감지', 'Détection automatique'],
   optLangKo: ['Korean', '한국어', 'Coréen'],
   optLangEn: ['English', '영어', 'Anglais'],

@@ -55,7 +55,7 @@ export const production = {
     'Charger le personnage par défaut / création manuelle',
   ],
   autoRig: ['Auto Rig', '자동 리깅', 'Rig automatique'],
-  loadingRigTypes: ['Loading rig types…', '리그 타입 불러오는 중…', 'Chargement des types de rig…'],
+  loadingRigTypes: ['Loading rig types…', '리그 타입을 불러오는 중…', 'Chargement des types de rig…'],
   rigType: ['Rig type', '리그 타입', 'Type de rig'],
   selectRigType: ['Choose rig type', '리그 타입 선택', 'Choisir le type de rig'],
   rigHint: [
@@ -116,7 +116,7 @@ export const production = {
   searchAssetsAria: ['Search assets', '에셋 검색', 'Rechercher des ressources'],
   showIncompatible: ['Show incompatible', '호환되지 않는 항목 표시', 'Afficher les éléments incompatibles'],
   incompatible: ['Incompatible', '호환되지 않음', 'Incompatible'],
-  loadingLibrary: ['Loading library…', '라이브러리 불러오는 중…', 'Chargement de la bibliothèque…'],
+  loadingLibrary: ['Loading library…', '라이브러리를 불러오는 중…', 'Chargement de la bibliothèque…'],
   compatibility: ['Compatibility', '호환성', 'Compatibilité'],
   compatibilityHint: [
     "Filtered by the loaded character's style family / profile / compliance (mock).",
@@ -152,7 +152,7 @@ export const production = {
   readiness: ['Readiness', '준비 상태', 'État de préparation'],
   markReadyForExport: ['Mark ready for export', '내보내기 준비 완료로 표시', 'Marquer comme prêt à exporter'],
   saveModel: ['Save model…', '모델 저장…', 'Enregistrer le modèle…'],
-  sendToExports: ['Send to Exports', '내보내기로 보내기', 'Envoyer vers Exports'],
+  sendToExports: ['Send to Exports', '내보내기 목록에 추가', 'Envoyer vers Exports'],
   exportPackage: ['Export package', '내보내기 패키지', 'Paquet d’export'],
   exportPackagePreview: ['Export package preview', '내보내기 패키지 미리보기', 'Aperçu du paquet d’export'],
   noRealExport: [
@@ -204,7 +204,7 @@ export const production = {
   phaseExported: ['Exported', '내보냄', 'Exporté'],
   accessAvailable: ['Available', '사용 가능', 'Disponible'],
   accessVerifyAge: ['Verify age', '연령 인증', 'Vérifier l’âge'],
-  accessRegion: ['Region', '지역 제한', 'Région'],
+  accessRegion: ['Region', '지역 제한', 'Région exclue'],
   accessUpgrade: ['Upgrade', '업그레이드', 'Changer de forfait'],
   historySnapshots: ['Snapshots', '스냅샷', 'Instantanés'],
   historyEvents: ['Events', '이벤트', 'Événements'],
@@ -235,7 +235,7 @@ export const production = {
   pipelineGenerateMesh: ['Generate mesh', '메시 생성', 'Générer le maillage'],
   pipelineTexture: ['Texture', '텍스처', 'Texture'],
   pipelinePackage: ['Package', '패키지', 'Paquet'],
-  loadingViewport: ['Loading 3D viewport…', '3D 뷰포트 불러오는 중…', 'Chargement de la vue 3D…'],
+  loadingViewport: ['Loading 3D viewport…', '3D 뷰포트를 불러오는 중…', 'Chargement de la vue 3D…'],
   emptyThreeDViewport: [
     'Create or load a model to preview it here.',
     '모델을 만들거나 불러오면 여기에서 미리 볼 수 있습니다.',
@@ -354,7 +354,7 @@ export const production = {
     finish: ['Finish', '마감', 'Finition'],
     fog: ['Fog', '안개', 'Brouillard'],
     frizz: ['Frizz', '곱슬기', 'Frisottis'],
-    full: ['Full', '전신', 'Complet'],
+    full: ['Full', '한벌옷', 'Complet'],
     fullCharacter: ['Full character', '전체 캐릭터', 'Personnage complet'],
     generatedModelPreview: ['Generated model preview', '생성된 모델 미리보기', 'Aperçu du modèle généré'],
     gridVisibility: ['Grid visibility', '그리드 표시', 'Visibilité de la grille'],

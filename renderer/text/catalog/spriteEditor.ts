@@ -1,7 +1,7 @@
 import type { TextRows } from './rows';
 
 export const spriteEditor = {
-  loadingAnimation: ['Loading animation…', '애니메이션 불러오는 중…', 'Chargement de l’animation…'],
+  loadingAnimation: ['Loading animation…', '애니메이션을 불러오는 중…', 'Chargement de l’animation…'],
   loadEntryFailed: [
     "Could not load this entry's animation.",
     '이 항목의 애니메이션을 불러오지 못했습니다.',

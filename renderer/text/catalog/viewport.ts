@@ -27,8 +27,8 @@ export const viewport = {
   rim: ['Rim', '림 라이트', 'Contour'],
   orientationAria: ['Viewport orientation', '뷰포트 방향', 'Orientation de la vue'],
   resetView: ['Reset view', '시점 초기화', 'Réinitialiser la vue'],
-  loadingModel: ['Loading model…', '모델 불러오는 중…', 'Chargement du modèle…'],
-  hue: ['Hue', '색상', 'Teinte'],
+  loadingModel: ['Loading model…', '모델을 불러오는 중…', 'Chargement du modèle…'],
+  hue: ['Hue', '색조', 'Teinte'],
   saturation: ['Saturation', '채도', 'Saturation'],
   webglUnavailable: [
     '3D preview unavailable (WebGL not supported in this environment).',

@@ -1,7 +1,7 @@
 import type { TextRows } from './rows';
 
 export const workspace = {
-  loading: ['Loading workspace…', '작업 공간 불러오는 중…', 'Chargement de l’espace de travail…'],
+  loading: ['Loading workspace…', '작업 공간을 불러오는 중…', 'Chargement de l’espace de travail…'],
   notFound: ['WorkChannel not found', '워크채널을 찾을 수 없음', 'Canal de travail introuvable'],
   notFoundDesc: [
     'This production workspace could not be loaded.',
@@ -49,18 +49,18 @@ export const workspace = {
   ],
   dropReference: [
     'Drop a reference image (placeholder)',
-    '참조 이미지를 놓으세요 (자리 표시)',
-    'Déposez une image de référence (espace réservé)',
+    '여기에 참조 이미지를 놓으세요 (준비 중)',
+    'Déposez une image de référence (à venir)',
   ],
   pickAsset: [
     'Pick an existing project asset (placeholder)',
-    '기존 프로젝트 에셋을 선택하세요 (자리 표시)',
-    'Choisissez une ressource existante du projet (espace réservé)',
+    '기존 프로젝트 에셋을 선택하세요 (준비 중)',
+    'Choisissez une ressource existante du projet (à venir)',
   ],
   attachFiles: [
     'Attach existing project files (placeholder)',
-    '기존 프로젝트 파일을 첨부하세요 (자리 표시)',
-    'Joignez des fichiers existants du projet (espace réservé)',
+    '기존 프로젝트 파일을 첨부하세요 (준비 중)',
+    'Joignez des fichiers existants du projet (à venir)',
   ],
   startDocument: ['Start writing your document…', '문서를 작성해 보세요…', 'Commencez à rédiger votre document…'],
   manualStart: [
@@ -98,6 +98,6 @@ export const workspace = {
   legacyPlugin: [
     'This channel uses an older plugin version — create a new WorkChannel to generate.',
     '이 채널은 이전 버전의 플러그인을 사용합니다. 생성하려면 새 워크채널을 만드세요.',
-    'Ce canal utilise une ancienne version de l’extension — créez un canal de travail pour générer.',
+    'Ce canal utilise une ancienne version de l’extension — créez un nouveau canal de travail pour générer.',
   ],
 } as const satisfies TextRows;

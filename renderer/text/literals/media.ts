@@ -48,8 +48,5 @@ export const media: FeatureLiterals = {
     ['Upload an image', '이미지 업로드하기', 'Importer une image'],
     ['Upload an image.', '이미지를 업로드해 주세요.', 'Importez une image.'],
     ['Upload a source image', '소스 이미지 업로드', 'Importer une image source'],
-    ['Upload a reference to generate.', '참조를 업로드해 생성하세요.'],
-    ['Upload a reference image to generate.', '참조 이미지를 업로드해 생성하세요.'],
-    ['Upload a reference image to generate (image-to-3D).', '참조 이미지를 업로드해 3D 모델을 생성하세요.'],
   ],
 };

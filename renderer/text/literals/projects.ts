@@ -41,12 +41,10 @@ export const projects: FeatureLiterals = {
       '프로젝트는 만들어졌지만 커버를 저장하지 못했습니다. 다른 이미지를 선택하거나 이미지를 제거하세요.',
       'Le projet a été créé, mais sa couverture n’a pas pu être enregistrée. Choisissez une autre image ou retirez-la.',
     ],
-  ],
-  korean: [
-    ['Cloud task queue', '클라우드 작업 대기열'],
     [
-      'File will be stored in your local cache for this session. When the channel scene is saved, it uploads to your user cloud vault.',
-      '파일은 이번 세션 동안 로컬 캐시에 저장됩니다. 채널 장면을 저장하면 내 클라우드 보관함에 업로드됩니다.',
+      'No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.',
+      '선택한 폴더에 QUORVEL 프로젝트 정보(.quorvel/project.json)가 없습니다.',
+      'Le dossier sélectionné ne contient aucune donnée de projet QUORVEL (.quorvel/project.json).',
     ],
   ],
 };

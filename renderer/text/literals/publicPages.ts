@@ -33,7 +33,7 @@ export const publicPages: FeatureLiterals = {
     ['Enter a valid email address.', '올바른 이메일 주소를 입력해주세요.'],
     ['Message', '문의 내용', 'Message'],
     ['Enter your message.', '문의 내용을 입력해주세요.', 'Saisissez votre message.'],
-    ['Contact', '문의', 'Contact'],
+    ['Contact', '문의', 'Envoyer'],
     ['Sending your message...', '문의 접수 중...', 'Envoi de votre message…'],
     ['Message sent.', '문의가 접수되었습니다.', 'Message envoyé.'],
     ['Could not send your message.', '문의 접수에 실패했습니다.', 'Impossible d’envoyer votre message.'],

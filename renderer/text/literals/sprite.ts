@@ -36,7 +36,7 @@ export const sprite: FeatureLiterals = {
       '픽셀 모드: 최근접 보간, 정수 좌표. 스프라이트 모드: 부드러운 변형.',
       'Mode pixel : plus proche voisin, positions entières. Mode sprite : transformations lissées.',
     ],
-    ['Canvas preview background', '캔버스 미리 보기 배경', 'Arrière-plan de l’aperçu du canevas'],
+    ['Canvas preview background', '캔버스 미리보기 배경', 'Arrière-plan de l’aperçu du canevas'],
     ['Drop APNG to import', 'APNG를 놓아 가져오기', 'Déposez un APNG pour l’importer'],
     ['Checking for a local draft…', '로컬 초안 확인 중…', 'Recherche d’un brouillon local…'],
     ['selected', '선택됨', 'sélectionnées'],
@@ -82,8 +82,8 @@ export const sprite: FeatureLiterals = {
     ['No sprite loaded', '불러온 스프라이트가 없습니다', 'Aucun sprite chargé'],
     [
       'Drop an APNG anywhere in this window, or use File → Import animation. File → Open demo sprite loads a sample with intentional defects for trying the QA and alignment tools.',
-      '이 창에 APNG를 놓거나 File → Import animation을 사용하세요. File → Open demo sprite는 QA와 정렬 도구를 시험할 수 있도록 일부러 결함을 넣은 샘플을 엽니다.',
-      'Déposez un APNG dans cette fenêtre ou utilisez File → Import animation. File → Open demo sprite ouvre un exemple aux défauts volontaires pour essayer les outils de contrôle et d’alignement.',
+      '이 창에 APNG를 놓거나 File → 애니메이션 가져오기를 사용하세요. File → 데모 스프라이트 열기는 QA와 정렬 도구를 시험할 수 있도록 일부러 결함을 넣은 샘플을 엽니다.',
+      'Déposez un APNG dans cette fenêtre ou utilisez File → Importer une animation. File → Ouvrir le sprite de démonstration ouvre un exemple aux défauts volontaires pour essayer les outils de contrôle et d’alignement.',
     ],
     [
       'Frames will appear here after you import or create a sprite.',
@@ -178,7 +178,7 @@ export const sprite: FeatureLiterals = {
     ['Position offset', '위치 오프셋', 'Décalage de position'],
     [
       'Non-destructive; applied at preview and export. Arrow keys nudge 1px, Shift+arrows 10px.',
-      '원본을 바꾸지 않고 미리 보기와 내보내기에 적용됩니다. 방향키로 1px, Shift+방향키로 10px 이동합니다.',
+      '원본을 바꾸지 않고 미리보기와 내보내기에 적용됩니다. 방향키로 1px, Shift+방향키로 10px 이동합니다.',
       'Non destructif ; appliqué à l’aperçu et à l’exportation. Flèches : 1 px, Maj+flèches : 10 px.',
     ],
     ['Auto-align', '자동 정렬', 'Alignement automatique'],
@@ -291,7 +291,7 @@ export const sprite: FeatureLiterals = {
       '미리 보려면 스프라이트를 불러오세요.',
       'Chargez un sprite pour en voir l’aperçu.',
     ],
-    ['Preview scale', '미리 보기 배율', 'Échelle de l’aperçu'],
+    ['Preview scale', '미리보기 배율', 'Échelle de l’aperçu'],
     ['Speed ·', '속도 ·', 'Vitesse ·'],
     ['Background', '배경', 'Arrière-plan'],
 
@@ -398,7 +398,7 @@ export const sprite: FeatureLiterals = {
       'Les contours lissés gardent l’ancien fond en semi-transparence. Effacer la partie la plus claire et rendre le reste opaque supprime ce halo au lieu de le masquer.',
     ],
     ['Apply', '적용', 'Appliquer'],
-    ['Live preview on canvas', '캔버스에서 바로 미리 보기', 'Aperçu en direct sur le canevas'],
+    ['Live preview on canvas', '캔버스에서 바로 미리보기', 'Aperçu en direct sur le canevas'],
     ['Apply to', '적용 대상:', 'Appliquer à'],
     [
       'One undo step covers the whole batch.',
@@ -419,8 +419,8 @@ export const sprite: FeatureLiterals = {
     // Status messages
     [
       'Demo sprite loaded — try View → Onion skin, then run QA in the right panel.',
-      '데모 스프라이트를 불러왔습니다. View → Onion skin을 켠 뒤 오른쪽 패널에서 QA를 실행해 보세요.',
-      'Sprite de démonstration chargé. Essayez View → Onion skin, puis lancez le contrôle dans le panneau de droite.',
+      '데모 스프라이트를 불러왔습니다. View → 어니언 스킨을 켠 뒤 오른쪽 패널에서 QA를 실행해 보세요.',
+      'Sprite de démonstration chargé. Essayez View → Pelure d’oignon, puis lancez le contrôle dans le panneau de droite.',
     ],
     ['Local autosave draft cleared.', '로컬 자동 저장 초안을 지웠습니다.', 'Brouillon automatique local effacé.'],
     [
@@ -442,7 +442,7 @@ export const sprite: FeatureLiterals = {
     [
       'Enable a cleanup stage first (De-alias, Background key or Alpha fix).',
       '먼저 정리 단계를 하나 이상 켜세요 (계단 복원, 배경 제거, 알파 보정).',
-      'Activez d’abord une étape de nettoyage (lissage, détourage ou correction alpha).',
+      'Activez d’abord une étape de nettoyage (Supprimer le lissage, Détourage du fond ou Correction alpha).',
     ],
     ['No frames to clean up.', '정리할 프레임이 없습니다.', 'Aucune image à nettoyer.'],
     [

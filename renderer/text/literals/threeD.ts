@@ -7,7 +7,7 @@ export const threeD: FeatureLiterals = {
       '먼저 모델을 생성하세요. 후처리는 최신 결과에 적용됩니다.',
       'Générez d’abord un modèle : le post-traitement s’applique au dernier résultat.',
     ],
-    ['No 3D results yet.', '아직 3D 결과가 없습니다.'],
+    ['No 3D results yet.', '아직 3D 결과물이 없습니다.'],
     ['Generating 3D model…', '3D 모델 생성 중…', 'Génération du modèle 3D…'],
     ['Remeshing model…', '모델 리메시 중…', 'Remaillage du modèle…'],
     ['Generating texture…', '텍스처 생성 중…', 'Génération de la texture…'],
@@ -35,7 +35,7 @@ export const threeD: FeatureLiterals = {
     ],
     [
       'Project plugin history (mock). Records are appended as you curate; thumbnails are placeholders.',
-      '프로젝트 플러그인 히스토리(모의)입니다. 큐레이션할 때마다 기록이 추가되며, 썸네일은 자리 표시용입니다.',
+      '프로젝트 플러그인 히스토리(모의)입니다. 큐레이션할 때마다 기록이 추가되며, 썸네일은 예시입니다.',
       'Historique de l’extension du projet (simulation). Des entrées s’ajoutent au fil de vos choix ; les vignettes sont provisoires.',
     ],
   ],

@@ -12,9 +12,20 @@ export function takeReplaceEntry(): boolean {
   return taken;
 }
 
+/** Runs a navigation whose screen takes the place of the current one in the history, so that Back never returns here. */
+export function replacingEntry(navigate: () => void): void {
+  replaceEntry = true;
+  try {
+    navigate();
+  } finally {
+    replaceEntry = false;
+  }
+}
+
 function showPage({ pathname, search }: URL, replace: boolean): void {
-  replaceEntry = replace;
-  NavigationStore.setState({ route: parseBrowserPath(pathname, search) });
+  const show = () => NavigationStore.setState({ route: parseBrowserPath(pathname, search) });
+  if (replace) replacingEntry(show);
+  else show();
 }
 
 /** Goes to the screen that the address names, whatever its origin. */

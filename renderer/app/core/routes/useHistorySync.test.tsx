@@ -4,7 +4,7 @@ import { guardedNavigate, pluginGuardedNavigate } from '../guards/guardedNavigat
 import { useCodeEditorGuard } from '../guards/useCodeEditorGuard';
 import { usePluginWorkspaceGuard } from '../guards/usePluginWorkspaceGuard';
 import { InAppLink } from './InAppLink';
-import { navigateTo } from './navigateTo';
+import { navigateTo, replacingEntry } from './navigateTo';
 import { NavigationStore } from './navigationStore';
 import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from './routeAccess';
 import { routeToBrowserPath } from './routePaths';
@@ -43,6 +43,9 @@ describe('without unsaved work', () => {
     expect(window.history.length).toBe(entries + 1);
     navigateTo('/notice?page=2', true);
     expect(address()).toBe('/notice?page=2');
+    replacingEntry(() => navigation.openProject('prj_2'));
+    navigateTo('/notice?page=2', true);
+    expect(window.history.length).toBe(entries + 1);
     navigation.openGlobal('queue');
     expect(window.history.length).toBe(entries + 2);
 

@@ -28,7 +28,8 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
     />
   );
   return (
-    <Card className="flex flex-col overflow-hidden opacity-75 transition-opacity focus-within:opacity-100 hover:opacity-100">
+    // With the lower cover it is as high as the cards of local projects, which have no button.
+    <Card className="flex flex-col overflow-hidden opacity-90 transition-opacity focus-within:opacity-100 hover:opacity-100 [&_.quorvel-project-card\_\_cover]:h-18">
       {recoveryRequired ? (
         content
       ) : (
@@ -47,7 +48,7 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
             {t('projects.retryCleanup')}
           </Button>
         ) : (
-          <Button variant="ghost" size="sm" onClick={onDelete}>
+          <Button variant="ghost" size="sm" className="-ml-3" onClick={onDelete}>
             {t('projects.deleteCloud')}
           </Button>
         )}

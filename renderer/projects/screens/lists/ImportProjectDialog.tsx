@@ -96,7 +96,7 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
       {rows === null && message === null && <ContentState state="loading" message={t('importProject.loadingList')} />}
       {rows?.length === 0 && <ContentState state="empty" message={t('importProject.emptyList')} />}
       {rows !== null && rows.length > 0 && (
-        <ul className="flex max-h-95 flex-col gap-1 overflow-y-auto p-1">
+        <ul className="-mx-1 flex max-h-95 flex-col gap-1 overflow-y-auto p-1">
           {rows.map((row) => (
             <li key={row.remoteProjectId}>
               <ImportRow

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
@@ -10,6 +11,7 @@ import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStore
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { usePluginMetadata } from '../../model/usePluginMetadata';
+import { localProjectsQuery } from './localProjectsQuery';
 import { ProjectPicker } from './ProjectPicker';
 
 /** Starts a plugin in the open project, or in one that the user picks; `PluginStartStore` opens it from anywhere. */
@@ -58,8 +60,12 @@ function ChooseProject({ plugin, onStart }: ChooseProjectProps) {
   const { t } = useTranslation();
   const { projects } = useServices();
   const { close, requestProjectCreation } = PluginStartStore();
+  const queries = useQueryClient();
   const revision = ProjectDataRevisionStore((state) => state.revision);
-  const { data, loading, error } = useLegacyAsyncData(() => projects.list(), [projects, revision]);
+  const { data, loading, error } = useLegacyAsyncData(
+    () => queries.fetchQuery(localProjectsQuery(projects, revision)),
+    [projects, revision],
+  );
   const lastProjectId = NavigationStore((state) => state.lastProjectId);
   const [pickedId, setPickedId] = useState<string | null>(null);
 
@@ -102,7 +108,7 @@ function ChooseProject({ plugin, onStart }: ChooseProjectProps) {
           <ProjectPicker
             projects={list.map(({ id, name }) => ({ key: id, name }))}
             preferredKey={chosenId}
-            selectedKey={pickedId}
+            selectedKey={listed(pickedId) ?? null}
             onSelect={setPickedId}
             label={t('library.projectSelectionLabel')}
             loading={loading}

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { Badge, ProjectCardContent } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { Project } from '../../model/project';
@@ -9,7 +10,8 @@ interface ProjectCardProps {
   showLocalBadge?: boolean;
 }
 
-export function ProjectCard({ project, onOpen, showLocalBadge = false }: ProjectCardProps) {
+/** Remembered, since a page can hold a thousand of them. */
+export const ProjectCard = memo(function ProjectCard({ project, onOpen, showLocalBadge = false }: ProjectCardProps) {
   const { t } = useTranslation();
   return (
     <button
@@ -26,4 +28,4 @@ export function ProjectCard({ project, onOpen, showLocalBadge = false }: Project
       />
     </button>
   );
-}
+});

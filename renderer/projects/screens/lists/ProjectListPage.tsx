@@ -26,6 +26,8 @@ interface ProjectListPageProps<T, Sort extends string> {
   onCreate: () => void;
   /** Beside the create button. */
   toolbar?: ReactNode;
+  /** Under the toolbar: what came of its other controls. */
+  notice?: ReactNode;
   /** After the cards of the items, in every order. */
   extraCards?: readonly ReactNode[];
   /** Dialogs. */
@@ -46,21 +48,25 @@ export function ProjectListPage<T, Sort extends string>({
   onRetry,
   onCreate,
   toolbar,
+  notice,
   extraCards = [],
   children,
 }: ProjectListPageProps<T, Sort>) {
   const isEmpty = items.length === 0 && extraCards.length === 0;
   return (
     <section className="quorvel-project-list quorvel-page-stack">
-      <header className="flex flex-wrap items-center gap-2">
-        <h1 className="mr-auto">{labels.title}</h1>
-        <SelectBox value={sort} onChange={onSort} options={sorts} ariaLabel={labels.sort} fitContent />
-        <Button onClick={onCreate}>
-          <Plus aria-hidden />
-          {labels.create}
-        </Button>
-        {toolbar}
+      <header className="flex flex-wrap items-center justify-between gap-x-6 gap-y-4">
+        <h1>{labels.title}</h1>
+        <div className="flex flex-wrap gap-2">
+          <SelectBox value={sort} onChange={onSort} options={sorts} ariaLabel={labels.sort} fitContent />
+          <Button onClick={onCreate}>
+            <Plus aria-hidden />
+            {labels.create}
+          </Button>
+          {toolbar}
+        </div>
       </header>
+      {notice}
       {error && (
         <ContentState
           state="error"

@@ -22,9 +22,11 @@ type OpenDialog =
 /** The projects on this device, and those of the account that could be. */
 export function ProjectsScreen() {
   const { t } = useTranslation();
+  const text = useUiText();
   const { projectImport } = useServices();
   const local = useLocalProjectList();
   const remote = useRemoteProjectList(!local.loading);
+  const folder = useOpenProjectFolder();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const closeDialog = () => setDialog(null);
 
@@ -70,9 +72,15 @@ export function ProjectsScreen() {
               {t('projects.importFromWeb')}
             </Button>
           )}
-          <OpenFolder />
+          {folder.isAvailable && (
+            <Button variant="subtle" disabled={folder.busy} onClick={() => void folder.open()}>
+              <FolderOpen aria-hidden />
+              {t('home.openProjectFolder')}
+            </Button>
+          )}
         </>
       }
+      notice={folder.error !== null && <ContentState state="error" layout="inline" message={text(folder.error)} />}
       extraCards={cloudProjects.map((project) => (
         <CloudProjectCard
           key={project.remoteProjectId}
@@ -99,24 +107,3 @@ export function ProjectsScreen() {
 }
 
 const openProject = ({ id }: { id: string }) => NavigationStore.getState().openProject(id);
-
-/** The button, and below the toolbar why the folder couldn't be opened. */
-function OpenFolder() {
-  const { t } = useTranslation();
-  const text = useUiText();
-  const { isAvailable, open, busy, error } = useOpenProjectFolder();
-  if (!isAvailable) return null;
-  return (
-    <>
-      <Button variant="subtle" disabled={busy} onClick={() => void open()}>
-        <FolderOpen aria-hidden />
-        {t('home.openProjectFolder')}
-      </Button>
-      {error !== null && (
-        <div className="basis-full">
-          <ContentState state="error" layout="inline" message={text(error)} />
-        </div>
-      )}
-    </>
-  );
-}

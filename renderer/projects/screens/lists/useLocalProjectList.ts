@@ -5,6 +5,7 @@ import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { type LocalProjectEntry, toProjectSummary } from '../hooks/projectSort';
 import { useSortedProjectList } from '../hooks/useSortedProjectList';
+import { localProjectsQuery } from './localProjectsQuery';
 
 /** The projects on this device, in the order that the user chose. */
 export function useLocalProjectList() {
@@ -17,9 +18,10 @@ export function useLocalProjectList() {
   );
   const summary = useCallback((project: Project) => toProjectSummary(toEntry(project)), [toEntry]);
 
+  const { queryKey, queryFn } = localProjectsQuery(projects, revision);
   const { query, items, sort, setSort } = useSortedProjectList({
-    queryKey: ['project-list', 'local', revision],
-    load: () => projects.list(),
+    queryKey,
+    load: queryFn,
     summary,
     language: useUiLanguage(),
   });

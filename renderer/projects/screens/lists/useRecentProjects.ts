@@ -1,14 +1,17 @@
+import { useQueryClient } from '@tanstack/react-query';
 import { recentProjectsFor } from '../../../app/core/routes/recentProjects';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { localProjectsQuery } from './localProjectsQuery';
 
 /** The projects opened last on this device, newest first. */
 export function useRecentProjects(limit = 24) {
   const { projects, workChannels } = useServices();
+  const queries = useQueryClient();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   return useLegacyAsyncData(async () => {
-    const recent = recentProjectsFor(await projects.list(), limit);
+    const recent = recentProjectsFor(await queries.fetchQuery(localProjectsQuery(projects, revision)), limit);
     return Promise.all(
       recent.map(async (entry) => ({
         ...entry,

@@ -39,25 +39,29 @@ export function ProjectTopBar<Key extends string>({
         <ArrowLeft aria-hidden className="size-4.5 flex-none text-muted" />
         <span className="truncate">{back}</span>
       </button>
-      <span aria-hidden className="h-5 w-px flex-none bg-line" />
-      <ScrollStrip
-        activeKey={active ?? ''}
-        previousLabel={labels.previous}
-        nextLabel={labels.next}
-        className="rounded-[0.625rem] border border-line-soft p-0.5 [&>div]:gap-0.5"
-      >
-        {tabs.map(({ key, label }) => (
-          <button
-            key={key}
-            type="button"
-            aria-current={!settings && key === active ? 'page' : undefined}
-            onClick={() => onSelect(key)}
-            className={TAB}
+      {tabs.length > 0 && (
+        <>
+          <span aria-hidden className="h-5 w-px flex-none bg-line" />
+          <ScrollStrip
+            activeKey={active ?? ''}
+            previousLabel={labels.previous}
+            nextLabel={labels.next}
+            className="rounded-[0.625rem] border border-line-soft p-0.5 [&>div]:gap-0.5"
           >
-            {label}
-          </button>
-        ))}
-      </ScrollStrip>
+            {tabs.map(({ key, label }) => (
+              <button
+                key={key}
+                type="button"
+                aria-current={!settings && key === active ? 'page' : undefined}
+                onClick={() => onSelect(key)}
+                className={TAB}
+              >
+                {label}
+              </button>
+            ))}
+          </ScrollStrip>
+        </>
+      )}
       <span className="flex-1" />
       <button
         type="button"

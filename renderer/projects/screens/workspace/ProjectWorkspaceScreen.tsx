@@ -56,12 +56,24 @@ export function ProjectWorkspaceScreen({
   const { data, loading, metadataError, retryMetadata } = useProjectWorkspaceData(projectId);
   const workspaces = useMemo(() => (data ? workspacesOf(data) : []), [data]);
   const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, pluginType, 'first');
-  const metadataFailed = metadataError !== null && !isAccessError(metadataError);
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
+
+  const failure = metadataError && !isAccessError(metadataError) && (
+    <ContentState
+      state="error"
+      layout={data ? 'inline' : 'block'}
+      message={t('common.metadataError')}
+      action={
+        <Button size="sm" variant="subtle" onClick={retryMetadata}>
+          {t('common.retryMetadata')}
+        </Button>
+      }
+    />
+  );
 
   const showBody = () => {
     if (!data) {
-      if (metadataFailed) return null;
+      if (failure) return <Centered>{failure}</Centered>;
       if (loading) {
         return (
           <div className="h-full p-4">
@@ -132,20 +144,7 @@ export function ProjectWorkspaceScreen({
         onSelect={setProjectWorkspaceTab}
         onSettings={() => openProject(projectId, 'settings')}
       />
-      {metadataFailed && (
-        <div className="p-4">
-          <ContentState
-            state="error"
-            layout={data ? 'inline' : 'block'}
-            message={t('common.metadataError')}
-            action={
-              <Button size="sm" variant="subtle" onClick={retryMetadata}>
-                {t('common.retryMetadata')}
-              </Button>
-            }
-          />
-        </div>
-      )}
+      {data && failure && <div className="p-4 pb-0">{failure}</div>}
       <div className="min-h-0 flex-1">{showBody()}</div>
     </div>
   );

@@ -1,0 +1,53 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, it } from 'vitest';
+import { ScrollStrip } from './ScrollStrip';
+
+const strip = (activeKey: string) => (
+  <ScrollStrip activeKey={activeKey} previousLabel="Previous" nextLabel="Next">
+    {['a', 'b', 'c'].map((key) => (
+      <button key={key} type="button">
+        {key}
+      </button>
+    ))}
+  </ScrollStrip>
+);
+
+const row = () => screen.getByText('a').parentElement as HTMLElement;
+const arrows = () => ['Previous', 'Next'].map((name) => screen.queryByRole('button', { name })?.ariaDisabled);
+
+// A row of three choices, 100 px each; jsdom lays nothing out itself.
+let room = 120;
+Object.defineProperties(HTMLElement.prototype, {
+  clientWidth: { get: () => room },
+  scrollWidth: { get: () => 300 },
+  offsetWidth: { get: () => 100 },
+  offsetLeft: {
+    get(this: HTMLElement) {
+      return 100 * [...(this.parentElement?.children ?? [])].indexOf(this);
+    },
+  },
+});
+
+it('keeps the active choice in the middle and offers to scroll where more choices are', async () => {
+  const { rerender } = render(strip('b'));
+  expect(row().scrollLeft).toBe(90);
+  fireEvent.scroll(row());
+  expect(arrows()).toEqual(['false', 'false']);
+
+  await userEvent.click(screen.getByRole('button', { name: 'Next' }));
+  expect(row().scrollLeft).toBe(186);
+  fireEvent.scroll(row());
+  expect(arrows()).toEqual(['false', 'true']);
+
+  rerender(strip('a'));
+  fireEvent.scroll(row());
+  expect(arrows()).toEqual(['true', 'false']);
+});
+
+it('has no buttons where everything fits', () => {
+  room = 300;
+  render(strip('none'));
+  fireEvent.scroll(row());
+  expect(arrows()).toEqual([undefined, undefined]);
+});
