@@ -96,6 +96,7 @@ export class Application {
       'the main window',
     );
     this.page.setDefaultTimeout(15_000);
+    await this.page.waitForLoadState('load');
   }
 
   /** One bridge call of the page; a failure comes as its message. */

@@ -47,7 +47,8 @@ it('speaks the system’s language from the first frame on, and asks the service
 
   await page.getByRole('button', { name: 'Annonces' }).click();
   await control.waitForRequests('/notices');
-  const requests = (await control.requests()).filter(({ path }) => path !== '/locales');
+  // The browser itself fetches pictures.
+  const requests = (await control.requests()).filter(({ path }) => path !== '/locales' && !path.startsWith('/files/'));
   expect(new Set(requests.map(({ headers }) => headers['accept-language']))).toEqual(new Set(['fr-CA']));
 });
 
@@ -94,6 +95,7 @@ it('switches once the account has taken the language, and stays where it was whe
   await page.reload();
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('combobox').click();
+  await page.getByRole('option').first().waitFor();
   expect(await page.getByRole('option').allTextContents()).toEqual(['en-US', 'ko-KR', 'fr-CA']);
 
   await control.answer({ method: 'PATCH', path: '/members/locale', hold: true });
@@ -113,11 +115,10 @@ it('switches once the account has taken the language, and stays where it was whe
   expect(await storedChoice(page)).toBe(korean);
 
   // The list of the service's own codes can't be asked for in one of them.
+  const asked = async () => (await control.requests('/locales')).map(({ headers }) => headers['accept-language']);
   await page.reload();
-  await page.getByRole('heading', { name: '설정' }).waitFor();
-  const asked = (await control.requests('/locales')).map(({ headers }) => headers['accept-language']);
-  expect(asked).toContain('ko');
-  expect(asked).not.toContain('ko-KR');
+  await waitFor(async () => (await asked()).includes('ko'), 'the list of languages');
+  expect(await asked()).not.toContain('ko-KR');
 });
 
 it('shows the name of a project as it was typed in every sentence', async () => {
@@ -149,5 +150,5 @@ it('shows the name of a project as it was typed in every sentence', async () => 
   await dialog.getByText(`Remove ${name} from this app`).waitFor();
   await cancel();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
-  expect(await dialog.locator('strong').allTextContents()).toEqual([name]);
+  expect(await dialog.locator('strong').textContent()).toBe(name);
 });

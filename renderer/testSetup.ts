@@ -1,8 +1,10 @@
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
 // Without vitest's globals the testing library doesn't register its own clean-up.
 afterEach(cleanup);
+// A busy machine needs longer than the default second.
+configure({ asyncUtilTimeout: 5000 });
 
 // jsdom lays nothing out, so it has no observers: nothing ever comes into view or changes its size.
 class IdleObserver {

@@ -36,6 +36,7 @@ it.each([
   ['fr-CA', ['fr-FR'], 'fr-CA'],
   ['fr-FR', ['fr-fr'], 'fr-fr'],
   ['en', [], 'en-US'],
+  ['constructor', [], 'constructor'],
 ])('resolves %s among %j to %s', (language, codes, code) => {
   const items = codes.map((known) => item(known));
   expect(resolveLocaleCode(language, items)).toBe(code);

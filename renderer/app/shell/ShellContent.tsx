@@ -1,4 +1,5 @@
 import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
+import { PluginStartStore } from '../../projects/model/dialogStores';
 import { useTranslation } from '../../text';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
@@ -55,7 +56,7 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (route.name === 'account' && route.tab === 'pricing') return <AccountScreen tab="pricing" />;
   if (route.name === 'global' && route.section === 'settings') return <SettingsScreen />;
   if (route.name === 'global' && route.section === 'library' && !signedIn) {
-    return <PluginLibraryPage onStart={() => navigateTo(loginPathWithRedirect('/library'))} />;
+    return <PluginLibraryPage onStart={startAfterSignIn} />;
   }
   // On a sign-in page somebody who is signed in is on the way to another one.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
@@ -72,6 +73,12 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
       <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
     </DesktopProductProvider>
   );
+}
+
+/** The plugin's dialog waits for the signed-in library. */
+function startAfterSignIn(pluginType: string): void {
+  PluginStartStore.getState().open(pluginType);
+  navigateTo(loginPathWithRedirect('/library'));
 }
 
 function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {

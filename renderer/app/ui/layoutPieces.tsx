@@ -13,7 +13,7 @@ export function SectionHeading({ title, hint, action }: SectionHeadingProps) {
   return (
     <div data-ui="section-heading" className="flex items-baseline justify-between gap-3">
       <h2 className="min-w-0 text-h3 font-bold">{title}</h2>
-      {action ?? (hint && <span className="text-label text-subtle">{hint}</span>)}
+      {action ?? (hint && <span className="flex-none text-label text-subtle">{hint}</span>)}
     </div>
   );
 }

@@ -13,30 +13,35 @@ const labels = {
   error: 'Could not sign out.',
 };
 
+interface Actions {
+  onPricing(): void;
+  onSignOut(): Promise<void>;
+}
+
+function Menu(actions: Actions) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <AccountMenu
+        name="Ana"
+        collapsed={false}
+        open={open}
+        onOpenChange={setOpen}
+        plan="PRO"
+        credits="12,480"
+        labels={labels}
+        onAccount={() => {}}
+        guardSignOut={(signOut) => signOut()}
+        {...actions}
+      />
+      <button type="button">Elsewhere</button>
+    </>
+  );
+}
+
 function renderMenu(onSignOut = async () => {}) {
   const onPricing = vi.fn();
-  function Menu() {
-    const [open, setOpen] = useState(false);
-    return (
-      <>
-        <AccountMenu
-          name="Ana"
-          collapsed={false}
-          open={open}
-          onOpenChange={setOpen}
-          plan="PRO"
-          credits="12,480"
-          labels={labels}
-          onAccount={() => {}}
-          onPricing={onPricing}
-          onSignOut={onSignOut}
-          guardSignOut={(signOut) => signOut()}
-        />
-        <button type="button">Elsewhere</button>
-      </>
-    );
-  }
-  render(<Menu />);
+  render(<Menu onPricing={onPricing} onSignOut={onSignOut} />);
   return { onPricing, trigger: screen.getByRole('button', { name: 'Ana My account' }) };
 }
 

@@ -14,8 +14,14 @@ it('has screens read again what ended, or may have ended while the stream was cl
   const pluginStream: PluginStream = {
     ensureStarted: vi.fn(async () => {}),
     stop: vi.fn(async () => {}),
-    subscribe: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
-    subscribeConnection: (listener) => (connections.add(listener), () => connections.delete(listener)),
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    subscribeConnection: (listener) => {
+      connections.add(listener);
+      return () => connections.delete(listener);
+    },
   };
   const { result, unmount } = renderHook(
     () => {

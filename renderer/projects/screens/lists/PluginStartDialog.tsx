@@ -11,7 +11,7 @@ import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStore
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { usePluginMetadata } from '../../model/usePluginMetadata';
-import { localProjectsQuery } from './localProjectsQuery';
+import { readLocalProjects } from './localProjectsQuery';
 import { ProjectPicker } from './ProjectPicker';
 
 /** Starts a plugin in the open project, or in one that the user picks; `PluginStartStore` opens it from anywhere. */
@@ -63,7 +63,7 @@ function ChooseProject({ plugin, onStart }: ChooseProjectProps) {
   const queries = useQueryClient();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const { data, loading, error } = useLegacyAsyncData(
-    () => queries.fetchQuery(localProjectsQuery(projects, revision)),
+    () => readLocalProjects(queries, projects, revision),
     [projects, revision],
   );
   const lastProjectId = NavigationStore((state) => state.lastProjectId);

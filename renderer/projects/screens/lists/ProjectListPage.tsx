@@ -55,10 +55,10 @@ export function ProjectListPage<T, Sort extends string>({
   const isEmpty = items.length === 0 && extraCards.length === 0;
   return (
     <section className="quorvel-project-list quorvel-page-stack">
-      <header className="flex flex-wrap items-center justify-between gap-x-6 gap-y-4">
-        <h1>{labels.title}</h1>
+      <header className="flex flex-wrap items-center gap-x-2 gap-y-4">
+        <h1 className="mr-auto">{labels.title}</h1>
+        <SelectBox value={sort} onChange={onSort} options={sorts} ariaLabel={labels.sort} fitContent />
         <div className="flex flex-wrap gap-2">
-          <SelectBox value={sort} onChange={onSort} options={sorts} ariaLabel={labels.sort} fitContent />
           <Button onClick={onCreate}>
             <Plus aria-hidden />
             {labels.create}

@@ -1,6 +1,15 @@
+import type { QueryClient } from '@tanstack/react-query';
+import type { Project } from '../../model/project';
 import type { ProjectRepository } from '../../model/repositories';
 
+type Projects = Pick<ProjectRepository, 'list'>;
+
 /** Listing looks at every project's folder: whoever needs the list shares this query, and it is read once a revision. */
-export function localProjectsQuery(projects: Pick<ProjectRepository, 'list'>, revision: number) {
+export function localProjectsQuery(projects: Projects, revision: number) {
   return { queryKey: ['project-list', 'local', revision], queryFn: () => projects.list() };
+}
+
+/** The same list for the function of another query, which does the trying again. */
+export function readLocalProjects(queries: QueryClient, projects: Projects, revision: number): Promise<Project[]> {
+  return queries.fetchQuery({ ...localProjectsQuery(projects, revision), retry: false });
 }

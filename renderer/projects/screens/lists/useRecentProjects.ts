@@ -3,7 +3,7 @@ import { recentProjectsFor } from '../../../app/core/routes/recentProjects';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
-import { localProjectsQuery } from './localProjectsQuery';
+import { readLocalProjects } from './localProjectsQuery';
 
 /** The projects opened last on this device, newest first. */
 export function useRecentProjects(limit = 24) {
@@ -11,7 +11,7 @@ export function useRecentProjects(limit = 24) {
   const queries = useQueryClient();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   return useLegacyAsyncData(async () => {
-    const recent = recentProjectsFor(await queries.fetchQuery(localProjectsQuery(projects, revision)), limit);
+    const recent = recentProjectsFor(await readLocalProjects(queries, projects, revision), limit);
     return Promise.all(
       recent.map(async (entry) => ({
         ...entry,
