@@ -35,6 +35,7 @@ export function ensurePackages() {
 export function ensureBrowser() {
   const found = findBrowser();
   if (found) return found;
+  if (process.env.QUORVEL_BROWSER) return fail(`QUORVEL_BROWSER names no program: ${process.env.QUORVEL_BROWSER}`);
   if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     console.log('Installing Chromium…');
     run('apt-get', ['update', '-qq']);

@@ -14,52 +14,58 @@ if (process.platform === 'linux' && !hidden && !process.env.DISPLAY && !process.
 }
 
 ensurePackages();
-const browser = ensureBrowser();
+const environment = { ...process.env, QUORVEL_BROWSER: ensureBrowser() };
 const { buildHost, buildPage, buildService } = await import('./buildSteps.mjs');
 await Promise.all([development ? null : buildPage(), buildHost(), buildService()]);
 
-const environment = { ...process.env, QUORVEL_BROWSER: browser };
-const children = [];
-const stop = (code) => {
-  for (const child of children) child.kill();
-  process.exit(code);
-};
-const start = (script, args = [], options = {}) => {
-  const child = spawn(process.execPath, [join(root, script), ...args], {
-    cwd: root,
-    env: environment,
-    stdio: 'inherit',
-    ...options,
-  });
+/** Runs a built program that ends together with this one. */
+function start(script, args, options) {
+  const child = spawn(process.execPath, [join(root, script), ...args], { cwd: root, ...options });
   child.on('error', (error) => fail(error.message));
-  children.push(child);
+  process.on('exit', () => child.kill());
   return child;
-};
+}
 
-if (!environment.QUORVEL_WEB_URL) {
-  const service = start('build/service/main.js', [], { stdio: ['ignore', 'pipe', 'inherit'] });
-  environment.QUORVEL_WEB_URL = await new Promise((resolve) => {
+/** Answers the address of the stand-in service, once it is ready. */
+async function startService() {
+  const service = start('build/service/main.js', [], {
+    // Any free port, so that a forgotten service is in nobody's way.
+    env: { PORT: '0', ...process.env },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const endedEarly = () => fail('The stand-in service ended before it was ready.');
+  service.on('exit', endedEarly);
+  return new Promise((resolve) => {
     service.stdout.on('data', (chunk) => {
       process.stdout.write(chunk);
       const address = /https?:\/\/[\w.:]+/.exec(String(chunk));
-      if (address) resolve(address[0]);
+      if (!address) return;
+      service.off('exit', endedEarly);
+      resolve(address[0]);
     });
-    service.on('exit', () => fail('The stand-in service ended before it was ready.'));
   });
 }
 
-if (development) {
+/** Answers the address of the page with hot reload. */
+async function servePage(webUrl) {
   const { createServer } = await import('vite');
+  const { buildSharedAssets } = await import('./buildSharedAssets.mjs');
   const { pageSettingsPlugin } = await import('./pageSettingsPlugin.mjs');
+  const publicDir = join(root, 'build/public');
+  await buildSharedAssets(publicDir);
   const server = await createServer({
     configFile: join(root, 'vite.config.ts'),
-    plugins: [pageSettingsPlugin(environment.QUORVEL_WEB_URL)],
+    publicDir,
+    plugins: [pageSettingsPlugin(webUrl)],
     server: { host: '127.0.0.1' },
   });
   await server.listen();
-  environment.QUORVEL_RENDERER_URL = server.resolvedUrls.local[0];
+  return server.resolvedUrls.local[0];
 }
 
-const host = start('build/host/main.js', hidden ? ['--hidden'] : []);
-host.on('exit', (code) => stop(code ?? 0));
+environment.QUORVEL_WEB_URL ||= await startService();
+if (development) environment.QUORVEL_RENDERER_URL = await servePage(environment.QUORVEL_WEB_URL);
+
+const host = start('build/host/main.js', hidden ? ['--hidden'] : [], { env: environment, stdio: 'inherit' });
+host.on('exit', (code) => process.exit(code ?? 1));
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => host.kill(signal));

@@ -33,16 +33,20 @@ export class HostRoad {
       return;
     }
     const socket = new WebSocket(address);
+    let doubted = false;
     socket.binaryType = 'arraybuffer';
     const goThroughSocket = () => this.#go((bytes) => socket.send(bytes));
-    socket.onopen = goThroughSocket;
+    socket.onopen = () => {
+      doubted = false;
+      if (navigator.onLine) goThroughSocket();
+      else this.#doubtSocket();
+    };
     socket.onclose = () => this.#goThroughDevTools();
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
       if (data.byteLength > 0) this.#receive(new Uint8Array(data));
       else goThroughSocket();
     };
     // Losing the network leaves this socket alone, but where tools only emulate the loss it falls silent.
-    let doubted = false;
     this.#doubtSocket = () => {
       if (doubted || socket.readyState > WebSocket.OPEN) return;
       doubted = true;

@@ -52,7 +52,7 @@ export function UpdateAvailableButton({ collapsed }: { collapsed: boolean }) {
         )}
       </button>
       {download.isError && (
-        <p role="alert" className="px-2.5 text-caption text-danger">
+        <p role="alert" className={collapsed ? 'sr-only' : 'px-2.5 text-caption text-danger'}>
           {texts.error}
         </p>
       )}

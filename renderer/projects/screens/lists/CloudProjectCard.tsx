@@ -29,13 +29,13 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
   );
   return (
     // With the lower cover it is as high as the cards of local projects, which have no button.
-    <Card className="flex flex-col overflow-hidden opacity-90 transition-opacity focus-within:opacity-100 hover:opacity-100 [&_.quorvel-project-card\_\_cover]:h-18">
+    <Card className="flex flex-col overflow-hidden opacity-90 transition-opacity focus-within:opacity-100 hover:opacity-100 has-[>button:focus-visible]:outline-2 has-[>button:focus-visible]:outline-offset-2 [&_.quorvel-project-card\_\_cover]:h-18">
       {recoveryRequired ? (
         content
       ) : (
         <button
           type="button"
-          className="flex flex-1 text-left"
+          className="flex flex-1 text-left outline-none"
           aria-label={t('projects.importCloudProject', { name })}
           onClick={onImport}
         >
