@@ -7,10 +7,12 @@ import {
   DESKTOP_CAPABILITIES_CHANNEL,
   type DesktopCapabilities,
   type DroppedFileImportResult,
+  type DroppedFilesImportRequest,
   IMPORT_DROPPED_FILES_CHANNEL,
+  type IpcOpRequest,
 } from '../shared/bridge';
 import { importDroppedFiles, type ScopeTest } from './fs/droppedFiles';
-import { type OpHandlers, textArg } from './ops';
+import { type OpHandlers, textArg, type UntrustedArgs } from './ops';
 import type { BridgeRequest, PageSender, Shell } from './shell/shell';
 
 /** Every operation of every channel, with the manager's function that answers it. */
@@ -36,7 +38,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
 
   const handleOps = (channel: keyof BridgeOps, blocked: (op: string) => string, before?: (op: string) => void) => {
     const handlers = ops[channel] as unknown as Record<string, AnyHandler>;
-    handle(channel, ({ op, args }, page) => {
+    handle(channel, ({ op, args }: UntrustedArgs<IpcOpRequest>, page) => {
       const name = op === undefined || op === null ? '(missing)' : String(op);
       const handler = typeof op === 'string' && Object.hasOwn(handlers, op) ? handlers[op] : undefined;
       if (!handler) throw new Error(blocked(name));
@@ -56,7 +58,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
   );
   handle(
     IMPORT_DROPPED_FILES_CHANNEL,
-    ({ sources, directory, root }): Promise<DroppedFileImportResult[]> =>
+    ({ sources, directory, root }: UntrustedArgs<DroppedFilesImportRequest>): Promise<DroppedFileImportResult[]> =>
       importDroppedFiles(sources, textArg(directory), textArg(root), assertUploadPath),
   );
   handle(

@@ -95,6 +95,8 @@ async function startUp(): Promise<void> {
     },
   });
 
+  // The terminal that the application was started from has been closed.
+  process.once('SIGHUP', () => shell.quit());
   // On macOS an application goes on without a window.
   shell.onAllWindowsClosed(() => {
     if (process.platform !== 'darwin') shell.quit();

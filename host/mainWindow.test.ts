@@ -45,7 +45,10 @@ it('trusts the application’s page in the top frame of the open window, and not
   const main = new MainWindow({ shell, productUrl: 'quorvel://app/', selfCheck: false });
   const request = { page: { id: 1 } as PageSender, topFrame: true, documentUrl: 'quorvel://app/x', payload: null };
   expect(main.isTrusted(request)).toBe(false);
-  await main.open();
+  const opened = main.open();
+  // Long before there is a window: a second one must not be opened.
+  expect(main.isOpen).toBe(true);
+  await opened;
   expect(main.isTrusted(request)).toBe(true);
   expect(main.isTrusted({ ...request, page: { id: 2 } as PageSender })).toBe(false);
   expect(main.isTrusted({ ...request, topFrame: false })).toBe(false);

@@ -17,6 +17,7 @@ export class MainWindow {
   readonly #productUrl: string;
   readonly #selfCheck: boolean;
   #window: ShellWindow | null = null;
+  #opening = false;
 
   constructor({ shell, productUrl, selfCheck }: MainWindowOptions) {
     this.#shell = shell;
@@ -24,8 +25,9 @@ export class MainWindow {
     this.#selfCheck = selfCheck;
   }
 
+  /** Also while the window is still being made, so that a second click on the application's icon opens no second one. */
   get isOpen(): boolean {
-    return this.#window !== null;
+    return this.#opening || this.#window !== null;
   }
 
   /** Only the window's own top frame may ask for anything, and only while it shows the application's page. */
@@ -36,8 +38,27 @@ export class MainWindow {
     isTrustedDocument(request.documentUrl, this.#productUrl);
 
   /** Settles once the application, or the connection-error page in its place, has loaded. */
-  async open(): Promise<ShellWindow> {
-    const window = await this.#shell.createWindow({
+  async open(): Promise<void> {
+    this.#opening = true;
+    const window = await this.#createWindow().finally(() => {
+      this.#opening = false;
+    });
+    this.#window = window;
+    window.onClosed(() => {
+      if (this.#window === window) this.#window = null;
+    });
+    if (!this.#selfCheck) window.onReadyToShow(() => window.show());
+    try {
+      const loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
+      if (!loaded && !this.#selfCheck) window.show();
+    } catch (error) {
+      // A window that was closed while it loaded has nothing left to show.
+      if (this.#window === window) throw error;
+    }
+  }
+
+  #createWindow(): Promise<ShellWindow> {
+    return this.#shell.createWindow({
       width: 1440,
       height: 900,
       minWidth: 960,
@@ -53,19 +74,6 @@ export class MainWindow {
       },
       onWindowOpen: (url) => this.#openInBrowser(url),
     });
-    this.#window = window;
-    window.onClosed(() => {
-      if (this.#window === window) this.#window = null;
-    });
-    if (!this.#selfCheck) window.onReadyToShow(() => window.show());
-    try {
-      const loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
-      if (!loaded && !this.#selfCheck) window.show();
-    } catch (error) {
-      // A window that was closed while it loaded has nothing left to show.
-      if (this.#window === window) throw error;
-    }
-    return window;
   }
 
   #openInBrowser(url: string): void {

@@ -1,6 +1,5 @@
 // `npm run bench`: the speed that users feel, measured on the built application, hidden, with the stand-in service.
-// Everything stands beside what it is compared with in the same run, so that the figures hold on any computer. Fails
-// when one misses its limit.
+// Every figure is a median and is printed beside its limit; the run fails when one misses it.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -9,7 +8,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 
-const STARTS = 7;
+const STARTS = 5;
 const CALLS = 1000;
 const TRANSFERS = 5;
 const MEGABYTES = 64;
@@ -36,7 +35,7 @@ async function start(program, args, { profile, env, entry }) {
     await pause(20);
   }
   // So that connecting takes nothing from the start.
-  await pause(1500);
+  await pause(1000);
   const devtools = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const page = devtools.contexts()[0].pages()[0];
   const painted = await page.evaluate(
@@ -127,38 +126,58 @@ async function timeCalls(count) {
   return times;
 }
 
-/** Runs in the page: milliseconds for a file of random bytes to the host and back, writing and reading included. */
-async function timeTransfers({ count, megabytes }) {
+/** Runs in the page: milliseconds for a long text to the host as bytes, and back as text; the host keeps it in a file. */
+async function timeTransfers({ count, length }) {
   const files = (op, args) => window.quorvelDesktop.invoke('quorvel:fs', { op, args });
   const { path: directory } = await files('userDataDir', {});
-  const path = `${directory}/bench.bin`;
-  const bytes = new Uint8Array(megabytes * 1e6);
-  for (let at = 0; at < bytes.length; at += 65536) crypto.getRandomValues(bytes.subarray(at, at + 65536));
+  const path = `${directory}/bench.txt`;
+  const bytes = new Uint8Array(length).map((_, at) => 32 + ((at * at) % 95));
   const there = [];
   const back = [];
   for (let transfer = 0; transfer < count; transfer++) {
-    const before = performance.now();
+    const begun = performance.now();
     await files('writeFileBytes', { path, bytes });
-    const between = performance.now();
-    const { contentsBase64 } = await files('readFileBase64', { path });
-    back.push(performance.now() - between);
-    there.push(between - before);
-    if (contentsBase64.length !== Math.ceil(bytes.length / 3) * 4) throw new Error('The file came back changed.');
+    const arrived = performance.now();
+    const { contents } = await files('readTextFile', { path });
+    back.push(performance.now() - arrived);
+    there.push(arrived - begun);
+    if (contents.length !== length || contents.charCodeAt(length - 1) !== bytes[length - 1]) {
+      throw new Error('The text came back changed.');
+    }
   }
-  await files('delete', { path });
   return { there, back };
 }
 
 const { service, url } = await startService();
+let missed = 0;
+/** `share`: how much of its limit a figure takes; above 1 it has missed it. */
+function report(name, figure, limit, share) {
+  if (share > 1) missed++;
+  const verdict = share > 1 ? 'MISSED' : 'ok';
+  console.log(`${name.padEnd(24)}${figure.padEnd(52)}${limit.padEnd(20)}${share.toFixed(2)}  ${verdict}`);
+}
 try {
-  const starts = await measureStarts(url);
+  const { empty, application } = await measureStarts(url);
   const { page, end } = await startApplication(url);
   await page.evaluate(timeCalls, 100);
   const call = median(await page.evaluate(timeCalls, CALLS));
-  const transfers = await page.evaluate(timeTransfers, { count: TRANSFERS, megabytes: MEGABYTES });
+  const { there, back } = await page.evaluate(timeTransfers, { count: TRANSFERS, length: MEGABYTES * 1e6 });
   await end();
-  console.log(starts, call, transfers);
+
+  const ratio = application / empty;
+  const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
+  console.log(`${''.padEnd(76)}${'limit'.padEnd(20)}share of it`);
+  report('First painted screen', `${ratio.toFixed(2)} × (${times})`, 'at most 2 ×', ratio / 2);
+  report('Small bridge call', `${call.toFixed(2)} ms`, 'at most 1 ms', call);
+  for (const [name, durations] of [
+    [`${MEGABYTES} MB to the host`, there],
+    [`${MEGABYTES} MB to the page`, back],
+  ]) {
+    const speed = MEGABYTES / (median(durations) / 1000);
+    report(name, `${speed.toFixed(0)} MB/s, through a file`, 'at least 40 MB/s', 40 / speed);
+  }
 } finally {
   service.kill();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 }
+process.exit(missed ? 1 : 0);

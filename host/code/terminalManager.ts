@@ -7,7 +7,6 @@ import { resolve } from 'node:path';
 import {
   BRIDGE_CHANNELS,
   type CodeTerminalEvent,
-  type TerminalLine,
   type TerminalOps,
   type TerminalSessionView,
 } from '../../shared/bridge';
@@ -16,15 +15,14 @@ import type { PageSender } from '../shell/shell';
 import { buildInvocation } from './commandInvocation';
 import { CommandOutput, type CommandReport, sentinelToken } from './commandOutput';
 import { killProcessTree } from './killProcessTree';
-
-const MAX_BUFFER_LINES = 4_000;
+import { TerminalLog } from './terminalLog';
 
 interface TerminalSession {
   id: string;
   shellType: string;
   /** Of the next command. */
   cwd: string;
-  buffer: TerminalLine[];
+  log: TerminalLog;
   busy: boolean;
   child: ChildProcess | null;
   /** The page that ran the last command. */
@@ -54,8 +52,8 @@ export class TerminalManager {
     terminalCreate: ({ cwd, shellType }) => this.#create(textArg(cwd), textArg(shellType)),
     terminalList: () => ({ sessions: [...this.#sessions.values()].map(toView) }),
     terminalSnapshot: ({ sessionId }) => {
-      const { buffer, cwd, busy } = this.#require(sessionId);
-      return { lines: [...buffer], cwd, busy };
+      const { log, cwd, busy } = this.#require(sessionId);
+      return { lines: log.snapshot(), cwd, busy };
     },
     terminalRun: ({ sessionId, command }, page) => ({
       accepted: this.#run(this.#require(sessionId), textArg(command).trim(), page),
@@ -64,11 +62,11 @@ export class TerminalManager {
       const session = this.#require(sessionId);
       if (!session.child) return { interrupted: false };
       this.#kill(session);
-      push(session, { kind: 'system', text: '^C' });
+      session.log.push({ kind: 'system', text: '^C' });
       return { interrupted: true };
     },
     terminalClear: ({ sessionId }) => {
-      this.#require(sessionId).buffer = [];
+      this.#require(sessionId).log.clear();
       return { cleared: true };
     },
     terminalDispose: ({ sessionId }) => {
@@ -92,7 +90,7 @@ export class TerminalManager {
       id: `term_${this.#counter}_${Date.now().toString(36)}`,
       shellType: shellType || (this.#platform === 'win32' ? 'powershell' : 'bash'),
       cwd,
-      buffer: [],
+      log: new TerminalLog((line) => emit(session, { sessionId: session.id, kind: 'line', line })),
       busy: false,
       child: null,
       sender: null,
@@ -111,17 +109,17 @@ export class TerminalManager {
   #run(session: TerminalSession, command: string, page: PageSender): boolean {
     if (command === '') return false;
     if (session.busy) {
-      push(session, { kind: 'system', text: 'A command is already running — interrupt it first.' });
+      session.log.push({ kind: 'system', text: 'A command is already running — interrupt it first.' });
       return false;
     }
     session.sender = page;
     session.busy = true;
-    push(session, { kind: 'input', text: command });
+    session.log.push({ kind: 'input', text: command });
     try {
       this.#start(session, command);
     } catch (error) {
       // Some failures, such as a command line that is too long, are thrown at once.
-      push(session, { kind: 'stderr', text: String((error as Error).message) });
+      session.log.push({ kind: 'stderr', text: String((error as Error).message) });
       finish(session, (error as NodeJS.ErrnoException).errno ?? null);
     }
     return true;
@@ -147,7 +145,7 @@ export class TerminalManager {
     const outputs = (['stdout', 'stderr'] as const).map((kind) => {
       const output = new CommandOutput({
         token: sentinelToken(nonce),
-        onLine: (text) => push(session, { kind, text }),
+        onLine: (text) => session.log.push({ kind, text }),
         onReport: (latest) => {
           report = latest;
         },
@@ -155,7 +153,7 @@ export class TerminalManager {
       child[kind]?.setEncoding('utf8').on('data', (chunk: string) => output.push(chunk));
       return output;
     });
-    child.on('error', (error) => push(session, { kind: 'stderr', text: error.message }));
+    child.on('error', (error) => session.log.push({ kind: 'stderr', text: error.message }));
     child.on('close', (code) => {
       for (const output of outputs) output.flush();
       if (report && isDirectory(report.cwd)) session.cwd = report.cwd;
@@ -181,15 +179,10 @@ function isDirectory(path: string): boolean {
 const emit = ({ sender }: TerminalSession, event: CodeTerminalEvent): void =>
   sender?.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
 
-function push(session: TerminalSession, line: TerminalLine): void {
-  session.buffer.push(line);
-  if (session.buffer.length > MAX_BUFFER_LINES) session.buffer.shift();
-  emit(session, { sessionId: session.id, kind: 'line', line });
-}
-
 function finish(session: TerminalSession, exitCode: number | null): void {
   session.child = null;
   session.busy = false;
-  if (exitCode) push(session, { kind: 'system', text: `exit ${exitCode}` });
+  if (exitCode) session.log.push({ kind: 'system', text: `exit ${exitCode}` });
+  session.log.flush();
   emit(session, { sessionId: session.id, kind: 'done', exitCode, cwd: session.cwd });
 }

@@ -59,7 +59,7 @@ describe('renaming', () => {
     expect(readdirSync(folder).sort()).toEqual(['b.txt', 'link', 'pictures']);
   });
 
-  it('changes the letter case alone where the system ignores it, unless another entry has the name', async () => {
+  it('changes the letter case or the spelling of 한 alone where the system ignores it, unless another entry has the name', async () => {
     writeFileSync(at('Readme.md'), 'text');
     await renameExplorerEntry(at('Readme.md'), at('README.md'), 'darwin');
     expect(readdirSync(folder)).toEqual(['README.md']);
@@ -67,6 +67,9 @@ describe('renaming', () => {
     linkSync(at('README.md'), at('ReadMe.md'));
     await renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'win32');
     await expect(renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'linux')).rejects.toThrow(/^NAME_CONFLICT$/);
+    writeFileSync(at('한글.gd'.normalize('NFD')), '');
+    linkSync(at('한글.gd'.normalize('NFD')), at('한글.gd'));
+    await renameExplorerEntry(at('한글.gd'.normalize('NFD')), at('한글.gd'), 'darwin');
     writeFileSync(at('README.MD'), 'another');
     await expect(renameExplorerEntry(at('README.md'), at('README.MD'), 'darwin')).rejects.toThrow(/^NAME_CONFLICT$/);
     expect(readFileSync(at('README.MD'), 'utf8')).toBe('another');

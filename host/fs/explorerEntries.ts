@@ -44,9 +44,9 @@ export async function renameExplorerEntry(
   if (source === target) return;
   const entry = await lstat(source);
   if (entry.isSymbolicLink()) throw new Error('LINK_SKIPPED');
-  const caseBlind = platform === 'win32' || platform === 'darwin';
-  if (caseBlind && source.toLowerCase() === target.toLowerCase()) {
-    // A look-up that ignores letter case finds the entry itself under its new name.
+  const looseNames = platform === 'win32' || platform === 'darwin';
+  if (looseNames && looseForm(source) === looseForm(target)) {
+    // A look-up that takes both names for the same finds the entry itself under its new one.
     if (!(await isSameEntry(source, target))) await assertVacant(target);
     return rename(source, target);
   }
@@ -55,6 +55,9 @@ export async function renameExplorerEntry(
   if (entry.isFile()) await moveFile(source, target);
   else await rename(source, target);
 }
+
+/** Without letter case, and with "한" as one character whether or not the system has taken it apart. */
+const looseForm = (path: string): string => path.normalize().toLowerCase();
 
 async function isSameEntry(one: string, other: string): Promise<boolean> {
   const [a, b] = await Promise.all([one, other].map((path) => lstat(path, { bigint: true }).catch(() => null)));

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 /** The folders that the user ever picked in a folder dialog, as physical paths. Entries are only added. */
@@ -11,11 +11,13 @@ export class GrantedFolders {
   }
 
   list(): string[] {
+    if (!existsSync(this.#file)) return [];
+    const text = readFileSync(this.#file, 'utf8');
     try {
-      const folders: unknown = JSON.parse(readFileSync(this.#file, 'utf8'));
+      const folders: unknown = JSON.parse(text);
       return Array.isArray(folders) ? folders.filter((folder) => typeof folder === 'string') : [];
     } catch {
-      // No record yet, or an unreadable one: the user picks the folder again.
+      // A damaged record: the user picks the folders again.
       return [];
     }
   }

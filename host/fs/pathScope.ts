@@ -2,6 +2,9 @@ import { lstatSync, realpathSync } from 'node:fs';
 import path from 'node:path';
 import { errorCode } from './errorCode';
 
+/** Nothing can exist under a name that is too long; whoever uses the path hears that from the system. */
+const NOTHING_THERE: ReadonlySet<string | undefined> = new Set(['ENOENT', 'ENAMETOOLONG']);
+
 /**
  * Where a path really leads, with every link resolved, also when its last parts don't exist yet.
  * A link that points nowhere fails: nobody can tell where a write through it would end.
@@ -15,7 +18,7 @@ export function physicalPath(target: string): string {
       break;
     } catch (error) {
       const parent = path.dirname(existing);
-      if (errorCode(error) !== 'ENOENT' || parent === existing) throw error;
+      if (!NOTHING_THERE.has(errorCode(error)) || parent === existing) throw error;
       missing.unshift(path.basename(existing));
       existing = parent;
     }

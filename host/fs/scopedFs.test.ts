@@ -168,6 +168,8 @@ describe('file operations', () => {
     expect(await ops.listDir(missing, page)).toEqual({ entries: [] });
     expect(await ops.delete(missing, page)).toEqual(missing);
     await expect(ops.writeFileBytes({ path: '/etc/x', bytes: [1] }, page)).rejects.toThrow('requires a byte array');
+    const longName = join(project, '아주 긴 이름'.repeat(20), 'a.txt');
+    await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow('ENAMETOOLONG');
   });
 
   it('never copy over an existing file, but rename over one', async () => {

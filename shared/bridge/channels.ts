@@ -14,8 +14,6 @@ export const BRIDGE_CHANNELS = {
   unifiedAgentEvent: 'quorvel:unified_agent_event',
 } as const;
 
-export type BridgeChannel = (typeof BRIDGE_CHANNELS)[keyof typeof BRIDGE_CHANNELS];
-
 /** Channels on which the host speaks and the page listens. */
 export const BRIDGE_EVENT_CHANNELS: ReadonlySet<string> = new Set([
   BRIDGE_CHANNELS.apiEvent,

@@ -4,7 +4,9 @@ type Bytes = Uint8Array<ArrayBuffer>;
 
 /** An empty message, which the host sends back at once. */
 const PROBE = new Uint8Array(0);
-const PROBE_MS = 500;
+const PROBE_MS = 400;
+/** Within this time an emulated loss of the network has reached the socket. */
+const SILENCE_MS = 100;
 
 /** Carries messages to and from the host: through the document's socket, or through DevTools where that can't be. */
 export class HostRoad {
@@ -50,11 +52,13 @@ export class HostRoad {
     this.#doubtSocket = () => {
       if (doubted || socket.readyState > WebSocket.OPEN) return;
       doubted = true;
-      if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
       this.#send = this.#hold;
       setTimeout(() => {
+        if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
+      }, SILENCE_MS);
+      setTimeout(() => {
         if (this.#send === this.#hold) this.#goThroughDevTools();
-      }, PROBE_MS);
+      }, SILENCE_MS + PROBE_MS);
     };
     addEventListener('offline', this.#doubtSocket);
     addEventListener('online', () => {

@@ -12,10 +12,6 @@ const TABS = [
   { tab: 'subscription', labelKey: 'account.subscription' },
 ] as const;
 
-// The strip draws its choices as chips; these are the tabs of a page.
-const TAB_LOOK =
-  'h-auto rounded-none border-x-0 border-t-0 bg-transparent leading-normal aria-[current]:border-accent aria-[current]:text-ink';
-
 interface AccountTabsProps {
   /** The route's tab; a page without a place in the bar marks none. */
   tab: AccountTab;
@@ -30,22 +26,13 @@ export function AccountTabs({ tab, children }: AccountTabsProps) {
     <AccountLayout
       title={t('account.myPage')}
       navigation={
-        <ScrollStrip
-          className="*:gap-6"
-          activeKey={tab}
-          previousLabel={say('이전 항목 보기')}
-          nextLabel={say('다음 항목 보기')}
-        >
+        <ScrollStrip activeKey={tab} previousLabel={say('이전 항목 보기')} nextLabel={say('다음 항목 보기')}>
           {TABS.map((entry) => (
             <button
               key={entry.tab}
               type="button"
               aria-current={entry.tab === tab ? 'page' : undefined}
-              className={classNames(
-                'quorvel-account__tab',
-                entry.tab === tab && 'quorvel-account__tab--active',
-                TAB_LOOK,
-              )}
+              className={classNames('quorvel-account__tab', entry.tab === tab && 'quorvel-account__tab--active')}
               onClick={() => navigatePath(ACCOUNT_PATHS[entry.tab])}
             >
               {t(entry.labelKey)}

@@ -17,7 +17,7 @@ export function OneTimeCodePanel({ busy, onSubmit, onCancel }: OneTimeCodePanelP
   const { t } = useProduct();
   const { register, handleSubmit, setFocus } = useSchemaForm(codeSchema, { defaultValues: { code: '' } });
 
-  // Brings the panel into view as well: in a low window it opens below the edge.
+  // Brings the field into view as well, and with its margin the buttons: in a low window they are below the edge.
   useEffect(() => setFocus('code'), [setFocus]);
 
   return (
@@ -29,6 +29,7 @@ export function OneTimeCodePanel({ busy, onSubmit, onCancel }: OneTimeCodePanelP
           autoComplete="one-time-code"
           aria-label={t('auth.oneTimeCodeAria')}
           placeholder={t('auth.pasteCodePlaceholder')}
+          className="scroll-mb-20"
         />
         <ControlRow>
           <Button type="submit" size="sm" className="flex-1" disabled={busy}>

@@ -1,9 +1,12 @@
+import { useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type AppServices, useServices } from '../../app/core/services';
 import { useLegacyAsyncData } from '../../app/core/useLegacyAsyncData';
+import type { Project } from '../model/project';
 import type { QueueJob } from '../model/queueJob';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../model/revisionStores';
 import { usePluginMetadata } from '../model/usePluginMetadata';
+import { readLocalProjects } from '../screens/lists/localProjectsQuery';
 import { countJobsByStatus, type JobStatusCounts, sortJobsByUpdatedAt } from './jobList';
 
 export interface QueueRow {
@@ -24,6 +27,7 @@ interface QueueOverview {
 /** The jobs of all projects, newest first. They are read again with every change of a job or a project. */
 export function useQueueOverview(): QueueOverview {
   const services = useServices();
+  const queries = useQueryClient();
   const { data: plugins, scope } = usePluginMetadata();
   const projectRevision = ProjectDataRevisionStore((state) => state.revision);
   const queueRevision = queueRevisionStore((state) => state.revision);
@@ -31,7 +35,10 @@ export function useQueueOverview(): QueueOverview {
     data: rows,
     loading,
     error,
-  } = useLegacyAsyncData(() => readRows(services), [scope, projectRevision, queueRevision]);
+  } = useLegacyAsyncData(async () => {
+    const projects = await readLocalProjects(queries, services.projects, projectRevision);
+    return readRows(projects, services);
+  }, [scope, projectRevision, queueRevision]);
 
   const data = useMemo(() => {
     if (!rows) return null;
@@ -44,17 +51,17 @@ export function useQueueOverview(): QueueOverview {
   return { data, loading, error };
 }
 
-type Stores = Pick<AppServices, 'projects' | 'workChannels' | 'queue'>;
-
-async function readRows({ projects, workChannels, queue }: Stores): Promise<QueueRow[]> {
-  const known = await projects.list();
-  const jobs = sortJobsByUpdatedAt((await Promise.all(known.map(({ id }) => queue.listByProject(id)))).flat());
+async function readRows(
+  projects: readonly Project[],
+  { workChannels, queue }: Pick<AppServices, 'workChannels' | 'queue'>,
+): Promise<QueueRow[]> {
+  const jobs = sortJobsByUpdatedAt((await Promise.all(projects.map(({ id }) => queue.listByProject(id)))).flat());
 
   // Only jobs of earlier versions name their plugin by a work channel, so the channels of few projects are needed.
   const withOldJobs = new Set(jobs.filter((job) => !job.pluginType && job.legacyWorkChannelId).map(projectIdOf));
   const channels = (await Promise.all([...withOldJobs].map((id) => workChannels.listByProject(id)))).flat();
 
-  const projectNames = new Map(known.map(({ id, name }) => [id, name]));
+  const projectNames = new Map(projects.map(({ id, name }) => [id, name]));
   const channelTypes = new Map(channels.map(({ id, pluginType }) => [id, pluginType]));
   return jobs.map((job) => ({
     job,

@@ -28,19 +28,28 @@ const UploadedCover = z.object({
 });
 export type UploadedCover = z.infer<typeof UploadedCover>;
 
+/** Every card asks for its cover by itself, and there may be megabytes of them. */
+let latest = { text: '', covers: new Map<string, UploadedCover>() };
+
 /** By cover id. What isn't sound is left out. */
 export function loadUploadedCovers(): Map<string, UploadedCover> {
+  const text = (typeof localStorage !== 'undefined' && localStorage.getItem(COVERS_KEY)) || '';
+  if (text !== latest.text) latest = { text, covers: parseCovers(text) };
+  return new Map(latest.covers);
+}
+
+function parseCovers(text: string): Map<string, UploadedCover> {
   const covers = new Map<string, UploadedCover>();
-  for (const [id, stored] of Object.entries(storedCovers())) {
+  for (const [id, stored] of Object.entries(parseObject(text))) {
     const { data: cover } = UploadedCover.safeParse(stored);
     if (cover) covers.set(id, cover);
   }
   return covers;
 }
 
-function storedCovers(): object {
+function parseObject(text: string): object {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(COVERS_KEY) ?? '{}');
+    const stored: unknown = JSON.parse(text);
     return typeof stored === 'object' && stored !== null ? stored : {};
   } catch {
     return {};

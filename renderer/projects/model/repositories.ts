@@ -8,8 +8,13 @@ import type { WorkChannel } from './workChannel';
 
 /** Where the records are kept. Saving replaces the record with the same id and gives the record as it was stored. */
 
+interface ProjectListOptions {
+  /** With those whose folder can't be reached, as they were last seen. */
+  includeUnreachable?: boolean;
+}
+
 export interface ProjectRepository {
-  list(): Promise<Project[]>;
+  list(options?: ProjectListOptions): Promise<Project[]>;
   getById(id: string): Promise<Project | null>;
   save(project: Project): Promise<Project>;
   /** With everything that belongs to the project. */

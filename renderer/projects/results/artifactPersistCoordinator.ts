@@ -4,6 +4,7 @@ import { workspaceTabOf } from '../../app/core/routes/workspaceTabs';
 import { parseArtifact } from '../model/artifact';
 import { joinPath } from '../model/files/paths';
 import type { PersistPolicy } from '../model/pluginDefinition';
+import type { Project } from '../model/project';
 import type { PersistArtifactRequest, PersistArtifactResult, PersistCoordinator } from '../model/projectServices';
 import { newAudit, nowIso } from '../model/recordValues';
 import type { ArtifactRepository } from '../model/repositories';
@@ -40,9 +41,7 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
   async persistArtifact(request: PersistArtifactRequest): Promise<PersistArtifactResult> {
     const { project, plugin, fieldKey, kind, label, sourceUrl, fileName, metadata } = request;
     const folder = this.resolveDestinationDir(request);
-    if (!folder && request.destination.kind === 'plugin') {
-      throw new Error('Saving to the project requires a local project. Choose a folder instead.');
-    }
+    if (request.destination.kind === 'plugin') await this.requireRoot(project);
     const writtenPath = folder ? await this.writeFile(folder, request) : null;
     const artifact = parseArtifact({
       schemaVersion: 1,
@@ -57,6 +56,13 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
       audit: newAudit(),
     });
     return { artifact: await this.ports.artifacts.save(artifact), writtenPath };
+  }
+
+  private async requireRoot(project: Project): Promise<void> {
+    const root = localRoot(project);
+    if (!root) throw new Error('Saving to the project requires a local project. Choose a folder instead.');
+    // Writing would make a folder anew that has been moved or lies on a disk that isn't there.
+    if (!(await this.ports.scopedFs.exists(root))) throw new Error(`The project's folder is missing: ${root}`);
   }
 
   private writeFile(folder: string, request: PersistArtifactRequest): Promise<string> {

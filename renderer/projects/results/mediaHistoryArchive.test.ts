@@ -6,6 +6,7 @@ import { createProject, type Project, withProjectSettings } from '../model/proje
 import { MediaHistoryArchive } from './mediaHistoryArchive';
 import { mediaHistoryRevisionStore } from './mediaHistoryRevisionStore';
 import { MemoryMediaHistory } from './memoryMediaHistory';
+import { withMovedFiles } from './movedFiles';
 
 const FOLDER = '/p/Sky/.quorvel/plugins/image.artwork';
 const MANIFEST = `${FOLDER}/history.json`;
@@ -126,6 +127,41 @@ describe('archiveEntry', () => {
       expect(await listedIds()).toEqual(finished ? ['msg_2', 'msg_1'] : ['msg_1']);
       expect(disk.texts()[`${STEM}.png`]).toBe('mock-download:https://x/1.webp');
     }
+  });
+});
+
+describe('a project that was moved', () => {
+  it('has its files with it', async () => {
+    const given = entry([output(1), output(2, { url: undefined, localPath: '/outside/a.png' })]);
+    await archive.archiveEntry(context, given, [new File(['a'], 'a.png')]);
+    await disk.rename('/p/Sky', '/home/ann/Sky');
+    project = { ...local, quorvelRootPath: '/home/ann/Sky' };
+
+    const [moved] = await archive.listEntries(context);
+    expect(moved?.inputs.references).toEqual([
+      { name: 'a.png', localPath: `${FOLDER}/references/msg_1/1_a.png`.replace('/p', '/home/ann') },
+    ]);
+    expect(moved?.outputs.map(({ localPath }) => localPath)).toEqual([
+      `${STEM}.png`.replace('/p', '/home/ann'),
+      '/outside/a.png',
+    ]);
+    // The host refuses to look at other places.
+    const exists = disk.exists.bind(disk);
+    vi.spyOn(disk, 'exists').mockImplementation((path) =>
+      path.startsWith('/outside') ? Promise.reject(new Error('Path is outside the allowed scope')) : exists(path),
+    );
+    expect(await archive.archiveEntry(context, given)).toEqual(moved);
+    expect(resultFiles()).toHaveLength(1);
+  });
+
+  it.each([
+    ['D:\\Games\\Sky\\2d\\a.png', '/p/Sky', '/p/Sky/2d/a.png'],
+    ['/p/Sky/2d/a.png', 'D:\\Games\\Sky', 'D:\\Games\\Sky\\2d\\a.png'],
+    ['d:\\games\\sky/2d/a.png', 'D:\\Games\\Sky\\', 'd:\\games\\sky/2d/a.png'],
+    ['https://x/2d/a.png', '/p/Sky', 'https://x/2d/a.png'],
+  ])('came from another system: %s in %s', (localPath, root, expected) => {
+    const moved = withMovedFiles(entry([output(1, { localPath })]), root, '2d');
+    expect(moved.outputs[0]?.localPath).toBe(expected);
   });
 });
 

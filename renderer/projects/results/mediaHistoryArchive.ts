@@ -16,6 +16,7 @@ import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryO
 import type { ProjectRepository } from '../model/repositories';
 import { HistoryManifest } from './historyManifest';
 import { localRoot } from './localRoot';
+import { withMovedFiles } from './movedFiles';
 import { writeNewFile } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;
@@ -27,6 +28,7 @@ interface Ports {
 
 /** What belongs to one project plugin on disk. */
 interface PluginFiles {
+  root: string;
   /** The hidden folder with the history and the reference images. */
   folder: string;
   resultsFolder: string;
@@ -47,7 +49,8 @@ export class MediaHistoryArchive implements MediaHistory {
   constructor(private readonly ports: Ports) {}
 
   async listEntries(context: GenerationContext): Promise<MediaHistoryEntry[]> {
-    return (await this.filesOf(context))?.manifest.read() ?? [];
+    const files = await this.filesOf(context);
+    return files ? readEntries(files) : [];
   }
 
   async archiveEntry(
@@ -140,7 +143,7 @@ export class MediaHistoryArchive implements MediaHistory {
   private change<T>(context: GenerationContext, run: (history: OpenHistory) => Promise<T>): Promise<T | null> {
     return this.changes.run(context.projectId, async () => {
       const files = await this.filesOf(context);
-      return files && run({ ...files, entries: await files.manifest.read() });
+      return files && run({ ...files, entries: await readEntries(files) });
     });
   }
 
@@ -153,6 +156,7 @@ export class MediaHistoryArchive implements MediaHistory {
     const legacyFolder =
       legacyWorkChannelId && pathBelow(root, METADATA_FOLDER, 'workchannels', encodedName(legacyWorkChannelId));
     return {
+      root,
       folder,
       resultsFolder: pathBelow(root, workspaceTabOf(category, pluginType)),
       autoSave: project.settings.autoSaveResults,
@@ -186,7 +190,9 @@ export class MediaHistoryArchive implements MediaHistory {
   ): Promise<MediaHistoryOutput | undefined> {
     for (const stored of earlier?.outputs ?? []) {
       const isSame = stored.id === id || (url && stored.url === url);
-      if (isSame && stored.localPath && (await this.ports.fs.exists(stored.localPath))) return stored;
+      // The host refuses to look outside of the project's folder; such a file counts as gone.
+      const isThere = (path: string) => this.ports.fs.exists(path).catch(() => false);
+      if (isSame && stored.localPath && (await isThere(stored.localPath))) return stored;
     }
     return undefined;
   }
@@ -212,6 +218,10 @@ export class MediaHistoryArchive implements MediaHistory {
     }
     return saved;
   }
+}
+
+async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
+  return (await manifest.read()).map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
 }
 
 function withFirst(entries: MediaHistoryEntry[], entry: MediaHistoryEntry): MediaHistoryEntry[] {

@@ -72,6 +72,8 @@ describe('FileArtifactRepository', () => {
 });
 
 describe('ArtifactPersistCoordinator', () => {
+  beforeEach(() => disk.mkdir('/p/Sky'));
+
   const persist = (given: Partial<PersistArtifactRequest>) =>
     new ArtifactPersistCoordinator({ scopedFs: disk, artifacts: new FileArtifactRepository(disk) }).persistArtifact({
       project,
@@ -92,12 +94,10 @@ describe('ArtifactPersistCoordinator', () => {
       persist({ textContents: '', destination: { kind: 'custom', dir: '/p/sky/GAME-DESIGN/' } }),
     ]);
     expect(new Set(results.map(({ writtenPath }) => writtenPath?.toLowerCase())).size).toBe(3);
-    expect(disk.texts()).toMatchObject({
-      '/p/Sky/game-design/plan.md': 'one',
-      '/p/Sky/game-design/plan (2).md': 'two',
-    });
-    expect(results[1]?.artifact).toMatchObject({
-      ref: { type: 'local_path', value: '/p/Sky/game-design/plan (2).md' },
+    const [, second] = results;
+    expect(results.map(({ writtenPath }) => disk.texts()[writtenPath ?? ''])).toEqual(['one', 'two', '']);
+    expect(second?.artifact).toMatchObject({
+      ref: { type: 'local_path', value: second?.writtenPath },
       metadata: { documentId: 'd', downloadDirectory: '/p/Sky/game-design', sourceUrl: '', fileName: 'plan.md' },
     });
   });
@@ -131,5 +131,11 @@ describe('ArtifactPersistCoordinator', () => {
     disk.failAfter(1);
     await expect(persist({ textContents: 'one' })).rejects.toThrow('The disk failed');
     expect(disk.texts()).toEqual({});
+  });
+
+  it('does not make a folder anew that was moved away', async () => {
+    await disk.rename('/p/Sky', '/p/Moved');
+    await expect(persist({ textContents: 'one' })).rejects.toThrow("The project's folder is missing: /p/Sky");
+    expect(await disk.exists('/p/Sky')).toBe(false);
   });
 });

@@ -125,6 +125,14 @@ describe('an interrupted disconnect', () => {
     expect(disk.texts()).toEqual(before);
   });
 
+  it('is over when a power cut has emptied its journal', async () => {
+    for (const text of ['', '\0\0\0']) {
+      await disk.writeTextFile(journal, text);
+      expect(await isListed()).toBe(true);
+      expect(await disk.exists(journal)).toBe(false);
+    }
+  });
+
   it('waits for its disk without keeping the other projects from the user', async () => {
     const moon = createProject({ name: 'Moon', storageMode: 'local', quorvelRootPath: '/games/Moon' });
     await app.projects.save(moon);
@@ -163,6 +171,9 @@ describe('deleting a project from the server', () => {
     await expect(service().deleteRemote(7)).rejects.toThrow(
       'Disconnect the local project before deleting it from the server.',
     );
+    await disk.rename('/games/Sky', '/games/Away');
+    await expect(service().deleteRemote(7)).rejects.toThrow('Disconnect the local project');
+    await disk.rename('/games/Away', '/games/Sky');
     await service().unlinkLocal(sky.id);
     expect(onProjectsChanged).toHaveBeenCalledTimes(1);
 

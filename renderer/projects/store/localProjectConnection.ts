@@ -7,6 +7,7 @@ import { isUnlinkJournal, UnlinkJournal, unlinkJournalName } from '../model/file
 import type { ImportTransaction } from '../model/importTransaction';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
+import { readJournal } from './readJournal';
 
 /** A record file without its server links. */
 interface UnlinkedFile {
@@ -68,7 +69,7 @@ export class LocalProjectConnection {
     const rootPath = await index.rootFor(projectId);
     if (rootPath === null) throw new Error('Local project not found.');
     const project = await store.readProject(rootPath);
-    if (!project) throw new Error('Local project metadata not found.');
+    if (project?.id !== projectId) throw new Error('Local project metadata not found.');
     // What an import left in the folder would have all of it deleted once the list no longer names it.
     if (project.remoteProjectId !== undefined) await imports.retryCleanup(project.remoteProjectId);
 
@@ -140,9 +141,10 @@ export class LocalProjectConnection {
   private async settle(journalName: string): Promise<void> {
     const { fs, index, store } = this.parts;
     const journalPath = await this.journalPath(journalName);
+    const journal = await readJournal(fs, journalPath, UnlinkJournal);
     // Its disconnect may have ended since the folder was listed.
-    if (!(await fs.exists(journalPath))) return;
-    const { projectId, rootPath, files } = UnlinkJournal.parse(JSON.parse(await fs.readTextFile(journalPath)));
+    if (!journal) return fs.delete(journalPath);
+    const { projectId, rootPath, files } = journal;
     if (unlinkJournalName(projectId) !== journalName) throw new Error('Unlink journal mismatch.');
     if (!files.every(({ path }) => isBelow(rootPath, path))) {
       throw new Error('Unlink journal contains an invalid path.');

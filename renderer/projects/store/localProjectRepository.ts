@@ -1,4 +1,4 @@
-import { comparablePath } from '../model/files/paths';
+import { comparablePath, movedPath } from '../model/files/paths';
 import type { TaskChains } from '../model/files/taskChains';
 import type { ProjectIndexEntry } from '../model/files/userDataFiles';
 import { type Project, parseProject } from '../model/project';
@@ -8,7 +8,16 @@ import type { ProjectIndex } from './projectIndex';
 
 /** The record of a project whose folder was moved, or came from another computer, says where it was before. */
 export function placedAt(rootPath: string, project: Project): Project {
-  return project.quorvelRootPath === rootPath ? project : { ...project, quorvelRootPath: rootPath, managedRoot: false };
+  const { quorvelRootPath: earlierRoot, codeSourceRoots } = project;
+  if (earlierRoot === rootPath) return project;
+  const moved = (folder: string) => (earlierRoot ? movedPath(folder, earlierRoot, rootPath) : folder);
+  const codeRoots = Object.entries(codeSourceRoots).map(([pluginType, folder]) => [pluginType, moved(folder)]);
+  return {
+    ...project,
+    quorvelRootPath: rootPath,
+    managedRoot: false,
+    codeSourceRoots: Object.fromEntries(codeRoots),
+  };
 }
 
 /** The projects that have a folder on this computer. */
@@ -21,8 +30,9 @@ export class LocalProjectRepository implements ProjectRepository {
   ) {}
 
   /** Projects whose folder can't be reached are left out; they are back when their disk is. */
-  async list(): Promise<Project[]> {
+  async list({ includeUnreachable = false } = {}): Promise<Project[]> {
     const entries = await this.index.load();
+    if (includeUnreachable) return entries.map(({ project }) => project);
     const isReachable = await Promise.all(entries.map(({ rootPath }) => this.store.isReachable(rootPath)));
     return entries.filter((_, position) => isReachable[position]).map(({ project }) => project);
   }
@@ -34,7 +44,11 @@ export class LocalProjectRepository implements ProjectRepository {
       const { rootPath } = entry;
       const stored = await this.store.readProject(rootPath).catch(() => null);
       if (!stored) return entry.project;
-      if (stored.id !== id) return null;
+      if (stored.id !== id) {
+        // Its place has been taken: nothing of it is left but the entry.
+        await this.index.remove(id);
+        return null;
+      }
       const project = placedAt(rootPath, stored);
       await this.index.refresh({ project, rootPath });
       return project;
@@ -53,8 +67,12 @@ export class LocalProjectRepository implements ProjectRepository {
       const rootPath = knownRoot ?? givenRoot;
       const stored = await this.store.readProject(rootPath);
       if (stored && stored.id !== given.id) throw new Error(`The folder holds another project: ${rootPath}`);
+      const isNew = knownRoot === null && !stored;
+      // A folder with files of the user's stays theirs, also if it was meant to be made for the project.
+      const isUsed = isNew && (await this.store.holdsFiles(rootPath));
       if (knownRoot === null) await this.store.ensureSkeleton(rootPath);
-      const record = placedAt(rootPath, given);
+      const placed = placedAt(rootPath, given);
+      const record = isUsed ? { ...placed, managedRoot: false } : placed;
       await this.store.writeProject(rootPath, record);
       await this.index.upsert({ project: record, rootPath });
       return record;

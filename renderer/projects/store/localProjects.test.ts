@@ -77,6 +77,15 @@ describe('the list of projects', () => {
     await expect(app.projects.save(sky)).rejects.toThrow('The folder holds another project: /games/Sky');
   });
 
+  it('forgets a project whose folder has become that of another', async () => {
+    const other = JSON.stringify({ ...sky, id: 'prj_other' });
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', other);
+    await expect(app.localProjectConnection.unlinkLocal(sky.id)).rejects.toThrow('Local project metadata not found.');
+    expect(await app.projects.getById(sky.id)).toBeNull();
+    expect(await names()).toEqual([]);
+    expect(disk.below('/games/Sky')).toEqual({ '.quorvel/project.json': other });
+  });
+
   it('starts anew from a file that it can not understand, and keeps that file', async () => {
     for (const text of [
       '{',
@@ -110,6 +119,17 @@ describe('a project', () => {
     await disk.writeTextFile('/games/Sky/.quorvel/project.json', '{');
     expect(await app.projects.getById(sky.id)).toEqual(renamed);
     expect(disk.changes).toHaveLength(changes + 1);
+    // The damaged record may still tell somebody something.
+    await app.projects.save(sky);
+    expect(Object.values(disk.below('/games/Sky')).sort()).toEqual(['{', JSON.stringify(sky, null, 2)]);
+  });
+
+  it('never owns a folder that the user had before', async () => {
+    await disk.writeTextFile('/games/Old/hero.png', 'picture');
+    const project = await app.projects.save(localProject('/games/Old'));
+    expect(project.managedRoot).toBe(false);
+    await app.projects.delete(project.id);
+    expect(disk.below('/games/Old')).toEqual({ 'hero.png': 'picture' });
   });
 
   it('does not come back into the list by a read or a save that was under way', async () => {
@@ -153,12 +173,14 @@ describe('a project', () => {
 
 describe('opening a folder', () => {
   it('adds a moved folder under its new place, as one that the user made', async () => {
+    sky = await app.projects.save({ ...sky, codeSourceRoots: { 'code.godot': '/games/Sky/godot', 'code.b': '/code' } });
     await app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }));
     await disk.rename('/games/Sky', '/games/Old/Sky');
     const folderId = (await app.folders.listByProject(sky.id))[0]?.id;
     await disk.delete(`/games/Old/Sky/.quorvel/folders/${folderId}.json`);
 
-    const moved = { ...sky, quorvelRootPath: '/games/Old/Sky', managedRoot: false };
+    const codeSourceRoots = { 'code.godot': '/games/Old/Sky/godot', 'code.b': '/code' };
+    const moved = { ...sky, quorvelRootPath: '/games/Old/Sky', managedRoot: false, codeSourceRoots };
     expect(await open('/games/Old/Sky')).toEqual(moved);
     expect(await app.folders.listByProject(sky.id)).toEqual([]);
     expect(disk.json('/games/Old/Sky/.quorvel/project.json')).toEqual(moved);

@@ -43,7 +43,7 @@ function afterRecovery(projects: ProjectRepository, connection: LocalProjectConn
     return projects;
   };
   return {
-    list: async () => (await recovered()).list(),
+    list: async (options) => (await recovered()).list(options),
     getById: async (id) => (await recovered()).getById(id),
     save: async (project) => (await recovered()).save(project),
     delete: async (id) => (await recovered()).delete(id),

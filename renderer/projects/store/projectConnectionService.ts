@@ -30,7 +30,8 @@ export class ProjectConnectionService implements ProjectConnection {
     const { connection, projects, imports, api, onProjectsChanged } = this.parts;
     if (!api) throw new Error('Server connection is unavailable.');
     await connection.recover();
-    if ((await projects.list()).some((project) => project.remoteProjectId === remoteProjectId)) {
+    const known = await projects.list({ includeUnreachable: true });
+    if (known.some((project) => project.remoteProjectId === remoteProjectId)) {
       throw new Error('Disconnect the local project before deleting it from the server.');
     }
     if (await imports.hasImportRecord(remoteProjectId)) {

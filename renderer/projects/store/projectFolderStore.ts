@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { safeFolderName } from '../model/files/fileNames';
+import { METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
 import { uniqueMirrorName } from '../model/files/freeNames';
 import { joinStorePath } from '../model/files/paths';
 import { projectPaths } from '../model/files/projectPaths';
@@ -35,6 +35,12 @@ export class ProjectFolderStore {
     return this.rootExists(root).catch(() => false);
   }
 
+  /** Whether there is more in the folder than the records. */
+  async holdsFiles(root: string): Promise<boolean> {
+    await this.ensureScoped(root);
+    return (await this.fs.listDir(root)).some(({ name }) => name !== METADATA_FOLDER);
+  }
+
   async readProject(root: string): Promise<Project | null> {
     await this.ensureScoped(root);
     const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
@@ -56,7 +62,10 @@ export class ProjectFolderStore {
 
   async writeProject(root: string, project: Project): Promise<void> {
     await this.requireRoot(root);
-    await this.writeRecord(projectPaths.project(root), project);
+    const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
+    // Only a file that was looked at is moved aside if it can't be understood.
+    await file.read();
+    await file.write(project);
   }
 
   /** What people put into the folder stays. */

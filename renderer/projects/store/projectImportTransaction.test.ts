@@ -135,6 +135,12 @@ it('does not trust a journal of another project', async () => {
   expect(await app.projectImportTransaction.recoveries()).toEqual(new Set([8]));
 });
 
+it('is not kept from running by a journal that a power cut has emptied', async () => {
+  await disk.writeTextFile(JOURNAL, '');
+  expect(await app.projectImportTransaction.recoveries()).toEqual(new Set());
+  expect(await app.projectImportTransaction.hasImportRecord(7)).toBe(false);
+});
+
 it('takes its traces out of a project before that leaves the list', async () => {
   const remove = disk.delete.bind(disk);
   const spy = vi.spyOn(disk, 'delete').mockImplementation(async (path) => {

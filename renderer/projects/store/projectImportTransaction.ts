@@ -21,6 +21,7 @@ import { LocalFolderRepository } from './localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex, ProjectRoots } from './projectIndex';
+import { readJournal } from './readJournal';
 
 const MANUAL_RECOVERY = 'Import cleanup requires manual recovery';
 
@@ -135,10 +136,11 @@ export class ProjectImportTransaction implements ImportTransaction {
 
   private async cleanUp(remoteProjectId: number): Promise<void> {
     const journal = await this.readJournal(remoteProjectId);
-    if (!journal) return;
-    if (journal.remoteProjectId !== remoteProjectId) throw new Error('Import journal mismatch.');
-    await this.clear(journal.stagePath, journal);
-    await this.clear(journal.finalPath, journal);
+    if (journal) {
+      if (journal.remoteProjectId !== remoteProjectId) throw new Error('Import journal mismatch.');
+      await this.clear(journal.stagePath, journal);
+      await this.clear(journal.finalPath, journal);
+    }
     await this.fs.delete(await this.journalPath(remoteProjectId));
   }
 
@@ -171,9 +173,7 @@ export class ProjectImportTransaction implements ImportTransaction {
   }
 
   private async readJournal(remoteProjectId: number): Promise<ImportJournal | null> {
-    const path = await this.journalPath(remoteProjectId);
-    if (!(await this.fs.exists(path))) return null;
-    return ImportJournal.parse(JSON.parse(await this.fs.readTextFile(path)));
+    return readJournal(this.fs, await this.journalPath(remoteProjectId), ImportJournal);
   }
 
   private async journalPath(remoteProjectId: number): Promise<string> {

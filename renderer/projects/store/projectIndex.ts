@@ -1,5 +1,5 @@
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { comparablePath, joinStorePath } from '../model/files/paths';
+import { isAtOrBelow, joinStorePath } from '../model/files/paths';
 import { StoredDocument } from '../model/files/storedDocument';
 import { TaskChains } from '../model/files/taskChains';
 import { PROJECT_INDEX_FILE, type ProjectIndexEntry, ProjectIndexFile } from '../model/files/userDataFiles';
@@ -36,11 +36,8 @@ export class ProjectIndex implements ProjectRoots {
 
   /** Whether a project of the list, other than the given one, lies in the folder. */
   async holdsProject(folder: string, exceptId?: string): Promise<boolean> {
-    const outer = `${comparablePath(folder)}/`;
     const entries = await this.load();
-    return entries.some(
-      ({ project, rootPath }) => project.id !== exceptId && `${comparablePath(rootPath)}/`.startsWith(outer),
-    );
+    return entries.some(({ project, rootPath }) => project.id !== exceptId && isAtOrBelow(rootPath, folder));
   }
 
   /** Whether the project was taken out of the list while the application runs. */

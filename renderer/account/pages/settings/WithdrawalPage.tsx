@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
+import { navigateTo } from '../../../app/core/routes/navigateTo';
 import { Button, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
 import { failureText } from '../failureText';
@@ -19,8 +20,10 @@ export function WithdrawalPage() {
     setError(null);
     try {
       const session = await auth.getSession();
-      if (!session?.email || email.trim() !== session.email) setError(t('account.withdrawEmailMismatch'));
-      else await auth.withdraw(reason);
+      if (!session?.email || email.trim() !== session.email) return setError(t('account.withdrawEmailMismatch'));
+      await auth.withdraw(reason);
+      // Without the way back here, where the next person to sign in would find their own account's end.
+      navigateTo('/auth/login', true);
     } catch (failure) {
       setError(failureText(failure, t('account.withdrawFailed')));
     } finally {

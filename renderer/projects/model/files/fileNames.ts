@@ -6,11 +6,22 @@ export const METADATA_FOLDER = '.quorvel';
 export const LEGACY_PROJECT_FILE = 'quorvel.project.json';
 const RESERVED_FOLDER_NAMES: ReadonlySet<string> = new Set([METADATA_FOLDER, LEGACY_PROJECT_FILE]);
 
+/**
+ * Most disks take 255 bytes for a name, 85 letters of Korean. What is left is for the numbers that names get later.
+ * Channels on the server may be called by whole sentences.
+ */
+const MAX_NAME_BYTES = 240;
+
+function shortened(name: string, bytes = MAX_NAME_BYTES): string {
+  return name.slice(0, new TextEncoder().encodeInto(name, new Uint8Array(bytes)).read);
+}
+
 export function safeFolderName(name: string, fallback = 'untitled'): string {
-  const safe = name
+  const printable = name
     .trim()
     // biome-ignore lint/suspicious/noControlCharactersInRegex: folders can't hold them.
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '')
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '');
+  const safe = shortened(printable)
     .replace(/[. ]+$/, '')
     .trim();
   return safe === '' || RESERVED_FOLDER_NAMES.has(safe.toLowerCase()) ? fallback : safe;
@@ -22,7 +33,10 @@ export function safeFileName(name: string, fallback = 'untitled'): string {
 
 /** One name, never a way into another folder. */
 export function singleName(name: string, fallback = 'untitled'): string {
-  const single = name.replace(/[/\\]/g, '_').trim();
+  const whole = name.replace(/[/\\]/g, '_').trim();
+  const [extension = ''] = /\.\w{1,9}$/.exec(whole) ?? [];
+  const base = whole.slice(0, whole.length - extension.length);
+  const single = shortened(base, MAX_NAME_BYTES - extension.length) + extension;
   return ['', '.', '..'].includes(single) ? fallback : single;
 }
 

@@ -35,6 +35,9 @@ it.each([
   [safeFileName(' .. ', 'result'), 'result'],
   [safeFileName('  ', 'result'), 'result'],
 
+  [safeFolderName(`${'영'.repeat(79)}. ${'웅'.repeat(20)}`), '영'.repeat(79)],
+  [safeFileName(`${'영'.repeat(100)}.png`), `${'영'.repeat(78)}.png`],
+
   [splitFileExtension('.env').extension, ''],
   [splitFileExtension('pack.tar.gz').base, 'pack.tar'],
   [extensionFromUrl('https://x/a/Hero.PNG?size=2#top'), '.png'],

@@ -14,6 +14,16 @@ export function joinPath(base: string, ...parts: string[]): string {
   return [withoutEnd(base), ...names.filter((name) => name !== '')].join(separatorOf(base));
 }
 
+/** Where a path is after the folder `from` has become the folder `to`. Paths outside of it stay. */
+export function movedPath(path: string, from: string, to: string): string {
+  if (!isAtOrBelow(path, from)) return path;
+  return joinStorePath(to, ...path.slice(withoutEnd(from).length).split(/[/\\]/));
+}
+
+export function isAtOrBelow(path: string, folder: string): boolean {
+  return `${comparablePath(path)}/`.startsWith(`${comparablePath(folder)}/`);
+}
+
 /** Equal for two ways to write the same place, on systems that ignore the case of letters too. */
 export function comparablePath(path: string): string {
   return path.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase();

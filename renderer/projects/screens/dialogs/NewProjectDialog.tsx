@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { Button, FormModal, FormStack } from '../../../app/ui';
@@ -127,7 +127,14 @@ function OpenNewProjectDialog() {
         </>
       }
     >
-      <DialogForm id={formId} onSubmit={() => void submit(details)}>
+      <form
+        id={formId}
+        data-autofocus
+        onSubmit={(event) => {
+          event.preventDefault();
+          void submit(details);
+        }}
+      >
         <FormStack>
           <ProjectDetailsFields
             value={details}
@@ -157,35 +164,8 @@ function OpenNewProjectDialog() {
             disabled={busy}
           />
         </FormStack>
-      </DialogForm>
+      </form>
     </FormModal>
-  );
-}
-
-interface DialogFormProps {
-  id: string;
-  onSubmit: () => void;
-  children: ReactNode;
-}
-
-/** Begins with the focus in its first field. */
-function DialogForm({ id, onSubmit, children }: DialogFormProps) {
-  const form = useRef<HTMLFormElement>(null);
-  useEffect(() => {
-    // After the dialog's own effect, which puts the focus on its first button.
-    queueMicrotask(() => form.current?.querySelector('input')?.focus());
-  }, []);
-  return (
-    <form
-      id={id}
-      ref={form}
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
-      {children}
-    </form>
   );
 }
 

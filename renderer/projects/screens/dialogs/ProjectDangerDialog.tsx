@@ -7,6 +7,7 @@ import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { deleteLocalProject } from '../hooks/projectOperations';
+import { useFailureText } from '../hooks/useFailureText';
 
 /** Deletes a project from this device, or disconnects it; `ProjectDangerDialogStore` opens it from anywhere. */
 export function ProjectDangerDialog() {
@@ -22,6 +23,7 @@ interface OpenDangerDialogProps {
 function OpenDangerDialog({ mode, project }: OpenDangerDialogProps) {
   const { t } = useTranslation();
   const services = useServices();
+  const failureText = useFailureText();
   const { close } = ProjectDangerDialogStore();
   const [busy, setBusy] = useState(false);
   const title = mode === 'unlink' ? t('actions.unlinkLocal') : t('actions.deleteLocalFiles');
@@ -40,6 +42,8 @@ function OpenDangerDialog({ mode, project }: OpenDangerDialogProps) {
       const { route, goHome } = NavigationStore.getState();
       if ('projectId' in route && route.projectId === project.id) goHome();
       close();
+    } catch (failure) {
+      throw new Error(failureText(failure));
     } finally {
       setBusy(false);
     }

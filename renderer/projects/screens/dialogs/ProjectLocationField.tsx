@@ -4,6 +4,7 @@ import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
 import { Button, ControlRow, InputField } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { useFailureText } from '../hooks/useFailureText';
 import { freeProjectFolder, type ProjectPlace } from './projectPlace';
 
 interface ProjectLocationFieldProps {
@@ -17,6 +18,7 @@ interface ProjectLocationFieldProps {
 export function ProjectLocationField({ place, onChange, projectName, disabled }: ProjectLocationFieldProps) {
   const { t } = useTranslation();
   const { scopedFs } = useServices();
+  const failureText = useFailureText();
   const [error, setError] = useState<string | null>(null);
   const folderName = place?.folderName || projectName.trim();
   const folder = useLegacyAsyncData(
@@ -30,7 +32,7 @@ export function ProjectLocationField({ place, onChange, projectName, disabled }:
       const parentFolder = await scopedFs.selectDirectory();
       if (parentFolder !== null) onChange({ parentFolder, folderName });
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(failureText(failure));
     }
   };
 

@@ -1,11 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { type ProjectDetails, validateProjectDetails } from './projectDetails';
+import { useFailureText } from './useFailureText';
 
 /** Once the screen has gone, what comes after the saving (navigation, messages) must not happen any more. */
 export type SaveProjectDetails = (details: ProjectDetails, isMounted: () => boolean) => Promise<void>;
 
 /** Checks and saves what a form holds, once at a time. A failure becomes the form's error. */
 export function useProjectDetailsSubmit(save: SaveProjectDetails) {
+  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
@@ -25,7 +27,7 @@ export function useProjectDetailsSubmit(save: SaveProjectDetails) {
     try {
       await save(validateProjectDetails(details), () => mounted.current);
     } catch (failure) {
-      if (mounted.current) setError(failure instanceof Error ? failure.message : String(failure));
+      if (mounted.current) setError(failureText(failure));
     } finally {
       running.current = false;
       if (mounted.current) setBusy(false);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
 import { ConfirmDialog } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { useFailureText } from '../hooks/useFailureText';
 
 interface DeleteServerProjectDialogProps {
   remoteProjectId: number;
@@ -20,6 +21,7 @@ export function DeleteServerProjectDialog({
 }: DeleteServerProjectDialogProps) {
   const { t } = useTranslation();
   const { projectConnection } = useServices();
+  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
   const title = t('projects.deleteCloud');
 
@@ -30,6 +32,8 @@ export function DeleteServerProjectDialog({
       await projectConnection.deleteRemote(remoteProjectId);
       onClose();
       await onDeleted();
+    } catch (failure) {
+      throw new Error(failureText(failure));
     } finally {
       setBusy(false);
     }

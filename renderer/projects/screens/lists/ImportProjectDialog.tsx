@@ -5,6 +5,7 @@ import { Badge, Button, ContentState, FormModal } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { useFailureText } from '../hooks/useFailureText';
 import { useIsMounted } from './useIsMounted';
 
 interface ImportProjectDialogProps {
@@ -17,6 +18,7 @@ interface ImportProjectDialogProps {
 export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = null }: ImportProjectDialogProps) {
   const { t } = useTranslation();
   const { projectImport, scopedFs } = useServices();
+  const failureText = useFailureText();
   const isMounted = useIsMounted();
   const [rows, setRows] = useState<RemoteProjectSummary[] | null>(null);
   const [selectedId, setSelectedId] = useState(initialRemoteProjectId);
@@ -48,11 +50,13 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
     try {
       const parentFolder = await scopedFs.selectDirectory();
       if (parentFolder === null) return;
-      const { project } = await projectImport.importProject(selected.remoteProjectId, parentFolder);
-      ProjectDataRevisionStore.getState().bump();
+      const { project } = await projectImport
+        .importProject(selected.remoteProjectId, parentFolder)
+        // A failed import can leave something to clean up: the list offers that.
+        .finally(ProjectDataRevisionStore.getState().bump);
       openProject(project.id);
     } catch (failure) {
-      setMessage(failure instanceof Error ? failure.message : t('importProject.importFailed'));
+      setMessage(failure instanceof Error ? failureText(failure) : t('importProject.importFailed'));
     } finally {
       setImporting(false);
     }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { Button, ContentState } from '../../../app/ui';
-import { useTranslation, useUiText } from '../../../text';
+import { useTranslation } from '../../../text';
 import { NewProjectDialogStore } from '../../model/dialogStores';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { PROJECT_SORT_KEYS } from '../hooks/projectSort';
@@ -22,7 +22,6 @@ type OpenDialog =
 /** The projects on this device, and those of the account that could be. */
 export function ProjectsScreen() {
   const { t } = useTranslation();
-  const text = useUiText();
   const { projectImport } = useServices();
   const local = useLocalProjectList();
   const remote = useRemoteProjectList(!local.loading);
@@ -80,7 +79,7 @@ export function ProjectsScreen() {
           )}
         </>
       }
-      notice={folder.error !== null && <ContentState state="error" layout="inline" message={text(folder.error)} />}
+      notice={folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
       extraCards={cloudProjects.map((project) => (
         <CloudProjectCard
           key={project.remoteProjectId}

@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { type AppServices, useServices } from '../../../app/core/services';
+import { useServices } from '../../../app/core/services';
 import { useUiLanguage } from '../../../text';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { type LocalProjectEntry, toProjectSummary } from '../hooks/projectSort';
 import { useSortedProjectList } from '../hooks/useSortedProjectList';
+import { countChannels } from './countChannels';
 import { localProjectsQuery } from './localProjectsQuery';
 
 /** The projects on this device, in the order that the user chose. */
@@ -27,26 +28,18 @@ export function useLocalProjectList() {
   });
   const data = useMemo(() => items.map(toEntry), [items, toEntry]);
 
-  // Counting reads files of every project: nobody has to wait for it to see them.
+  // Counting reads files of every project, so it is done only for the order that needs it.
   const { data: list } = query;
+  const counted = sort === 'channels' ? list : undefined;
   useEffect(() => {
+    if (!counted) return;
     let isCurrent = true;
-    if (list) void countChannels(list, workChannels).then((counts) => isCurrent && setChannelCounts(counts));
+    const ids = counted.map(({ id }) => id);
+    void countChannels(ids, workChannels).then((counts) => isCurrent && setChannelCounts(counts));
     return () => {
       isCurrent = false;
     };
-  }, [list, workChannels]);
+  }, [counted, workChannels]);
 
   return { data, loading: query.isPending, error: query.error, retry: query.refetch, sort, setSort };
-}
-
-async function countChannels(
-  projects: readonly Project[],
-  workChannels: AppServices['workChannels'],
-): Promise<Map<string, number>> {
-  const counts = projects.map(async ({ id }): Promise<[string, number]> => {
-    const channels = await workChannels.listByProject(id).catch(() => []);
-    return [id, channels.length];
-  });
-  return new Map(await Promise.all(counts));
 }

@@ -2,11 +2,13 @@ import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { useFailureText } from '../hooks/useFailureText';
 import { useIsMounted } from './useIsMounted';
 
 /** Adds the project in a folder that the user picks, and opens it. */
 export function useOpenProjectFolder() {
   const { openLocalProjectFolder } = useServices();
+  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const isMounted = useIsMounted();
@@ -21,7 +23,7 @@ export function useOpenProjectFolder() {
       ProjectDataRevisionStore.getState().bump();
       if (isMounted()) NavigationStore.getState().openProject(project.id);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(failureText(failure));
     } finally {
       setBusy(false);
     }

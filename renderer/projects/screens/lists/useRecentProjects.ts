@@ -3,6 +3,7 @@ import { recentProjectsFor } from '../../../app/core/routes/recentProjects';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { countChannels } from './countChannels';
 import { readLocalProjects } from './localProjectsQuery';
 
 /** The projects opened last on this device, newest first. */
@@ -12,11 +13,8 @@ export function useRecentProjects(limit = 24) {
   const revision = ProjectDataRevisionStore((state) => state.revision);
   return useLegacyAsyncData(async () => {
     const recent = recentProjectsFor(await readLocalProjects(queries, projects, revision), limit);
-    return Promise.all(
-      recent.map(async (entry) => ({
-        ...entry,
-        channelCount: (await workChannels.listByProject(entry.project.id)).length,
-      })),
-    );
+    const ids = recent.map(({ project }) => project.id);
+    const channelCounts = await countChannels(ids, workChannels);
+    return recent.map((entry) => ({ ...entry, channelCount: channelCounts.get(entry.project.id) ?? 0 }));
   }, [projects, workChannels, revision, limit]);
 }

@@ -3,11 +3,13 @@ import { useServices } from '../../../app/core/services';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
+import { useFailureText } from '../hooks/useFailureText';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
 
 /** What the settings page of a project does, and how it went. */
 export function useProjectSettings(given: Project) {
   const services = useServices();
+  const failureText = useFailureText();
   const [saved, setSaved] = useState(given);
   const [autoSaveResults, setAutoSaveResults] = useState(given.settings.autoSaveResults);
   const [busy, setBusy] = useState(false);
@@ -25,7 +27,7 @@ export function useProjectSettings(given: Project) {
     try {
       await work();
     } catch (error) {
-      setFailure(error instanceof Error ? error.message : String(error));
+      setFailure(failureText(error));
     } finally {
       setBusy(false);
     }

@@ -1,0 +1,156 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
+import { Application, waitFor } from './application';
+
+let app: Application;
+beforeAll(async () => {
+  app = await Application.launch();
+});
+afterAll(() => app?.close());
+// Believable data again, and nobody is signed in.
+beforeEach(() => app.control.reset());
+
+async function visit(path: string): Promise<void> {
+  await app.page.goto(new URL(path, app.page.url()).href);
+}
+
+async function visitSignedIn(path: string): Promise<void> {
+  await app.signIn();
+  await visit(path);
+}
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+const currentPath = () => app.page.evaluate(() => location.pathname + location.search);
+const accountMenu = () => app.page.getByRole('button', { name: 'Mina Park' });
+
+/** Does something that opens the system browser; answers the address that it was given. */
+async function openedBy(action: () => Promise<void>): Promise<URL> {
+  const before = app.openedAddresses().length;
+  await action();
+  return new URL(await waitFor(() => app.openedAddresses()[before], 'the system browser'));
+}
+
+it('leads from a protected page over the sign-in back to it, and keeps the session over a restart', async () => {
+  await visit('/projects');
+  await app.page.waitForURL('**/auth/login?redirect=%2Fprojects');
+  await app.page.getByLabel('Email').fill(DEMO_EMAIL);
+  await app.page.getByLabel('Password').fill(DEMO_PASSWORD);
+  await app.page.keyboard.press('Enter');
+  await accountMenu().waitFor();
+  expect(await currentPath()).toBe('/projects');
+
+  await app.restart();
+  await accountMenu().waitFor();
+});
+
+it('signs in through the browser, by itself or with a pasted code', async () => {
+  const { page, control } = app;
+  const codePageOf = (opened: URL) => new URL(opened.searchParams.get('redirect') ?? '', opened);
+  const exchanges = () => control.requests('POST /auth/native/token');
+  await visit('/auth/login');
+
+  const opened = await openedBy(() => button('Sign in with Google').click());
+  expect([...opened.searchParams.keys()]).toEqual(['redirect', 'provider']);
+  expect(opened.searchParams.get('provider')).toBe('google');
+  await control.signInInBrowser(opened.href);
+  await accountMenu().waitFor();
+  const [exchange] = await exchanges();
+  const { codeVerifier } = JSON.parse(exchange?.body ?? '');
+  expect(createHash('sha256').update(codeVerifier).digest('base64url')).toBe(
+    codePageOf(opened).searchParams.get('challenge'),
+  );
+
+  await accountMenu().click();
+  await button('Sign out').click();
+  await button('Sign in').first().click();
+  const codePage = codePageOf(await openedBy(() => button('Login with Kakao').click()));
+  await fetch(`${codePage.searchParams.get('redirect_uri')}?code=wrong`);
+  await page.getByRole('alert').waitFor();
+  codePage.searchParams.delete('redirect_uri');
+  const [, code = ''] = /<output>(.*)<\/output>/.exec(await control.signInInBrowser(codePage.href)) ?? [];
+  await page.getByLabel('One-time sign-in code').fill(code);
+  await button('Complete sign-in').click();
+  await accountMenu().waitFor();
+  expect((await exchanges()).map(({ status }) => status)).toEqual([200, 400, 200]);
+});
+
+it('confirms a payment only when it is the one that was asked for', async () => {
+  const { page, control } = app;
+  await visitSignedIn('/pricing');
+  const buy = () =>
+    openedBy(async () => {
+      await page.locator('article', { hasText: '5,000 credits' }).getByRole('button', { name: 'Buy' }).click();
+      await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
+    });
+  const confirmed = async () =>
+    (await control.requests('POST /billing/payment-orders/confirm')).map(({ body }) => JSON.parse(body ?? ''));
+
+  const checkout = await buy();
+  await control.payInBrowser(checkout.href);
+  await page.getByText('Billing updated. Check your subscription and balance.', { exact: true }).waitFor();
+  const orderId = checkout.searchParams.get('orderId');
+  expect(await confirmed()).toEqual([{ paymentKey: `pay_${orderId}`, orderId, amount: 48_400 }]);
+
+  await control.payInBrowser((await buy()).href, { amount: 1 });
+  await page.getByText(/Payment result does not match the order\.$/).waitFor();
+
+  await buy();
+  await button('Stop waiting for authorization').click();
+  await page
+    .getByText('Authorization was canceled or timed out. No confirmation request was sent.', { exact: true })
+    .waitFor();
+  await buy();
+  expect(await confirmed()).toHaveLength(1);
+});
+
+it('exports a whole history as one file, or none', async () => {
+  const { page, control } = app;
+  const use = (pluginName: string) => ({
+    pluginName,
+    pluginCategory: '2D',
+    creditAmount: -10,
+    creditType: 'SUBSCRIPTION',
+    usageDate: new Date().toISOString(),
+  });
+  // One more than the service answers at once.
+  const creditUse = [...Array.from({ length: 20 }, () => use('Artwork')), use('=1+1')];
+  await control.change({ accounts: [{ email: DEMO_EMAIL, creditUse }] });
+  await visitSignedIn('/mypage/credits');
+  const [download] = await Promise.all([page.waitForEvent('download'), button('Export CSV').click()]);
+  expect(download.suggestedFilename()).toBe('quorvel-credit-usage.csv');
+  const rows = (await readFile(await download.path(), 'utf8')).split('\r\n');
+  expect(rows[0]).toBe('\uFEFF"Plugin","Category","Credits used","Date"');
+  expect(rows).toHaveLength(1 + creditUse.length);
+  expect(rows.at(-1)).toMatch(/^"\t=1\+1","2D","10","[^"]+"$/);
+
+  let downloads = 0;
+  page.on('download', () => downloads++);
+  const payment = { id: 7, orderName: 'Again and again', paymentPurpose: 'CREDIT', amount: 12_100, createdAt: '' };
+  await control.answer({
+    path: '/billing/payment-orders',
+    times: 'always',
+    body: { items: [payment], hasNext: true, nextCursor: 7 },
+  });
+  await button('Subscription').click();
+  await page.getByRole('cell', { name: 'Again and again' }).waitFor();
+  await button('Export CSV').click();
+  await page.getByRole('alert').getByText('Could not load or export payment history.').waitFor();
+  await page.getByRole('cell', { name: 'Again and again' }).waitFor();
+  expect(downloads).toBe(0);
+});
+
+it('corrects the address of a page that the notice board no longer has', async () => {
+  const notices = Array.from({ length: 12 }, (_, id) => ({
+    id: id + 1,
+    title: `Notice ${id + 1}`,
+    category: 'EVENT' as const,
+    createdAt: new Date().toISOString(),
+    content: '',
+  }));
+  await app.control.change({ notices });
+  await visit('/notice?page=3');
+  await app.page.getByText('Notice 12').waitFor();
+  expect(await currentPath()).toBe('/notice?page=2');
+});

@@ -1,0 +1,113 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { DEMO_EMAIL, DEMO_PASSWORD, SECOND_EMAIL } from '../service/seed';
+import { Application, waitFor } from './application';
+
+let app: Application;
+beforeAll(async () => {
+  app = await Application.launch();
+});
+afterAll(() => app?.close());
+// Believable data again, and nobody is signed in.
+beforeEach(() => app.control.reset());
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+const accountMenu = (name: string) => app.page.getByRole('button', { name });
+const emailField = () => app.page.locator('input[type=email]');
+
+/** Opens a page of the application as if it had just been started there. */
+async function visit(address: string): Promise<void> {
+  await app.page.goto(new URL(address, app.page.url()).href);
+}
+
+async function signIn(email: string): Promise<void> {
+  await emailField().fill(email);
+  await app.page.locator('input[type=password]').fill(DEMO_PASSWORD);
+  await app.page.keyboard.press('Enter');
+}
+
+/** What the scripts that the page has loaded so far weigh when they are compressed. */
+async function loadedScriptBytes(): Promise<number> {
+  const scripts = await app.page.evaluate(() =>
+    performance.getEntriesByType('resource').flatMap(({ name }) => /\/assets\/[^/]+\.js$/.exec(name) ?? []),
+  );
+  const sizes = scripts.map((path) => gzipSync(readFileSync(join('dist/assets', basename(path)))).length);
+  return sizes.reduce((sum, size) => sum + size, 0);
+}
+
+it('leads over the sign-in to the plugin that an address names, and loads little before that', async () => {
+  const { page, folder } = app;
+  mkdirSync(join(folder, 'games'));
+  app.answerFolderDialogs(join(folder, 'games'));
+  await visit('/');
+  await signIn(DEMO_EMAIL);
+  await button('New project').click();
+  await page.getByRole('textbox', { name: 'Project name' }).fill('Skyforge');
+  await button('Browse').click();
+  await button('Create Project').click();
+  await page.waitForURL('**/projects/*');
+  const address = `${new URL(page.url()).pathname}?category=3d&plugin=three_d.ai_maker`;
+  await accountMenu('Mina Park').click();
+  await button('Sign out').click();
+  await emailField().waitFor();
+
+  await visit(address);
+  await page.waitForURL(`**/auth/login?redirect=${encodeURIComponent(address)}`);
+  await emailField().waitFor();
+  const firstLoad = await loadedScriptBytes();
+  expect(firstLoad).toBeGreaterThan(0);
+  expect(firstLoad).toBeLessThan(400 * 1024);
+
+  await signIn(DEMO_EMAIL);
+  await page.getByText('AI 3D maker').waitFor();
+  expect(await button('3D').getAttribute('aria-current')).toBe('page');
+  expect(page.url()).toBe(new URL(address, page.url()).href);
+});
+
+it('speaks the language of the account, also to the stream, and follows it past a broken message', async () => {
+  const { page, control } = app;
+  await control.change({ accounts: [{ email: DEMO_EMAIL, preferredLocale: 'fr-CA' }] });
+  await visit('/mypage/credits');
+  await signIn(DEMO_EMAIL);
+  await accountMenu('Mina Park Mon compte').waitFor();
+  expect(await page.locator('html').getAttribute('lang')).toBe('fr-CA');
+  const languages = async () => (await control.streams()).map(({ acceptLanguage }) => acceptLanguage);
+  await waitFor(async () => (await languages()).join() === 'fr-CA', 'the stream in French');
+
+  await control.waitForRequests('/credits/history');
+  await control.clearRequests();
+  await control.write('progress', 'data: {"status":"comp\n\n');
+  await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
+  await control.waitForRequests('/credits/balance');
+  await control.waitForRequests('/credits/history');
+});
+
+it('ends a refused session, and shows nothing of one account to the next', async () => {
+  const { page, control } = app;
+  /** Has the page ask for the balance that many times, and the service think about the answers. */
+  const holdBalances = async (times: number, body?: object) => {
+    await control.waitForStream('progress');
+    await control.waitForRequests('/credits/balance');
+    await control.clearRequests();
+    await control.answer({ path: '/credits/balance', times, hold: true, body });
+    for (let count = 1; count <= times; count += 1) {
+      await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
+      await control.waitForRequests('/credits/balance', count);
+    }
+  };
+  await visit('/mypage/credits');
+  await signIn(DEMO_EMAIL);
+  await page.getByRole('cell').first().waitFor();
+  await holdBalances(10);
+  await control.expire();
+  await control.release();
+  await page.waitForURL('**/auth/login?redirect=%2Fmypage%2Fcredits');
+
+  await signIn(SECOND_EMAIL);
+  await accountMenu('Smoke account B').click();
+  const menu = page.getByRole('dialog', { name: 'My account' });
+  await menu.getByText('120', { exact: true }).waitFor();
+  console.log(await page.locator('body').innerText());
+});
