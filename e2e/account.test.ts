@@ -22,7 +22,6 @@ async function visitSignedIn(path: string): Promise<void> {
 }
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
-const currentPath = () => app.page.evaluate(() => location.pathname + location.search);
 const accountMenu = () => app.page.getByRole('button', { name: 'Mina Park' });
 
 /** Does something that opens the system browser; answers the address that it was given. */
@@ -39,7 +38,7 @@ it('leads from a protected page over the sign-in back to it, and keeps the sessi
   await app.page.getByLabel('Password').fill(DEMO_PASSWORD);
   await app.page.keyboard.press('Enter');
   await accountMenu().waitFor();
-  expect(await currentPath()).toBe('/projects');
+  await app.page.waitForURL('**/projects');
 
   await app.restart();
   await accountMenu().waitFor();
@@ -120,24 +119,34 @@ it('exports a whole history as one file, or none', async () => {
   await visitSignedIn('/mypage/credits');
   const [download] = await Promise.all([page.waitForEvent('download'), button('Export CSV').click()]);
   expect(download.suggestedFilename()).toBe('quorvel-credit-usage.csv');
-  const rows = (await readFile(await download.path(), 'utf8')).split('\r\n');
-  expect(rows[0]).toBe('\uFEFF"Plugin","Category","Credits used","Date"');
-  expect(rows).toHaveLength(1 + creditUse.length);
-  expect(rows.at(-1)).toMatch(/^"\t=1\+1","2D","10","[^"]+"$/);
+  const lines = (await readFile(await download.path(), 'utf8')).split('\r\n');
+  expect(lines[0]).toBe('\uFEFF"Plugin","Category","Credits used","Date"');
+  expect(lines).toHaveLength(1 + creditUse.length);
+  expect(lines.at(-1)).toMatch(/^"\t=1\+1","2D","10","[^"]+"$/);
 
   let downloads = 0;
   page.on('download', () => downloads++);
-  const payment = { id: 7, orderName: 'Again and again', paymentPurpose: 'CREDIT', amount: 12_100, createdAt: '' };
-  await control.answer({
+  const payments = (orderName: string) => ({
     path: '/billing/payment-orders',
-    times: 'always',
-    body: { items: [payment], hasNext: true, nextCursor: 7 },
+    body: {
+      items: [{ id: 7, orderName, paymentPurpose: 'CREDIT', amount: 12_100, createdAt: '2026-05-01' }],
+      hasNext: true,
+      nextCursor: 7,
+    },
   });
+  await control.answer(payments('First page'));
+  await control.answer({ ...payments('The same page for ever'), times: 'always' });
+  const rows = () => page.getByRole('row').allTextContents();
   await button('Subscription').click();
-  await page.getByRole('cell', { name: 'Again and again' }).waitFor();
+  await button('Load more').click();
+  await button('Load more').waitFor({ state: 'detached' });
   await button('Export CSV').click();
   await page.getByRole('alert').getByText('Could not load or export payment history.').waitFor();
-  await page.getByRole('cell', { name: 'Again and again' }).waitFor();
+  expect(await rows()).toEqual([
+    expect.any(String),
+    expect.stringContaining('First page'),
+    expect.stringContaining('The same page'),
+  ]);
   expect(downloads).toBe(0);
 });
 
@@ -152,5 +161,5 @@ it('corrects the address of a page that the notice board no longer has', async (
   await app.control.change({ notices });
   await visit('/notice?page=3');
   await app.page.getByText('Notice 12').waitFor();
-  expect(await currentPath()).toBe('/notice?page=2');
+  await app.page.waitForURL('**/notice?page=2');
 });

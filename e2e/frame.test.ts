@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { DEMO_EMAIL, DEMO_PASSWORD, SECOND_EMAIL } from '../service/seed';
@@ -33,7 +33,7 @@ async function loadedScriptBytes(): Promise<number> {
   const scripts = await app.page.evaluate(() =>
     performance.getEntriesByType('resource').flatMap(({ name }) => /\/assets\/[^/]+\.js$/.exec(name) ?? []),
   );
-  const sizes = scripts.map((path) => gzipSync(readFileSync(join('dist/assets', basename(path)))).length);
+  const sizes = scripts.map((path) => gzipSync(readFileSync(new URL(`../dist${path}`, import.meta.url))).length);
   return sizes.reduce((sum, size) => sum + size, 0);
 }
 
@@ -45,7 +45,7 @@ it('leads over the sign-in to the plugin that an address names, and loads little
   await signIn(DEMO_EMAIL);
   await button('New project').click();
   await page.getByRole('textbox', { name: 'Project name' }).fill('Skyforge');
-  await button('Browse').click();
+  await page.getByRole('button', { name: 'Browse' }).click();
   await button('Create Project').click();
   await page.waitForURL('**/projects/*');
   const address = `${new URL(page.url()).pathname}?category=3d&plugin=three_d.ai_maker`;
@@ -84,30 +84,42 @@ it('speaks the language of the account, also to the stream, and follows it past 
   await control.waitForRequests('/credits/history');
 });
 
-it('ends a refused session, and shows nothing of one account to the next', async () => {
+it('ends a session whose requests are refused, and shows nothing of one account to the next', async () => {
   const { page, control } = app;
-  /** Has the page ask for the balance that many times, and the service think about the answers. */
-  const holdBalances = async (times: number, body?: object) => {
-    await control.waitForStream('progress');
-    await control.waitForRequests('/credits/balance');
-    await control.clearRequests();
-    await control.answer({ path: '/credits/balance', times, hold: true, body });
-    for (let count = 1; count <= times; count += 1) {
-      await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
-      await control.waitForRequests('/credits/balance', count);
-    }
-  };
+  const finishGeneration = () => control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
   await visit('/mypage/credits');
   await signIn(DEMO_EMAIL);
-  await page.getByRole('cell').first().waitFor();
-  await holdBalances(10);
+  await control.waitForStream('progress');
+  await page.getByRole('cell', { name: 'Vibe coding' }).first().waitFor();
+  await control.clearRequests();
+  await control.answer({ path: '/credits/balance', hold: true, times: 10 });
+  for (let count = 1; count <= 10; count += 1) {
+    await finishGeneration();
+    await control.waitForRequests('/credits/balance', count);
+  }
   await control.expire();
   await control.release();
   await page.waitForURL('**/auth/login?redirect=%2Fmypage%2Fcredits');
 
   await signIn(SECOND_EMAIL);
+  await accountMenu('Smoke account B').waitFor();
+  await page.getByRole('cell', { name: 'No usage history yet.' }).waitFor();
+  expect(await page.locator('body').textContent()).not.toContain('Mina');
+
+  // A reply that comes when its account is gone.
+  await control.waitForStream('progress');
+  await control.clearRequests();
+  const use = { pluginName: 'Late', pluginCategory: '2D', creditAmount: -10, creditType: 'CREDIT', usageDate: '' };
+  await control.answer({ path: '/credits/history', hold: true, body: { items: [use], nextCursor: null } });
+  await finishGeneration();
+  await control.waitForRequests('/credits/history');
   await accountMenu('Smoke account B').click();
-  const menu = page.getByRole('dialog', { name: 'My account' });
-  await menu.getByText('120', { exact: true }).waitFor();
-  console.log(await page.locator('body').innerText());
+  await button('Sign out').click();
+  await signIn(DEMO_EMAIL);
+  await accountMenu('Mina Park').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'My account' }).click();
+  await control.release();
+  await button('Credit usage').click();
+  await page.getByRole('cell', { name: 'Vibe coding' }).first().waitFor();
+  expect(await page.getByRole('cell', { name: 'Late' }).count()).toBe(0);
 });

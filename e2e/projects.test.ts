@@ -1,20 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DEMO_EMAIL, SECOND_EMAIL } from '../service/seed';
 import { Application, waitFor } from './application';
 
-// Each test goes on with the projects that the ones before it have left.
+// Each test goes on with the folders that the ones before it have left.
 let app: Application;
 let games: string;
-
-const readJson = (...path: string[]) => JSON.parse(readFileSync(join(...path), 'utf8'));
-const recordOf = (folder: string) => readJson(games, folder, '.quorvel/project.json');
-const card = (name: string) => app.page.getByRole('button', { name: `Open ${name}`, exact: true });
-
-async function openProjects(): Promise<void> {
-  await app.page.goto(new URL('/projects', app.page.url()).href);
-  await app.page.getByRole('heading', { name: 'Projects' }).waitFor();
-}
 
 beforeAll(async () => {
   app = await Application.launch();
@@ -25,23 +17,139 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
-it('x', async () => {
-  const { page } = app;
-  await page.getByRole('button', { name: 'New Project' }).first().click();
-  const dialog = page.getByRole('dialog');
-  await dialog.getByRole('textbox').first().fill('Sky:Forge?');
-  app.answerFolderDialogs(games);
-  await dialog.getByRole('button', { name: 'Browse' }).click();
-  await page.screenshot({ path: '/tmp/aud/1.png' });
-  await dialog.getByRole('button', { name: 'Create Project' }).click();
-  await page.waitForURL(/projects\/prj_/);
-  await page.waitForTimeout(1500);
-  await page.screenshot({ path: '/tmp/aud/2.png' });
-  console.log(page.url(), readdirSync(games), recordOf('SkyForge (2)'));
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
+const dialog = () => app.page.getByRole('dialog');
+const recordOf = (folder: string) => JSON.parse(readFileSync(join(games, folder, '.quorvel/project.json'), 'utf8'));
+const isListed = (name: string) => app.page.getByRole('button', { name: `Open ${name}`, exact: true }).isVisible();
+
+async function openProjects(): Promise<void> {
+  await app.page.goto(new URL('/projects', app.page.url()).href);
+  // The projects on the server come last.
+  await button(/^Import cloud project/).waitFor();
+}
+
+/** As after a power cut. The browser may not have stored the sign-in yet. */
+async function stopAndStart(meanwhile?: () => Promise<void>): Promise<void> {
+  await app.kill();
+  await meanwhile?.();
+  await app.start();
+  await app.signIn();
+}
+
+async function openSettings(name: string): Promise<void> {
   await openProjects();
-  await page.waitForTimeout(1000);
-  console.log(await page.locator('main').ariaSnapshot());
-  await card('Sky:Forge?').click();
-  await page.waitForTimeout(1000);
-  console.log(page.url(), await page.locator('main').ariaSnapshot());
+  await button(`Open ${name}`).click();
+  await button('Project settings').click();
+}
+
+async function createProject(name: string): Promise<void> {
+  app.answerFolderDialogs(games);
+  await button('New Project').click();
+  await dialog().getByRole('textbox').first().fill(name);
+  await dialog().getByRole('button', { name: 'Browse' }).click();
+  await dialog().getByRole('button', { name: 'Create Project' }).click();
+}
+
+it('creates a project here and on the server, or nowhere', async () => {
+  await app.control.answer({ method: 'POST', path: '/ai-workspace/projects', status: 500 });
+  await createProject('Sky:Forge?');
+  await dialog().getByText('Could not create the project on the server. Please try again.').waitFor();
+  expect(readdirSync(games)).toEqual(['SkyForge']);
+
+  await app.control.clearRequests();
+  await dialog().getByRole('button', { name: 'Create Project' }).click();
+  await app.page.waitForURL(/\/projects\/prj_/);
+  const created = await app.control.requests('POST /ai-workspace/projects');
+  expect(created.map(({ body }) => body)).toEqual(['{"name":"Sky:Forge?"}']);
+  expect(recordOf('SkyForge (2)')).toMatchObject({
+    name: 'Sky:Forge?',
+    managedRoot: true,
+    remoteProjectId: expect.any(Number),
+  });
+
+  await stopAndStart();
+  await openProjects();
+  expect(await isListed('Sky:Forge?')).toBe(true);
+});
+
+it('imports a project from the server, and starts again after it was stopped', async () => {
+  const channel = (id: number, pluginKey = 'ART_GENERATOR') => ({ id, name: `채널 ${id}`, plugin: { pluginKey } });
+  const many = Array.from({ length: 2000 }, (_, index) => channel(5000 + index));
+  const lowest = { id: 404, name: 'Lowest', workChannels: [channel(4)], projects: [] };
+  const lower = { id: 403, name: 'Lower', workChannels: [channel(3)], projects: [lowest] };
+  const child = { id: 402, name: 'Bosses', workChannels: [channel(2)], projects: [lower] };
+  const tree = { id: 401, name: 'Moon', workChannels: [channel(1), channel(5, 'UNKNOWN')], projects: [child] };
+  const [{ projects = [] } = {}] = (await app.control.fixture()).accounts;
+  const setProjects = (...added: typeof projects) =>
+    app.control.change({ accounts: [{ email: DEMO_EMAIL, projects: [...projects, ...added] }] });
+
+  const startImport = async () => {
+    await openProjects();
+    app.answerFolderDialogs(games);
+    await button('Import cloud project Moon').click();
+    await dialog().getByRole('button', { name: 'Import', exact: true }).click();
+  };
+  await setProjects({ ...tree, workChannels: many });
+  await startImport();
+  const staged = () => readdirSync(games).find((name) => name.startsWith('.quorvel-import-'));
+  await waitFor(() => staged() && existsSync(join(games, staged()!, '채널 5000')), 'the first channels');
+  await stopAndStart(async () => {
+    expect(staged()).toBeDefined();
+    await setProjects(tree);
+  });
+  await startImport();
+  await app.page.waitForURL(/\/projects\/prj_/);
+  expect(readdirSync(games).sort()).toEqual(['Moon', 'SkyForge', 'SkyForge (2)']);
+  expect(readdirSync(join(games, 'Moon')).sort()).toEqual(['.quorvel', 'Bosses', '채널 1', '채널 2', '채널 3']);
+});
+
+it('changes the server side of a project only for the account that owns it', async () => {
+  const rename = async (from: string, to: string) => {
+    await openSettings(from);
+    await app.page.getByRole('textbox', { name: 'Project name' }).fill(to);
+    await button('Save').click();
+    await waitFor(() => recordOf('Moon').name === to, 'the new name');
+  };
+  const links = ({ remoteProjectId, remoteAccountId }: Record<string, unknown>) => [remoteProjectId, remoteAccountId];
+  const before = links(recordOf('Moon'));
+  await app.signIn(SECOND_EMAIL);
+  await rename('Moon', 'Mine');
+  await app.signIn();
+  await rename('Mine', '달');
+  await app.control.waitForRequests('PATCH /ai-workspace/projects/401');
+  const sent = (await app.control.requests()).filter(({ method }) => method === 'PATCH');
+  expect(sent.map(({ body }) => body)).toEqual(['{"name":"달","description":null}']);
+  expect(links(recordOf('Moon'))).toEqual(before);
+});
+
+it('disconnects a project from the server, whose folder can be moved and opened again', async () => {
+  writeFileSync(join(games, 'Moon/채널 1/hero.png'), 'picture');
+  await openSettings('달');
+  await button('Disconnect local project').click();
+  await dialog().getByRole('button', { name: 'Disconnect local project' }).click();
+  await waitFor(() => !('remoteProjectId' in recordOf('Moon')), 'the end of the links');
+  await openProjects();
+  expect(await isListed('달')).toBe(false);
+
+  renameSync(join(games, 'Moon'), join(app.folder, 'Moon'));
+  app.answerFolderDialogs(join(app.folder, 'Moon'));
+  await button('Open project folder').click();
+  await app.page.waitForURL(/\/projects\/prj_/);
+  await app.restart();
+  await openProjects();
+  expect(await isListed('달')).toBe(true);
+});
+
+it('deletes a project with its folder, but no folder that the user has made', async () => {
+  for (const name of ['달', 'Sky:Forge?']) {
+    await openSettings(name);
+    await button('Delete').click();
+    await dialog().getByRole('button', { name: 'Delete local files' }).click();
+    await dialog().waitFor({ state: 'detached' });
+    await openProjects();
+    expect(await isListed(name)).toBe(false);
+  }
+  expect(readdirSync(games)).toEqual(['SkyForge']);
+  expect(readdirSync(join(app.folder, 'Moon')).sort()).toEqual(['Bosses', '채널 1', '채널 2', '채널 3']);
+  expect(readFileSync(join(app.folder, 'Moon/채널 1/hero.png'), 'utf8')).toBe('picture');
 });

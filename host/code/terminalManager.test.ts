@@ -113,6 +113,8 @@ describe('TerminalManager', () => {
     const id = await open();
     expect((await run(id, `echo ${'x'.repeat(4_000_000)}`)).lines[0]).toMatch(/^stderr: .*E2BIG/);
     expect(await run(id, 'echo a')).toMatchObject({ lines: ['stdout: a'] });
+    rmSync(folder, { recursive: true });
+    expect((await run(id, 'ls')).lines).toEqual([`stderr: Working directory not available: ${folder}`]);
   });
 
   it('opens sessions only in folders, and lists those of every page', async () => {

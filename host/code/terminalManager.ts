@@ -84,7 +84,7 @@ export class TerminalManager {
 
   #create(folder: string, shellType: string): TerminalSessionView {
     const cwd = resolve(folder);
-    if (!isDirectory(cwd)) throw new Error(`Working directory not available: ${folder}`);
+    if (!isDirectory(cwd)) throw unavailable(folder);
     this.#counter += 1;
     const session: TerminalSession = {
       id: `term_${this.#counter}_${Date.now().toString(36)}`,
@@ -126,6 +126,8 @@ export class TerminalManager {
   }
 
   #start(session: TerminalSession, command: string): void {
+    // Deleted since the last command. The system would say that there is no such shell.
+    if (!isDirectory(session.cwd)) throw unavailable(session.cwd);
     const nonce = randomUUID().replaceAll('-', '');
     const { program, args, verbatim } = buildInvocation(session.shellType, command, nonce, {
       platform: this.#platform,
@@ -165,6 +167,8 @@ export class TerminalManager {
     if (child) killProcessTree(child, { platform: this.#platform, start: this.#spawn });
   }
 }
+
+const unavailable = (folder: string): Error => new Error(`Working directory not available: ${folder}`);
 
 const toView = ({ id, shellType, cwd, busy }: TerminalSession): TerminalSessionView => ({ id, shellType, cwd, busy });
 

@@ -7,6 +7,15 @@ const setHiddenAttribute = (folder: string): void => {
   execFile('attrib', ['+h', folder], { windowsHide: true }, () => {});
 };
 
+/** Unknown for a folder that is gone, or that Windows is still busy deleting. */
+function creationTime(folder: string): number | undefined {
+  try {
+    return statSync(folder).birthtimeMs;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Hides each project's `.quorvel` folder on Windows, where a leading dot hides nothing. */
 export class HiddenQuorvelDirs {
   readonly #platform: NodeJS.Platform;
@@ -25,7 +34,7 @@ export class HiddenQuorvelDirs {
     const depth = segments.indexOf('.quorvel');
     if (depth < 0) return;
     const folder = segments.slice(0, depth + 1).join(sep);
-    const createdAt = statSync(folder, { throwIfNoEntry: false })?.birthtimeMs;
+    const createdAt = creationTime(folder);
     if (createdAt === undefined || this.#hidden.get(folder) === createdAt) return;
     this.#hidden.set(folder, createdAt);
     this.#hide(folder);

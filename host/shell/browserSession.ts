@@ -68,12 +68,13 @@ export class BrowserSession implements PartitionSession {
     let { method, body } = options;
     let target = new URL(url);
     for (let hops = 0; ; hops++) {
-      const reply = await this.#send(target, { method, headers: [...headers], body, signal });
+      // Where redirects may come, undici keeps the body in memory while it sends it: uploads go out refusing them.
+      const mode = redirect === 'error' ? 'error' : 'manual';
+      const reply = await this.#send(target, { method, headers: [...headers], body, signal, redirect: mode });
       if (![301, 302, 303, 307, 308].includes(reply.status)) return reply;
       const location = reply.headers.get('location');
-      if (redirect === 'follow' && location === null) return reply;
+      if (location === null) return reply;
       await reply.body?.cancel();
-      if (redirect === 'error' || location === null) throw new Error('net::ERR_UNEXPECTED_REDIRECT');
       if (hops === MAX_REDIRECTS) throw new Error('net::ERR_TOO_MANY_REDIRECTS');
       const next = new URL(location, target);
       if (!/^https?:$/.test(next.protocol)) throw new Error('net::ERR_UNSAFE_REDIRECT');
@@ -106,7 +107,6 @@ export class BrowserSession implements PartitionSession {
     const reply = await send(url, {
       ...request,
       headers: [...headers],
-      redirect: 'manual',
       dispatcher: this.#agent,
     }).catch((error: unknown) => {
       signal.throwIfAborted();

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, openAsBlob, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -326,6 +326,30 @@ describe('the session', () => {
     expect(await cookiesSent()).toBe('seen=2');
     await request(setCookies('seen=; Max-Age=0'));
     expect(await cookiesSent()).toBe('');
+  });
+
+  it('reads an upload from disk while it is sent', async () => {
+    const file = join(folder, 'upload.bin');
+    writeFileSync(file, '');
+    truncateSync(file, 128e6);
+    let received = 0;
+    let held = 0;
+    const sink = createServer((upload, response) => {
+      upload.on('data', (chunk: Buffer) => {
+        received += chunk.length;
+        held = Math.max(held, process.memoryUsage().arrayBuffers);
+      });
+      upload.on('end', () => response.end());
+    }).listen(0, '127.0.0.1');
+    await once(sink, 'listening');
+    const { port } = sink.address() as AddressInfo;
+    const { signal } = new AbortController();
+    const body = await openAsBlob(file);
+    const url = `http://127.0.0.1:${port}/`;
+    await shell.session.fetch(url, { method: 'POST', headers: new Headers(), body, redirect: 'error', signal });
+    sink.close();
+    expect(received).toBe(128e6);
+    expect(held).toBeLessThan(100e6);
   });
 
   it('names what went wrong with a code, and keeps no cookie of a request that was given up', async () => {

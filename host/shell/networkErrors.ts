@@ -21,6 +21,7 @@ const CODES: Record<string, string> = {
 /** A failed request as an error whose message holds a network code; a request that was never valid stays as it is. */
 export function networkError(error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
+    if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
     const code = (cause as NodeJS.ErrnoException).code;
     if (code && code in CODES) return new Error(`net::${CODES[code]}`, { cause: error });
     if (code?.startsWith('UND_ERR_') || code?.startsWith('HPE_'))

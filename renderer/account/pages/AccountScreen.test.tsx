@@ -57,6 +57,9 @@ it('closes an account for whoever types its address', async () => {
   type(email, ' ana@example.com ');
   await user.click(close());
   expect(withdraw).toHaveBeenCalledWith('MISSING_FEATURES');
+  // Whoever signs in next isn't led back here.
+  const signInPage = { name: 'public', pathname: '/auth/login', search: '' };
+  await vi.waitFor(() => expect(NavigationStore.getState().route).toEqual(signInPage));
 });
 
 it.each([

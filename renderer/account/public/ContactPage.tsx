@@ -5,7 +5,7 @@ import { Controller } from 'react-hook-form';
 import { z } from 'zod';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
 import { Button, CONTROL_SURFACE, classNames, SelectBox, TextInput } from '../../app/ui';
-import { FormAlert, FormDone } from '../signIn/formMessages';
+import { FormAlert, FormDone } from '../formMessages';
 import { usePublicContext, usePublicText } from './publicContext';
 import { PublicPageHeading } from './publicPieces';
 

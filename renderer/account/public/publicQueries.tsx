@@ -1,6 +1,6 @@
 import { type QueryKey, type UseQueryOptions, type UseQueryResult, useQuery } from '@tanstack/react-query';
 import type { ResponseSchema } from '../../app/core/api/apiClient';
-import { LoadFailure } from './LoadFailure';
+import { LoadFailure } from '../LoadFailure';
 import { usePublicContext, usePublicText } from './publicContext';
 
 export const PUBLIC_QUERY_KEYS = {

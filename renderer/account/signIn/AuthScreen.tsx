@@ -2,9 +2,9 @@
 import { type ComponentPropsWithRef, useState } from 'react';
 import { useProduct } from '../../app/core/product';
 import { AuthFormLayout, AuthFrame } from '../../app/ui';
+import { FormAlert } from '../formMessages';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
-import { FormAlert } from './formMessages';
 import { OneTimeCodePanel } from './OneTimeCodePanel';
 import { SignUpForm } from './SignUpForm';
 import { SocialSignInButtons } from './SocialSignInButtons';

@@ -2,8 +2,8 @@ import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
 import { Button, InputField } from '../../app/ui';
+import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
-import { FormAlert } from './formMessages';
 
 interface EmailSignInFormProps {
   /** A failure's message is shown as it is. */

@@ -4,10 +4,10 @@ import { z } from 'zod';
 import { useProduct } from '../../app/core/product';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
 import { Button, InputField } from '../../app/ui';
-import { failureText } from '../pages/failureText';
+import { failureText } from '../failureText';
+import { FormAlert, FormDone } from '../formMessages';
 import { AuthFormPage } from './AuthFormPage';
 import { emailSchema, passwordSchema } from './credentialRules';
-import { FormAlert, FormDone } from './formMessages';
 
 const signUpSchema = z
   .object({

@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from '@testing-library/react';
+import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { installAccountHost, memberSnapshot, refusal } from '../../account/testing/accountHost';
@@ -64,6 +64,22 @@ it('asks for the sign-in that a page needs, goes on to it, and speaks the langua
   await screen.findByLabelText('Email');
   expect(window.location.pathname).toBe('/');
   expect(document.documentElement.lang).toBe('en');
+});
+
+it('goes on after the sign-in with the plugin that was started before it', async () => {
+  const host = installService();
+  const creditPrice = { billingType: 'FIXED', credit: '10' };
+  host.routes['GET /plugins'] = () => ({
+    plugins: [{ id: 1, title: 'Artwork', pluginKey: 'ART_GENERATOR', category: 'IMAGE_GENERATION', creditPrice }],
+  });
+  window.history.replaceState(null, '', '/library');
+  render(<SessionRoot services={createAppServices(http)} />);
+  const card = (await screen.findByRole('heading', { name: 'Artwork' })).closest('article') as HTMLElement;
+  await userEvent.click(within(card).getByRole('button'));
+  await signIn();
+  const dialog = await screen.findByRole('dialog', { name: 'Choose a Project' });
+  await within(dialog).findByText('Artwork');
+  expect(window.location.pathname).toBe('/library');
 });
 
 it('keeps the screens and their unsaved work when the session is read again, even in vain', async () => {

@@ -53,7 +53,7 @@ export function DesktopShell() {
               collapsed={collapsed}
               onToggle={() => setCollapsed(!collapsed)}
               onHome={() => guardedNavigate(() => NavigationStore.getState().goHome())}
-              homeLabel={t('nav.home')}
+              homeLabel={t('nav.goToHome')}
               toggleLabel={t(collapsed ? 'nav.expandSidebar' : 'nav.collapseSidebar')}
             />
           }

@@ -5,7 +5,6 @@ import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
 import { navigateTo } from '../core/routes/navigateTo';
 import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
-import { SessionStore } from '../core/sessionStore';
 import { Button, ContentState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
@@ -45,7 +44,6 @@ export function ShellContent(props: ShellContentProps) {
 }
 
 function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
-  const epoch = SessionStore.getState().sessionEpoch;
   const signedIn = phase === 'signedIn';
   const withoutSession = phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
 
@@ -61,11 +59,7 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   // On a sign-in page somebody who is signed in is on the way to another one.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
   if (signedIn) {
-    return route.name === 'account' ? (
-      <AccountScreen key={epoch} tab={route.tab} />
-    ) : (
-      <SignedInWorkspace key={epoch} home={<HomeScreen />} />
-    );
+    return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
   const page = route.name === 'public' ? route.pathname : '/auth/login';
   return (

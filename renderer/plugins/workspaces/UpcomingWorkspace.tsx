@@ -1,4 +1,5 @@
 import { Badge, EmptyState, PluginIcon } from '../../app/ui';
+import { localPluginDescription, localPluginName } from '../../projects/library/pluginTexts';
 import { useTranslation } from '../../text';
 import { useIsPresentation, usePluginSelector } from './presentation';
 import type { PluginWorkspaceProps } from './projectPluginContext';
@@ -9,7 +10,7 @@ export function UpcomingWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const isPresentation = useIsPresentation();
   const pluginSelector = usePluginSelector();
-  const { pluginType, category, iconUrl, displayName, shortDescription } = plugin;
+  const { pluginType, category, iconUrl } = plugin;
   return (
     <div className="flex h-full min-h-80 flex-col">
       {!isPresentation && <WorkspaceBar channel={channel} />}
@@ -17,8 +18,8 @@ export function UpcomingWorkspace({ channel, plugin }: PluginWorkspaceProps) {
       <div className="grid flex-1 place-items-center p-4">
         <EmptyState
           icon={<PluginIcon pluginType={pluginType} category={category} src={iconUrl} size={44} />}
-          title={displayName}
-          description={shortDescription}
+          title={localPluginName(plugin, t)}
+          description={localPluginDescription(plugin, t)}
           action={<Badge tone="info">{t('availability.coming_soon')}</Badge>}
         />
       </div>

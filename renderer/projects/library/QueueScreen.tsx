@@ -123,7 +123,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,
-      failure: status === 'failed' ? errorMessage : undefined,
+      failure: status === 'failed' && errorMessage ? text(errorMessage) : undefined,
     };
   };
 }

@@ -44,11 +44,7 @@ export class LocalProjectRepository implements ProjectRepository {
       const { rootPath } = entry;
       const stored = await this.store.readProject(rootPath).catch(() => null);
       if (!stored) return entry.project;
-      if (stored.id !== id) {
-        // Its place has been taken: nothing of it is left but the entry.
-        await this.index.remove(id);
-        return null;
-      }
+      if (stored.id !== id) return null;
       const project = placedAt(rootPath, stored);
       await this.index.refresh({ project, rootPath });
       return project;

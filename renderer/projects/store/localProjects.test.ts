@@ -77,13 +77,14 @@ describe('the list of projects', () => {
     await expect(app.projects.save(sky)).rejects.toThrow('The folder holds another project: /games/Sky');
   });
 
-  it('forgets a project whose folder has become that of another', async () => {
+  it('never takes another project for its own, also when that has come into its folder', async () => {
     const other = JSON.stringify({ ...sky, id: 'prj_other' });
     await disk.writeTextFile('/games/Sky/.quorvel/project.json', other);
-    await expect(app.localProjectConnection.unlinkLocal(sky.id)).rejects.toThrow('Local project metadata not found.');
     expect(await app.projects.getById(sky.id)).toBeNull();
-    expect(await names()).toEqual([]);
+    await expect(app.localProjectConnection.unlinkLocal(sky.id)).rejects.toThrow('Local project metadata not found.');
     expect(disk.below('/games/Sky')).toEqual({ '.quorvel/project.json': other });
+    await open('/games/Sky');
+    expect((await app.projects.list()).map(({ id }) => id)).toEqual(['prj_other']);
   });
 
   it('starts anew from a file that it can not understand, and keeps that file', async () => {

@@ -46,5 +46,78 @@ export const projects: FeatureLiterals = {
       '선택한 폴더에 QUORVEL 프로젝트 정보(.quorvel/project.json)가 없습니다.',
       'Le dossier sélectionné ne contient aucune donnée de projet QUORVEL (.quorvel/project.json).',
     ],
+    // What can go wrong.
+    [
+      'Invalid project details.',
+      '프로젝트 이름이나 설명이 올바르지 않습니다.',
+      'Le nom ou la description du projet n’est pas valide.',
+    ],
+    ['Project not found.', '해당 프로젝트가 없습니다.', 'Projet introuvable.'],
+    [
+      'Project creation failed and its local draft could not be cleaned up.',
+      '프로젝트를 만들지 못했고 만들다 만 폴더도 정리하지 못했습니다.',
+      'La création du projet a échoué et son ébauche locale n’a pas pu être nettoyée.',
+    ],
+    [
+      'Project ownership could not be verified. The folder was not deleted.',
+      '이 프로젝트의 폴더인지 확인할 수 없어 폴더를 삭제하지 않았습니다.',
+      'Impossible de vérifier que ce dossier appartient au projet. Le dossier n’a pas été supprimé.',
+    ],
+    [
+      'Cover must be an image file (PNG, JPEG, WebP, or GIF).',
+      '커버는 이미지 파일(PNG, JPEG, WebP, GIF)이어야 합니다.',
+      'La couverture doit être un fichier image (PNG, JPEG, WebP ou GIF).',
+    ],
+    [
+      'Cover must be PNG, JPEG, WebP, or GIF.',
+      '커버는 PNG, JPEG, WebP, GIF 형식이어야 합니다.',
+      'La couverture doit être au format PNG, JPEG, WebP ou GIF.',
+    ],
+    [
+      'Cover image must be 5 MB or smaller.',
+      '커버 이미지는 5MB 이하여야 합니다.',
+      'L’image de couverture ne doit pas dépasser 5 Mo.',
+    ],
+    ['Could not read the image file.', '이미지 파일을 읽지 못했습니다.', 'Impossible de lire le fichier image.'],
+    [
+      'This project is already being imported.',
+      '이미 가져오는 중인 프로젝트입니다.',
+      'Ce projet est déjà en cours d’importation.',
+    ],
+    [
+      'That project no longer exists on the server.',
+      '서버에 더 이상 없는 프로젝트입니다.',
+      'Ce projet n’existe plus sur le serveur.',
+    ],
+    [
+      'An earlier import needs recovery before retrying.',
+      '다시 시도하기 전에 이전 가져오기를 정리해야 합니다.',
+      'Une importation précédente doit d’abord être nettoyée.',
+    ],
+    [
+      'Import failed and cleanup requires recovery.',
+      '가져오지 못했고 남은 파일도 정리하지 못했습니다.',
+      'L’importation a échoué et doit être nettoyée.',
+    ],
+    [
+      'Disconnect the local project before deleting it from the server.',
+      '서버에서 삭제하기 전에 로컬 프로젝트의 연결을 해제하세요.',
+      'Déconnectez le projet local avant de le supprimer du serveur.',
+    ],
+    [
+      'Resolve the project import before deleting it from the server.',
+      '서버에서 삭제하기 전에 프로젝트 가져오기를 정리하세요.',
+      'Terminez l’importation du projet avant de le supprimer du serveur.',
+    ],
+    [
+      "This project's server connection is unavailable for the current account. Sign in to the linked account or disconnect and import the project again.",
+      '현재 계정으로는 이 프로젝트의 서버 연결을 사용할 수 없습니다. 연결된 계정으로 로그인하거나, 연결을 해제한 뒤 프로젝트를 다시 가져오세요.',
+      'La connexion de ce projet au serveur n’est pas disponible pour ce compte. Connectez-vous au compte associé, ou déconnectez le projet et importez-le à nouveau.',
+    ],
+    [
+      'Interrupted — the app closed before this job finished.',
+      '중단됨 — 작업이 끝나기 전에 앱이 종료되었습니다.',
+      'Interrompu — l’application s’est fermée avant la fin de la tâche.',
+    ],
   ],
 };

@@ -4,6 +4,7 @@ import { useProduct, useProductFormat } from '../../../app/core/product';
 import { FormPanel } from '../../../app/ui';
 import type { PagedCreditUsage } from '../../credits/creditHistory';
 import { toCsv } from '../../csv';
+import { FormAlert } from '../../formMessages';
 import { groupCount } from '../groupCount';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
@@ -58,11 +59,7 @@ export function CreditUsagePage() {
         query={usage}
         csv={csv}
       />
-      {csv.state === 'failed' && (
-        <p role="alert" className="text-danger">
-          {t('account.creditUsageLoadFailed')}
-        </p>
-      )}
+      {csv.state === 'failed' && <FormAlert>{t('account.creditUsageLoadFailed')}</FormAlert>}
       <HistoryList
         query={usage}
         headings={headings}

@@ -5,6 +5,7 @@ import { FormPanel } from '../../../app/ui';
 import { formatCurrency } from '../../../text';
 import { fetchAllPaymentOrders, paymentOrdersCsv } from '../../billing/paymentOrders';
 import { historyDateRange } from '../../credits/creditHistory';
+import { FormAlert } from '../../formMessages';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
 import { nextCursor } from './nextCursor';
@@ -67,11 +68,7 @@ export function PaymentHistory() {
       ) : (
         <p className="text-muted">{t('billing.unavailable')}</p>
       )}
-      {csv.state === 'failed' && (
-        <p role="alert" className="text-danger">
-          {t('billing.historyFailed')}
-        </p>
-      )}
+      {csv.state === 'failed' && <FormAlert>{t('billing.historyFailed')}</FormAlert>}
     </FormPanel>
   );
 }

@@ -10,6 +10,7 @@ import {
   TextInput,
 } from '../../../app/ui';
 import { formatDuration } from '../../../text';
+import { FormAlert, FormDone } from '../../formMessages';
 import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
 import { NotificationToggle } from './NotificationToggle';
 import { SettingsColumns } from './SettingsColumns';
@@ -179,16 +180,8 @@ function Feedback({ settings, section }: { settings: Settings; section: Settings
   if (settings.feedbackSection !== section) return null;
   return (
     <>
-      {settings.error !== null && (
-        <p role="alert" className="text-danger">
-          {settings.error}
-        </p>
-      )}
-      {settings.saved && (
-        <p role="status" className="text-success">
-          {t('common.saved')}
-        </p>
-      )}
+      {settings.error !== null && <FormAlert>{settings.error}</FormAlert>}
+      {settings.saved && <FormDone>{t('common.saved')}</FormDone>}
     </>
   );
 }

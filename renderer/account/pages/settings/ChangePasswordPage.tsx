@@ -1,8 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
 import { Button, FormPanel, InputField } from '../../../app/ui';
+import { failureText } from '../../failureText';
+import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
-import { failureText } from '../failureText';
 
 export function ChangePasswordPage() {
   const { auth, navigate, t } = useProduct();
@@ -56,11 +57,7 @@ export function ChangePasswordPage() {
           value={confirmation}
           onChange={({ target }) => setConfirmation(target.value)}
         />
-        {error !== null && (
-          <p role="alert" className="text-danger">
-            {error}
-          </p>
-        )}
+        {error !== null && <FormAlert>{error}</FormAlert>}
         <div className="flex gap-2">
           <Button type="submit" busy={busy} disabled={currentPassword === ''}>
             {t('account.change')}

@@ -2,8 +2,9 @@ import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
 import { navigateTo } from '../../../app/core/routes/navigateTo';
 import { Button, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
+import { failureText } from '../../failureText';
+import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
-import { failureText } from '../failureText';
 
 export function WithdrawalPage() {
   const { auth, navigate, t } = useProduct();
@@ -60,11 +61,7 @@ export function WithdrawalPage() {
           <input type="checkbox" checked={consent} onChange={({ target }) => setConsent(target.checked)} />
           {t('account.withdrawConsent')}
         </label>
-        {error !== null && (
-          <p role="alert" className="text-danger">
-            {error}
-          </p>
-        )}
+        {error !== null && <FormAlert>{error}</FormAlert>}
         <div className="flex gap-2">
           <Button type="submit" variant="danger" busy={busy} disabled={!consent || reason === ''}>
             {t('account.withdraw')}

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { useServices } from '../../../app/core/services';
 import { useTranslation } from '../../../text';
 import type { DetectedRegion, RegionValidation } from '../../auth/authService';
+import { failureText } from '../../failureText';
 import { AccountTabs } from '../AccountTabs';
-import { failureText } from '../failureText';
 import { VerifiedRegionCard } from './VerifiedRegionCard';
 import { WebVerificationCard } from './WebVerificationCard';
 

@@ -1,6 +1,7 @@
 import { Button, Card, CardBody, SectionHeading } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { DetectedRegion } from '../../auth/authService';
+import { FormAlert } from '../../formMessages';
 
 interface WebVerificationCardProps {
   region: DetectedRegion;
@@ -27,11 +28,7 @@ export function WebVerificationCard({ region, busy, error, onVerify }: WebVerifi
           <li>{t('account.step2')}</li>
           <li>{t('account.step3')}</li>
         </ol>
-        {error !== null && (
-          <p role="alert" className="text-danger">
-            {error}
-          </p>
-        )}
+        {error !== null && <FormAlert>{error}</FormAlert>}
         <Button className="self-start" disabled={busy} onClick={onVerify}>
           {busy ? t('account.openingBrowser') : t('account.continueOnWeb')}
         </Button>

@@ -13,7 +13,13 @@ export function SidebarBrand({ collapsed, onToggle, onHome, homeLabel, toggleLab
   const ToggleIcon = collapsed ? PanelLeftOpen : PanelLeftClose;
   return (
     <div className="quorvel-shell__head">
-      <button type="button" className="quorvel-shell__brand" aria-label={homeLabel} onClick={onHome}>
+      <button
+        type="button"
+        className="quorvel-shell__brand"
+        aria-label={homeLabel}
+        title={collapsed ? homeLabel : undefined}
+        onClick={onHome}
+      >
         <BrandLogo className="size-7" />
         {!collapsed && <span>QUORVEL</span>}
       </button>

@@ -7,7 +7,7 @@ import { ProjectCard } from '../../../projects/screens/lists/ProjectCard';
 import { useLocalProjectList } from '../../../projects/screens/lists/useLocalProjectList';
 import { useOpenProjectFolder } from '../../../projects/screens/lists/useOpenProjectFolder';
 import { useRecentProjects } from '../../../projects/screens/lists/useRecentProjects';
-import { useTranslation } from '../../../text';
+import { useTranslation, useUiLanguage } from '../../../text';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
 import { Button, ContentState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
@@ -123,7 +123,8 @@ function ProjectsSection() {
 }
 
 function ContinueSection() {
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
   const { data, loading, error } = useRecentProjects(6);
 
   let content: ReactNode;
@@ -148,7 +149,7 @@ function ContinueSection() {
               <span className="block truncate text-caption text-subtle">{project.description}</span>
             </span>
             <time dateTime={openedAt} className="flex-none text-caption text-subtle">
-              {timeAgo(openedAt, i18n.resolvedLanguage ?? 'en')}
+              {timeAgo(openedAt, language)}
             </time>
           </button>
         ))}

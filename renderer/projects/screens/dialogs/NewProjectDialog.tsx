@@ -129,7 +129,6 @@ function OpenNewProjectDialog() {
     >
       <form
         id={formId}
-        data-autofocus
         onSubmit={(event) => {
           event.preventDefault();
           void submit(details);

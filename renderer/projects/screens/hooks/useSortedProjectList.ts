@@ -1,4 +1,4 @@
-import { type QueryKey, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, type QueryKey, useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import { type ProjectSortKey, type ProjectSummary, sortProjects } from './projectSort';
 
@@ -10,9 +10,9 @@ interface ProjectListSource<T> {
   language: string;
 }
 
-/** Loads a list of projects and keeps it in the order that the user chose. */
+/** Loads a list of projects and keeps it in the order that the user chose. While it loads again, it stays in sight. */
 export function useSortedProjectList<T>({ queryKey, load, summary, language }: ProjectListSource<T>) {
-  const query = useQuery({ queryKey, queryFn: load });
+  const query = useQuery({ queryKey, queryFn: load, placeholderData: keepPreviousData });
   const [sort, setSort] = useState<ProjectSortKey>('updated');
   const { data } = query;
   const items = useMemo(() => sortProjects(data ?? [], summary, sort, language), [data, summary, sort, language]);

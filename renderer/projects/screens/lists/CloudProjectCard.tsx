@@ -29,7 +29,7 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
   );
   return (
     // With the lower cover it is as high as the cards of local projects, which have no button.
-    <Card className="flex flex-col overflow-hidden opacity-90 transition-opacity focus-within:opacity-100 hover:opacity-100 has-[>button:focus-visible]:outline-2 has-[>button:focus-visible]:outline-offset-2 [&_.quorvel-project-card\_\_cover]:h-18">
+    <Card className="flex flex-col @max-[696px]:flex-row @max-[696px]:items-center overflow-hidden opacity-90 transition-opacity focus-within:opacity-100 hover:opacity-100 has-[>button:focus-visible]:outline-2 has-[>button:focus-visible]:outline-offset-2 [&_.quorvel-project-card\_\_cover]:h-18">
       {recoveryRequired ? (
         content
       ) : (
@@ -42,7 +42,7 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
           {content}
         </button>
       )}
-      <div className="px-4 pb-4">
+      <div className="px-4 pb-4 @max-[696px]:pb-0">
         {recoveryRequired ? (
           <Button variant="subtle" size="sm" onClick={onRetryCleanup}>
             {t('projects.retryCleanup')}

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useServices } from '../../../app/core/services';
 import type { Project } from '../../model/project';
 import type { RemoteProjectSummary } from '../../model/projectServices';
@@ -14,6 +14,7 @@ export function useRemoteProjectList(localIsShown: boolean) {
   return useQuery({
     queryKey: ['project-list', 'remote', revision],
     queryFn: async () => (await projectImport?.listRemoteProjects()) ?? [],
+    placeholderData: keepPreviousData,
     enabled: projectImport !== undefined && localIsShown,
   });
 }

@@ -1,14 +1,16 @@
 import type { UseQueryResult } from '@tanstack/react-query';
-import { Button, ContentState } from '../../app/ui';
+import { Button, ContentState } from '../app/ui';
 
-interface LoadFailureProps {
+export interface LoadFailureProps {
   query: Pick<UseQueryResult, 'data' | 'isError' | 'isFetching' | 'refetch'>;
   message: string;
   retryLabel: string;
+  /** Tries again in place of reading everything anew. */
+  retry?: () => unknown;
 }
 
 /** Says that something didn't load and offers to try again; small where earlier data is still on the screen. */
-export function LoadFailure({ query, message, retryLabel }: LoadFailureProps) {
+export function LoadFailure({ query, message, retryLabel, retry = query.refetch }: LoadFailureProps) {
   if (!query.isError) return null;
   return (
     <ContentState
@@ -16,7 +18,7 @@ export function LoadFailure({ query, message, retryLabel }: LoadFailureProps) {
       layout={query.data === undefined ? 'block' : 'inline'}
       message={message}
       action={
-        <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
+        <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void retry()}>
           {retryLabel}
         </Button>
       }
