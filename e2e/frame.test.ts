@@ -76,9 +76,11 @@ it('speaks the language of the account, also to the stream, and follows it past 
   const languages = async () => (await control.streams()).map(({ acceptLanguage }) => acceptLanguage);
   await waitFor(async () => (await languages()).join() === 'fr-CA', 'the stream in French');
 
-  await control.waitForRequests('/credits/history');
-  await control.clearRequests();
+  // By then the page has also read again what may have changed before the stream was open.
+  const ignored = page.waitForEvent('console', (message) => message.text().startsWith('Unrecognized SSE payload'));
   await control.write('progress', 'data: {"status":"comp\n\n');
+  await ignored;
+  await control.clearRequests();
   await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
   await control.waitForRequests('/credits/balance');
   await control.waitForRequests('/credits/history');

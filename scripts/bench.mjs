@@ -22,12 +22,18 @@ await Promise.all([buildPage(), buildHost(), buildService()]);
 const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'));
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
+const running = new Set();
+process.on('exit', () => {
+  for (const child of running) child.kill();
+});
+
 /** Starts a program that opens a page, and waits until the page has painted `entry`. */
 async function start(program, args, { profile, env, entry }) {
   const portFile = join(profile, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
   const started = Date.now();
   const child = spawn(program, args, { cwd: root, env: { ...process.env, ...env }, stdio: 'ignore' });
+  running.add(child);
   const readPort = () => existsSync(portFile) && /^(\d+)\n/.exec(readFileSync(portFile, 'utf8'))?.[1];
   let port = readPort();
   for (; !port; port = readPort()) {
@@ -52,6 +58,7 @@ async function start(program, args, { profile, env, entry }) {
     const ended = once(child, 'exit');
     child.kill();
     await ended;
+    running.delete(child);
     await devtools.close();
   };
   return { page, milliseconds: painted - started, end };

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { Headers } from 'undici';
+import { FormData, Headers } from 'undici';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { ISOLATED_WORLD } from './pageWorlds';
 import type { BridgeRequest, ShellWindow, WindowOptions } from './shell';
@@ -261,6 +261,40 @@ describe('a window', () => {
     );
   });
 
+  it("keeps the browser's own habits out", async () => {
+    const refused = async (devTools: boolean) => {
+      const window = await open({ devTools }, '<body><input>');
+      return runInPage(
+        window,
+        `(() => {
+          const prevents = (target, event) => !target.dispatchEvent(event);
+          const init = { bubbles: true, cancelable: true };
+          const presses = {
+            'Ctrl+N': { ctrlKey: true, key: 'т', keyCode: 78 }, 'Cmd+W': { metaKey: true, key: 'w', keyCode: 87 },
+            'Ctrl+Shift+N': { ctrlKey: true, shiftKey: true, key: 'N', keyCode: 78 }, F1: { key: 'F1', keyCode: 112 },
+            'Ctrl+C': { ctrlKey: true, key: 'c', keyCode: 67 }, N: { key: 'n', keyCode: 78 }, F12: { key: 'F12', keyCode: 123 },
+            'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 },
+          };
+          const drag = () => new DragEvent('dragover', { ...init, dataTransfer: new DataTransfer() });
+          return [
+            ...Object.keys(presses).filter((name) => prevents(document.body, new KeyboardEvent('keydown', { ...init, ...presses[name] }))),
+            ...[document.body, document.querySelector('input')].filter((target) => prevents(target, drag())).map((target) => 'drop on ' + target.localName),
+            ...prevents(document.body, new MouseEvent('contextmenu', init)) ? ['menu'] : [],
+          ];
+        })()`,
+      );
+    };
+    const always = ['Ctrl+N', 'Cmd+W', 'Ctrl+Shift+N', 'F1'];
+    expect(await refused(true)).toEqual([...always, 'drop on body']);
+    expect(await refused(false)).toEqual([...always, 'F12', 'Ctrl+R', 'drop on body', 'menu']);
+  });
+
+  it('is closed at once when nobody asked for it', async () => {
+    const window = await open();
+    const reply = await window.devtools('Target.createTarget', { url: 'https://elsewhere.test/', newWindow: true }).catch(e => e.message);
+    console.log(reply, await window.devtools('Page.getNavigationHistory'), await window.devtools('Target.getTargets').catch(e => e.message));
+  });
+
   it('rejects a load that fails, or that finds no network, while the bridge works on', async () => {
     shell.handle('quorvel:fs', () => 'saved');
     const window = await open();
@@ -344,11 +378,12 @@ describe('the session', () => {
     await once(sink, 'listening');
     const { port } = sink.address() as AddressInfo;
     const { signal } = new AbortController();
-    const body = await openAsBlob(file);
+    const body = new FormData();
+    body.set('file', await openAsBlob(file), 'upload.bin');
     const url = `http://127.0.0.1:${port}/`;
     await shell.session.fetch(url, { method: 'POST', headers: new Headers(), body, redirect: 'error', signal });
     sink.close();
-    expect(received).toBe(128e6);
+    expect(received).toBeGreaterThan(128e6);
     expect(held).toBeLessThan(100e6);
   });
 

@@ -135,8 +135,6 @@ export class ChromiumWindow implements ShellWindow {
       }
       // Without a loader only the fragment has changed.
       if (!loaderId) return;
-      // The page can't go back to what the window showed before the application put it there.
-      this.#devtools.tell('Page.resetNavigationHistory');
       if (this.#loadedDocument === loaderId) return;
       await new Promise<void>((resolve, reject) => {
         const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
@@ -191,6 +189,10 @@ export class ChromiumWindow implements ShellWindow {
     return this.#offline ? 'InternetDisconnected' : 'go';
   }
 
+  get hasDevTools(): boolean {
+    return this.#parts.options.devTools;
+  }
+
   get refusesWindows(): boolean {
     return this.#parts.options.onWindowOpen !== undefined;
   }
@@ -223,6 +225,8 @@ export class ChromiumWindow implements ShellWindow {
       const url = frame.url + (frame.urlFragment ?? '');
       this.#documentUrls.set(frame.id, url);
       if (frame.parentId) return;
+      // The page can't go back to what the window showed before the application put it there.
+      if (this.#hostLoad) this.#devtools.tell('Page.resetNavigationHistory');
       this.#allowsUnload = false;
       // Local files and inline documents arrive without a request that could be judged.
       if (!this.#announced) this.#announce();

@@ -35,8 +35,10 @@ interface PausedRequest {
   redirectedRequestId?: string;
 }
 
-/** What the browser opens by itself when its icon is clicked or a shortcut is pressed. */
+/** What the browser opens when its icon is clicked. */
 const NEW_TAB_PAGE = /^(chrome|edge):\/\/(newtab|new-tab-page)\b/;
+/** Too early to tell what it will show; the application's own windows begin like this as well. */
+const UNDECIDED = /^(about:blank)?$|^data:/;
 /** A refused window whose address has not shown by then is closed all the same. */
 const REFUSAL_MS = 500;
 
@@ -59,6 +61,8 @@ export class ChromiumWindows {
   readonly #browser: DevToolsClient;
   /** By target, whose id is also that of the page's top frame. */
   readonly #windows = new Map<string, ChromiumWindow>();
+  /** Windows that a page was allowed to open, such as a provider's sign-in. */
+  readonly #popups = new Set<string>();
   /** Windows that are being closed because a page was not allowed to open them, with that page's window. */
   readonly #refused = new Map<string, ChromiumWindow>();
   /** Windows that have been asked for, by the mark in their placeholder. */
@@ -140,12 +144,13 @@ export class ChromiumWindows {
   }
 
   #greet(target: TargetInfo): void {
-    if (target.type !== 'page') return;
-    const opener = target.openerId ? this.#windows.get(target.openerId) : undefined;
+    const { targetId, type, openerId } = target;
+    if (type !== 'page') return;
+    const opener = openerId ? this.#windows.get(openerId) : undefined;
     if (opener?.refusesWindows) {
-      this.#refused.set(target.targetId, opener);
-      setTimeout(() => this.#closeRefused(target.targetId), REFUSAL_MS).unref();
-    }
+      this.#refused.set(targetId, opener);
+      setTimeout(() => this.#closeRefused(targetId), REFUSAL_MS).unref();
+    } else if (opener || (openerId && this.#popups.has(openerId))) this.#popups.add(targetId);
     this.#recognise(target);
   }
 
@@ -156,14 +161,21 @@ export class ChromiumWindows {
       this.#awaited.delete(mark);
       resolve(targetId);
     }
-    if (!this.#parts.hidden && NEW_TAB_PAGE.test(url)) {
-      this.#browser.tell('Target.closeTarget', { targetId });
-      this.#parts.onActivate();
-    }
+    if (this.#refused.has(targetId) || this.#popups.has(targetId) || !this.#isForeign(url)) return;
+    // Shortcuts, menus and dropped links open windows with address bar and settings, on the application's profile.
+    this.#browser.tell('Target.closeTarget', { targetId });
+    if (NEW_TAB_PAGE.test(url)) this.#parts.onActivate();
+  }
+
+  /** Whether a window that no page opened, and not the application, has no business here. */
+  #isForeign(url: string): boolean {
+    if (UNDECIDED.test(url)) return false;
+    return !url.startsWith('devtools:') || ![...this.#windows.values()].some((window) => window.hasDevTools);
   }
 
   #forget(targetId: string): void {
     this.#refused.delete(targetId);
+    this.#popups.delete(targetId);
     const window = this.#windows.get(targetId);
     if (!window) return;
     this.#windows.delete(targetId);

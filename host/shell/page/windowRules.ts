@@ -1,18 +1,19 @@
 import type { WindowSettings, WorldMessage } from '../pageWorlds';
 
-const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(F5|r|u)|ctrl\+shift\+[cijr])$/i;
-/** They would open a plain browser window beside the application. */
-const BROWSER_KEYS = /^(ctrl\+[nt]|ctrl\+shift\+[nt])$/i;
+const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(shift\+)?(F5|R)|ctrl\+shift\+[CIJ])$/;
+/** They open, save, print or close what the browser takes for a web page, or show the browser's own pages. */
+const BROWSER_KEYS = /^(F1|F7|alt\+Home|shift\+Escape|ctrl\+[DHJNOPSTUWY,]|ctrl\+shift\+([BDMNOPTWY]|Delete))$/;
 
 /** Keeps the browser's own habits out of an application window. */
 export function applyWindowRules(settings: WindowSettings, tellHost: (message: WorldMessage) => void): void {
   addEventListener('keydown', (event) => {
-    const control = event.ctrlKey || event.metaKey ? 'ctrl+' : '';
-    const key = `${control}${event.shiftKey ? 'shift+' : ''}${event.key}`;
-    if (BROWSER_KEYS.test(key) || (!settings.devTools && DEVELOPER_KEYS.test(key))) event.preventDefault();
+    const shortcut = shortcutOf(event);
+    if (BROWSER_KEYS.test(shortcut) || (!settings.devTools && DEVELOPER_KEYS.test(shortcut))) event.preventDefault();
   });
   // The browser's menu offers its developer tools.
   if (!settings.devTools) addEventListener('contextmenu', (event) => event.preventDefault());
+  // What is dropped where the page doesn't want it would open in a window of the browser.
+  for (const type of ['dragover', 'drop'] as const) addEventListener(type, refuseDrop);
 
   if (settings.guardsNavigation) {
     navigation.addEventListener('navigate', (event) => {
@@ -36,4 +37,18 @@ export function applyWindowRules(settings: WindowSettings, tellHost: (message: W
     addEventListener('click', refuse);
     addEventListener('auxclick', refuse);
   }
+}
+
+function shortcutOf({ ctrlKey, metaKey, altKey, shiftKey, key, keyCode }: KeyboardEvent): string {
+  const modifiers = [(ctrlKey || metaKey) && 'ctrl+', altKey && 'alt+', shiftKey && 'shift+'].filter(Boolean).join('');
+  // The browser goes by the key's code: with a Russian layout, Ctrl+N comes with the letter "т".
+  return modifiers + (keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key);
+}
+
+function refuseDrop(event: DragEvent): void {
+  const [target] = event.composedPath();
+  const takesDrops = target instanceof Element && target.closest('input, textarea, [contenteditable]');
+  if (event.defaultPrevented || takesDrops || !event.dataTransfer) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'none';
 }

@@ -21,24 +21,23 @@ export class ScreenBoundary extends Component<ScreenBoundaryProps, ScreenBoundar
   override state: ScreenBoundaryState = { failure: null };
 
   override componentDidUpdate(previous: ScreenBoundaryProps): void {
-    if (this.state.failure && previous.route !== this.props.route) this.retry();
+    if (this.state.failure && previous.route !== this.props.route) this.setState({ failure: null });
   }
-
-  private readonly retry = () => this.setState({ failure: null });
 
   override render(): ReactNode {
     const { failure } = this.state;
-    return failure ? <ScreenFailure error={failure.error} onRetry={this.retry} /> : this.props.children;
+    return failure ? <ScreenFailure error={failure.error} /> : this.props.children;
   }
 }
 
-function ScreenFailure({ error, onRetry }: { error: unknown; onRetry(): void }) {
+function ScreenFailure({ error }: { error: unknown }) {
   const { t } = useTranslation();
   return (
     <ContentState
       state="error"
       message={error instanceof Error ? error.message : String(error)}
-      action={<Button onClick={onRetry}>{t('projects.retry')}</Button>}
+      // A screen whose code could not be loaded stays broken for as long as the page lives.
+      action={<Button onClick={() => window.location.reload()}>{t('projects.retry')}</Button>}
     />
   );
 }

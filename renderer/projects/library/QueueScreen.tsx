@@ -63,8 +63,8 @@ export function QueueScreen() {
   }
 
   return (
-    // As high as the page, so that the list scrolls under its filters.
-    <div className="flex min-h-96 flex-1 basis-0 flex-col gap-5">
+    // As high as the page, down to the window's edge, so that the list scrolls under its filters.
+    <div className="-mb-8 flex min-h-96 flex-1 basis-0 flex-col gap-5">
       <PageHeader
         title={t('nav.queue')}
         description={t('queue.activityDescription')}

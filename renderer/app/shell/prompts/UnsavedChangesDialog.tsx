@@ -64,7 +64,7 @@ export function UnsavedChangesDialog({
           <Button variant="subtle" disabled={busy} onClick={onDiscard}>
             {t(texts.discard)}
           </Button>
-          <Button busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
+          <Button data-autofocus busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
             {t(texts.save)}
           </Button>
         </>

@@ -28,7 +28,8 @@ it('asks about code files, shows why a save failed and lets the user cancel whil
   act(() => guardedNavigate(leave));
   expect(screen.getByRole('dialog', { name: 'Save changes?' }).textContent).toContain('Your changes to "main.gd"');
 
-  await userEvent.click(button('Save'));
+  // The button that loses nothing has the focus.
+  await userEvent.keyboard('{Enter}');
   expect([button('Cancel'), button("Don't Save"), button('Saving…')].map(({ disabled }) => disabled)).toEqual([
     true,
     true,

@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { gate } from '../../../app/core/testing/gate';
+import { switchUiLanguage } from '../../../text';
 import { type SaveProjectDetails, useProjectDetailsSubmit } from './useProjectDetailsSubmit';
 
 const details = (name: string, description = '') => ({ name, description });
@@ -35,4 +36,12 @@ it.each([
   await act(() => result.current.submit(details('Sky')));
   expect(result.current.error).toBeNull();
   expect(save).toHaveBeenCalledOnce();
+});
+
+it("says what went wrong in the user's language", async () => {
+  await act(() => switchUiLanguage('ko'));
+  const { result } = renderHook(() => useProjectDetailsSubmit(async () => {}));
+  await act(() => result.current.submit(details('')));
+  expect(result.current.error).toBe('프로젝트 이름이나 설명이 올바르지 않습니다.');
+  await act(() => switchUiLanguage('en'));
 });

@@ -19,4 +19,4 @@ export function CardGrid({ children }: CardGridProps) {
 const GRID =
   'grid grid-cols-[repeat(auto-fill,minmax(min(100%,340px),1fr))] gap-4 *:[contain-intrinsic-height:auto_12.5rem] *:[content-visibility:auto]';
 
-const LYING_CARDS = String.raw`@max-[696px]:gap-3 @max-[696px]:*:[contain-intrinsic-height:auto_5rem] @max-[696px]:[&_.quorvel-project-card\_\_content]:flex-row @max-[696px]:[&_.quorvel-project-card\_\_cover]:h-auto @max-[696px]:[&_.quorvel-project-card\_\_cover]:w-40`;
+const LYING_CARDS = String.raw`@max-[696px]:gap-3 @max-[696px]:*:h-20 @max-[696px]:[&_.quorvel-project-card\_\_content]:flex-row @max-[696px]:[&_.quorvel-project-card\_\_cover]:h-auto @max-[696px]:[&_.quorvel-project-card\_\_cover]:w-40`;

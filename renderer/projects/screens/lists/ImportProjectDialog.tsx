@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { Badge, Button, ContentState, FormModal } from '../../../app/ui';
@@ -128,8 +128,14 @@ function ImportRow({ project, selected, disabled, onSelect }: ImportRowProps) {
   const { t } = useTranslation();
   const { name, folderCount, channelCount, alreadyImportedAs, recoveryRequired = false } = project;
   const isImported = alreadyImportedAs !== null;
+  const button = useRef<HTMLButtonElement>(null);
+  // The project that the dialog was opened for can stand far down in the list.
+  useEffect(() => {
+    if (selected) button.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [selected]);
   return (
     <button
+      ref={button}
       type="button"
       aria-pressed={selected}
       disabled={disabled || isImported || recoveryRequired}

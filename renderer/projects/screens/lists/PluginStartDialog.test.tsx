@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
@@ -29,9 +30,13 @@ beforeEach(() => {
 
 function start(pluginType: string) {
   PluginStartStore.getState().open(pluginType);
+  // Failures show at once.
+  const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
   render(
     <ServicesProvider services={services}>
-      <PluginStartDialog />
+      <QueryClientProvider client={queries}>
+        <PluginStartDialog />
+      </QueryClientProvider>
     </ServicesProvider>,
   );
 }
@@ -66,6 +71,18 @@ it('lets the user choose when the open project is gone', async () => {
   NavigationStore.getState().openProject('prj_gone');
   start('image.artwork');
   expect((await selected()).textContent).toBe('Sky');
+});
+
+it('reads the plugins again when that has failed', async () => {
+  const { list } = services.plugins;
+  services.plugins.list = () => Promise.reject(new Error('No connection.'));
+  start('image.artwork');
+  const retry = await screen.findByRole('button', { name: 'Retry' });
+  expect(startButton().disabled).toBe(true);
+  services.plugins.list = list;
+  await user.click(retry);
+  await screen.findByText('Artwork');
+  expect(startButton().disabled).toBe(false);
 });
 
 it('starts nothing that the catalogue lacks, and keeps the plugin for a new project', async () => {

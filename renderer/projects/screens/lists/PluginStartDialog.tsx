@@ -4,7 +4,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
-import { Button, FormModal, PluginIcon } from '../../../app/ui';
+import { Button, ContentState, FormModal, PluginIcon } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import { localPluginName } from '../../library/pluginTexts';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
@@ -22,7 +22,7 @@ export function PluginStartDialog() {
 
 function OpenPluginStart({ pluginType }: { pluginType: string }) {
   const { projects } = useServices();
-  const { data: plugins, isPending } = usePluginMetadata();
+  const { data: plugins, isPending, error, refetch } = usePluginMetadata();
   const plugin = plugins?.find((known) => known.pluginType === pluginType);
   const openProjectId = NavigationStore(({ route }) => ('projectId' in route ? route.projectId : null));
   const [goneProjectId, setGoneProjectId] = useState<string | null>(null);
@@ -48,15 +48,19 @@ function OpenPluginStart({ pluginType }: { pluginType: string }) {
     if (startsInOpenProject && isKnown) void start(openProjectId);
   }, [startsInOpenProject, isKnown, openProjectId, start]);
 
-  return startsInOpenProject ? null : <ChooseProject plugin={plugin} onStart={start} />;
+  return startsInOpenProject ? null : (
+    <ChooseProject plugin={plugin} onStart={start} onRetry={error ? () => void refetch() : undefined} />
+  );
 }
 
 interface ChooseProjectProps {
   plugin: PluginDefinition | undefined;
   onStart: (projectId: string) => Promise<void>;
+  /** Set when the plugins could not be read: nothing can be started then. */
+  onRetry: (() => void) | undefined;
 }
 
-function ChooseProject({ plugin, onStart }: ChooseProjectProps) {
+function ChooseProject({ plugin, onStart, onRetry }: ChooseProjectProps) {
   const { t } = useTranslation();
   const { projects } = useServices();
   const { close, requestProjectCreation } = PluginStartStore();
@@ -91,6 +95,18 @@ function ChooseProject({ plugin, onStart }: ChooseProjectProps) {
       }
     >
       <div className="flex flex-col gap-5">
+        {onRetry && !plugin && (
+          <ContentState
+            state="error"
+            layout="inline"
+            message={t('common.metadataError')}
+            action={
+              <Button size="sm" variant="subtle" onClick={onRetry}>
+                {t('common.retryMetadata')}
+              </Button>
+            }
+          />
+        )}
         {plugin && (
           <div className="flex items-center gap-3 rounded-xl bg-accent-soft p-3">
             <PluginIcon pluginType={plugin.pluginType} category={plugin.category} />

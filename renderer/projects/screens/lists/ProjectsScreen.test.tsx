@@ -92,6 +92,20 @@ it('shows local projects in the chosen order, then what is only on the server in
   await waitFor(() => expect(cards()).toEqual(['Zoo', 'Level2', 'Level10', 'Sky', 'Ash']));
 });
 
+it('keeps the cards in sight while everything is read again', async () => {
+  const zoo = project('Zoo', '2026-02-01T00:00:00Z');
+  projects.list.mockResolvedValueOnce([zoo]);
+  projectImport.listRemoteProjects.mockResolvedValue([remote(2, 'Sky')]);
+  open();
+  await waitFor(() => expect(cards()).toEqual(['Zoo', 'Sky']));
+  const read = gate<Project[]>();
+  projects.list.mockReturnValue(read.passed);
+  act(() => ProjectDataRevisionStore.getState().bump());
+  expect(cards()).toEqual(['Zoo', 'Sky']);
+  await act(async () => read.open([zoo, project('Ash', '2026-01-01T00:00:00Z')]));
+  await waitFor(() => expect(cards()).toEqual(['Zoo', 'Ash', 'Sky']));
+});
+
 it('says that there is nothing only when there is nothing', async () => {
   const { unmount } = open({});
   expect(await screen.findByText('No projects yet')).toBeDefined();

@@ -10,7 +10,9 @@ const list = vi.fn();
 beforeEach(() => localStorage.clear());
 
 function open() {
-  const services = { projects: { list }, workChannels: { listByProject: async () => [] } };
+  // Nobody needs to know the channels to see the projects.
+  const listByProject = () => Promise.reject(new Error('Locked.'));
+  const services = { projects: { list }, workChannels: { listByProject } };
   // Failures show at once.
   const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
   return render(

@@ -1,3 +1,4 @@
+import { History } from 'lucide-react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { Button, ContentState, EmptyState, SkeletonList } from '../../../app/ui';
 import { useTranslation } from '../../../text';
@@ -34,7 +35,8 @@ function RecentProjects() {
       />
     );
   }
-  if (!data?.length) return <EmptyState title={t('recents.empty')} description={t('recents.emptyDesc')} />;
+  if (!data?.length)
+    return <EmptyState icon={<History />} title={t('recents.empty')} description={t('recents.emptyDesc')} />;
   return (
     <CardGrid>
       {data.map(({ project }) => (

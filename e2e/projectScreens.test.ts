@@ -1,0 +1,142 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Application, waitFor } from './application';
+
+// The tests go on with the project that the first one creates.
+let app: Application;
+let games: string;
+
+beforeAll(async () => {
+  app = await Application.launch();
+  games = join(app.folder, 'games');
+  mkdirSync(games);
+  await app.signIn();
+});
+afterAll(() => app?.close());
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true }).first();
+const dialog = () => app.page.getByRole('dialog');
+const topBar = () => app.page.getByRole('navigation', { name: 'Primary navigation' });
+
+async function visit(path: string): Promise<void> {
+  await app.page.goto(new URL(path, app.page.url()).href);
+}
+
+async function openSettings(name: string): Promise<void> {
+  await visit('/projects');
+  await button(`Open ${name}`).click();
+  await button('Project settings').click();
+}
+
+it('leads from a plugin of the library over a new project into its workspace', async () => {
+  const { page, control } = app;
+  await visit('/library');
+  await page.getByRole('article').filter({ hasText: 'Artwork' }).getByRole('button', { name: 'Start' }).click();
+  await dialog().getByText('Create a Project before starting a plugin.').waitFor();
+  await dialog().getByRole('button', { name: 'New Project' }).click();
+
+  const newProject = page.getByRole('dialog', { name: 'New Project' });
+  await newProject.waitFor();
+  await page.keyboard.type('Skyforge');
+  app.answerFolderDialogs(games);
+  await newProject.getByRole('button', { name: 'Browse' }).click();
+  await newProject.getByText(join(games, 'Skyforge')).waitFor();
+
+  const chooseCover = async (name: string, contents: Buffer) => {
+    const file = join(app.folder, name);
+    writeFileSync(file, contents);
+    await app.pickFiles('[role=dialog] input[type=file]', [file]);
+    await newProject.getByRole('button', { name: 'Create Project' }).click();
+  };
+  await chooseCover('large.png', Buffer.alloc(5 * 1024 ** 2 + 1));
+  await newProject.getByText('Cover image must be 5 MB or smaller.').waitFor();
+  expect(existsSync(join(games, 'Skyforge'))).toBe(false);
+  await chooseCover('cover.gif', Buffer.from('R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=', 'base64'));
+  await page.waitForURL(/\/projects\/prj_.*plugin=image\.artwork/);
+  expect(await control.requests('POST /ai-workspace/projects')).toHaveLength(1);
+
+  await visit('/recents');
+  await button('Open Skyforge').locator('img[src^="data:image/gif"]').waitFor();
+});
+
+it('shows the workspaces that the server has for a project', async () => {
+  const category = (categoryCode: string, sortNum: number, isActive = true) => ({
+    ...{ categoryCode, displayName: 'From the server', sortNum, isActive },
+  });
+  await app.control.change({
+    workspaceCategories: [
+      category('GAME_DESIGN', 0, false),
+      category('IMAGE_GENERATION', 2),
+      category('SOUND_GENERATION', 1),
+    ],
+  });
+  await visit('/projects');
+  await button('Open Skyforge').click();
+  await topBar().getByRole('button', { name: 'Sound' }).waitFor();
+  const names = await topBar().getByRole('button').allTextContents();
+  expect(names.filter(Boolean)).toEqual(['Skyforge', 'Sound', '2D', 'Code Editor', 'Sprite Editor']);
+});
+
+it('sends a new name again that the server has refused', async () => {
+  const { page, control } = app;
+  const patches = async () => (await control.requests()).filter(({ method }) => method === 'PATCH');
+  await control.answer({ method: 'PATCH', path: '/ai-workspace/projects/*', times: 2, status: 500 });
+  await openSettings('Skyforge');
+  await page.getByRole('textbox', { name: 'Project name' }).fill('Skyforge II');
+  const refusal = page.getByText('Saved on this device, but not on the server. Check the connection and retry.');
+  await button('Save').click();
+  await refusal.waitFor();
+  await topBar().getByRole('button', { name: 'Skyforge II' }).waitFor();
+
+  await button('Save').click();
+  await waitFor(async () => (await patches()).length === 2, 'the next try');
+  await refusal.waitFor();
+  await button('Retry server sync').click();
+  await refusal.waitFor({ state: 'detached' });
+  expect((await patches()).map(({ body, status }) => [JSON.parse(body ?? '').name, status])).toEqual([
+    ['Skyforge II', 500],
+    ['Skyforge II', 500],
+    ['Skyforge II', 200],
+  ]);
+});
+
+it('does not delete a folder whose record names another place', async () => {
+  const record = join(games, 'Skyforge/.quorvel/project.json');
+  await openSettings('Skyforge II');
+  await button('Delete').waitFor();
+  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(join(games, 'Skyforge'), join(games, 'Elsewhere')));
+  await button('Delete').click();
+  await dialog().getByRole('button', { name: 'Delete local files' }).click();
+  await dialog().getByText('Project ownership could not be verified. The folder was not deleted.').waitFor();
+  expect(existsSync(record)).toBe(true);
+  await visit('/projects');
+  await button('Open Skyforge II').waitFor();
+});
+
+it('lists a thousand projects', async () => {
+  const indexFile = join(app.userDataDir, 'quorvel.projects.index.json');
+  await app.quit();
+  const index = JSON.parse(readFileSync(indexFile, 'utf8'));
+  const [{ project }] = index.projects;
+  for (let number = 1; number <= 1000; number += 1) {
+    const rootPath = join(games, String(number));
+    mkdirSync(rootPath);
+    const named = { ...project, id: `prj_${number}`, name: `Level ${number}`, quorvelRootPath: rootPath };
+    index.projects.push({ rootPath, project: { ...named, remoteProjectId: undefined } });
+  }
+  writeFileSync(indexFile, JSON.stringify(index));
+  await app.start();
+  await app.signIn();
+  await visit('/projects');
+  await app.page.getByRole('combobox', { name: 'Sort projects' }).click();
+  await app.page.getByRole('option', { name: 'Name (A–Z)' }).click();
+  const cards = app.page.getByRole('button', { name: /^Open Level/ });
+  await waitFor(async () => (await cards.count()) === 1000, 'all projects');
+  expect((await cards.allTextContents()).slice(8, 10)).toEqual([
+    expect.stringContaining('Level 9'),
+    expect.stringContaining('Level 10'),
+  ]);
+  await cards.last().click();
+  await topBar().getByRole('button', { name: 'Level 1000' }).waitFor();
+});
