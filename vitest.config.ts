@@ -30,6 +30,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // After the unit tests: they'd slow each other down.
+          sequence: { groupOrder: 1 },
         },
       },
     ],
