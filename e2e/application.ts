@@ -20,7 +20,7 @@ declare global {
 
 const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 
-export interface ApplicationOptions {
+interface ApplicationOptions {
   /** Added to the application's environment. */
   env?: Record<string, string>;
   /** false: the test starts it with start(). */

@@ -127,7 +127,8 @@ it('disconnects a project from the server, whose folder can be moved and opened 
   await openSettings('달');
   await button('Disconnect local project').click();
   await dialog().getByRole('button', { name: 'Disconnect local project' }).click();
-  await waitFor(() => !('remoteProjectId' in recordOf('Moon')), 'the end of the links');
+  await dialog().waitFor({ state: 'detached' });
+  expect(recordOf('Moon')).not.toHaveProperty('remoteProjectId');
   await openProjects();
   expect(await isListed('달')).toBe(false);
 

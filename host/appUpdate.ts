@@ -2,13 +2,14 @@
 import { z } from 'zod';
 import type { AppUpdateInfo, AppUpdateOps } from '../shared/bridge';
 import type { OpHandlers } from './ops';
+import { hasCredentials } from './urlPolicy';
 
 const CHECK_TIMEOUT_MS = 10_000;
 
 function isPlainHttps(text: string): boolean {
   if (!URL.canParse(text)) return false;
-  const { protocol, username, password } = new URL(text);
-  return protocol === 'https:' && username === '' && password === '';
+  const url = new URL(text);
+  return url.protocol === 'https:' && !hasCredentials(url);
 }
 
 const distributionSchema = z.object({

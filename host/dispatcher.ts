@@ -11,14 +11,15 @@ import {
   IMPORT_DROPPED_FILES_CHANNEL,
   type IpcOpRequest,
 } from '../shared/bridge';
-import { importDroppedFiles, type ScopeTest } from './fs/droppedFiles';
-import { type OpHandlers, textArg, type UntrustedArgs } from './ops';
+import { importDroppedFiles } from './fs/droppedFiles';
+import type { ScopeTest } from './fs/pathScope';
+import { type OpHandlers, recordArg, textArg, type UntrustedArgs } from './ops';
 import type { BridgeRequest, PageSender, Shell } from './shell/shell';
 
 /** Every operation of every channel, with the manager's function that answers it. */
 export type HostOps = { readonly [Channel in keyof BridgeOps]: OpHandlers<BridgeOps[Channel]> };
 
-export interface IpcHandlers {
+interface IpcHandlers {
   shell: Pick<Shell, 'handle' | 'version' | 'locale'>;
   isTrusted: (request: BridgeRequest) => boolean;
   ops: HostOps;
@@ -33,7 +34,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
   const handle = (channel: string, answer: (payload: Record<string, unknown>, page: PageSender) => unknown) =>
     shell.handle(channel, (request) => {
       if (!isTrusted(request)) throw new Error('Untrusted desktop IPC sender');
-      return answer(asRecord(request.payload), request.page);
+      return answer(recordArg(request.payload), request.page);
     });
 
   const handleOps = (channel: keyof BridgeOps, blocked: (op: string) => string, before?: (op: string) => void) => {
@@ -43,7 +44,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
       const handler = typeof op === 'string' && Object.hasOwn(handlers, op) ? handlers[op] : undefined;
       if (!handler) throw new Error(blocked(name));
       before?.(name);
-      return handler(asRecord(args), page);
+      return handler(recordArg(args), page);
     });
   };
 
@@ -84,7 +85,3 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
     },
   );
 }
-
-/** A missing or malformed record counts as an empty one. */
-const asRecord = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};

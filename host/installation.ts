@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-export interface Installation {
+interface Installation {
   packaged: boolean;
   version: string;
   /** Holds dist/ and resources/. */

@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { errorMessage } from '../shared/errorMessage';
 import { nativeLocale, nativeMessages } from './nativeTexts';
 import type { BridgeRequest, Shell, ShellWindow } from './shell/shell';
 import { isTrustedDocument } from './urlPolicy';
 
-export interface MainWindowOptions {
+interface MainWindowOptions {
   shell: Shell;
   productUrl: string;
   /** Never shown then. */
@@ -83,7 +84,7 @@ export class MainWindow {
 }
 
 /** False when the connection-error page is showing instead. */
-export async function loadProductWindow(
+async function loadProductWindow(
   shell: Pick<Shell, 'appDir' | 'locale'>,
   window: Pick<ShellWindow, 'load'>,
   productUrl: string,
@@ -92,7 +93,7 @@ export async function loadProductWindow(
     await window.load(productUrl);
     return true;
   } catch (error) {
-    console.warn(error instanceof Error ? error.message : error);
+    console.warn(errorMessage(error));
   }
   const locale = nativeLocale(shell.locale());
   const texts = nativeMessages[locale];

@@ -1,9 +1,8 @@
 // The few texts that the host shows by itself, outside the page: dialog titles, the connection-error page and the page
 // that the sign-in loopback sends to the browser. Every other message of the host is English.
+import { normalizeLanguage, type UiLanguage } from '../shared/uiLanguage';
 
-export type NativeLocale = 'en' | 'ko' | 'fr-FR' | 'fr-CA';
-
-export interface NativeTexts {
+interface NativeTexts {
   connectionTitle: string;
   connectionDetail: string;
   retryConnection: string;
@@ -56,18 +55,12 @@ const french: NativeTexts = {
   missingCodeDetail: 'Aucun code de connexion fourni. Revenez à QUORVEL Desktop et réessayez.',
 };
 
-export const nativeMessages: Readonly<Record<NativeLocale, NativeTexts>> = {
+export const nativeMessages: Readonly<Record<UiLanguage, NativeTexts>> = {
   en: english,
   ko: korean,
   'fr-FR': french,
   'fr-CA': french,
 };
 
-/** The host language for a locale tag of the page or the system (`ko_KR`, `fr-BE`); English for anything unknown. */
-export function nativeLocale(value: unknown): NativeLocale {
-  if (typeof value !== 'string') return 'en';
-  const tag = value.trim().replaceAll('_', '-').toLowerCase();
-  const language = tag.split('-')[0];
-  if (language === 'fr') return tag === 'fr-ca' ? 'fr-CA' : 'fr-FR';
-  return language === 'ko' ? 'ko' : 'en';
-}
+/** English for a locale that there are no texts for. */
+export const nativeLocale = (value: unknown): UiLanguage => normalizeLanguage(value) ?? 'en';

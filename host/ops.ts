@@ -11,5 +11,11 @@ export type OpHandlers<Ops> = {
     : never;
 };
 
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+/** A missing or malformed record counts as an empty one. */
+export const recordArg = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
+
 /** A missing argument counts as the empty text. */
 export const textArg = (value: unknown): string => (value === undefined || value === null ? '' : String(value));

@@ -17,7 +17,7 @@ export interface ProductAddresses {
   productUrl: string;
 }
 
-export interface ProductAddressesOptions {
+interface ProductAddressesOptions {
   packaged: boolean;
   selfCheck: boolean;
   configFile: string;

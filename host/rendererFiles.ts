@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve } from 'node:path';
 import type { PartitionSession, ServedReply } from './shell/shell';
+import { hasCredentials } from './urlPolicy';
 
 export const RENDERER_ORIGIN = 'quorvel://app';
 
@@ -26,7 +27,7 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
 /** The one page in which generated sound code runs: cut off from the application, its storage and the network. */
 const SOUND_SANDBOX_PAGE = 'sound-sandbox.html';
 
-export interface RendererFilesOptions {
+interface RendererFilesOptions {
   packaged: boolean;
   /** The origin under which the browser knows the page. */
   pageOrigin: string;
@@ -35,10 +36,10 @@ export interface RendererFilesOptions {
 }
 
 /** The file that an app-scheme address names under `root`; null when the address is refused. */
-export function rendererFile(root: string, address: string): string | null {
+function rendererFile(root: string, address: string): string | null {
   if (!URL.canParse(address)) return null;
   const url = new URL(address);
-  if (url.protocol !== 'quorvel:' || url.host !== 'app' || url.username !== '' || url.password !== '') return null;
+  if (url.protocol !== 'quorvel:' || url.host !== 'app' || hasCredentials(url)) return null;
   const path = decodePath(url.pathname);
   if (path === null || /[\\\0]/.test(path)) return null;
   const file = resolve(root, `.${path}`);

@@ -7,7 +7,7 @@ import type { Shell } from './shell/shell';
 /** What the language servers' status reports; it is compared with nothing. */
 export const EXPECTED_GODOT_VERSION = '4.x';
 
-export interface OmniSharpLaunchSpec {
+interface OmniSharpLaunchSpec {
   command: string;
   args: string[];
   serverRoot: string;

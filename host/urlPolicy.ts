@@ -3,7 +3,7 @@
 const APP_SCHEME = 'quorvel:';
 const LOOPBACK_HOSTS: readonly string[] = ['localhost', '127.0.0.1'];
 
-const hasCredentials = (url: URL): boolean => url.username !== '' || url.password !== '';
+export const hasCredentials = (url: URL): boolean => url.username !== '' || url.password !== '';
 
 /** Whether the document at `url` is the application's own page. */
 export function isTrustedDocument(url: string, appUrl: string): boolean {

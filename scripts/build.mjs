@@ -1,3 +1,4 @@
+// `npm run build`: everything that the application and the stand-in service run from, into build/ and dist/.
 import { ensurePackages } from './prepare.mjs';
 
 ensurePackages();

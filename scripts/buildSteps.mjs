@@ -1,5 +1,5 @@
 // The steps that turn sources into what runs: the page into dist/, the host and the stand-in service into build/.
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildWithVite } from 'vite';
@@ -7,11 +7,13 @@ import { buildSharedAssets } from './buildSharedAssets.mjs';
 import { bundlePageScripts } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
-const bundleForNode = (entry, outfile) =>
-  bundle({
+/** Bundles a program for Node.js. What it loads only later becomes files of its own, named after their content. */
+async function bundleForNode(entry, folder) {
+  await bundle({
     entryPoints: [join(root, entry)],
-    outfile: join(root, outfile),
+    outdir: join(root, folder),
     bundle: true,
+    splitting: true,
     platform: 'node',
     target: 'node20',
     format: 'esm',
@@ -24,14 +26,24 @@ const bundleForNode = (entry, outfile) =>
     },
     logLevel: 'warning',
   });
+  removeOldFiles(join(root, folder));
+}
+
+/** A program that was started before the last build may still load its own parts. */
+function removeOldFiles(folder) {
+  const anHourAgo = Date.now() - 3_600_000;
+  for (const name of readdirSync(folder)) {
+    const file = join(folder, name);
+    if (statSync(file).mtimeMs < anHourAgo) rmSync(file, { force: true });
+  }
+}
 
 export async function buildHost() {
-  const [scripts] = await Promise.all([bundlePageScripts(), bundleForNode('host/main.ts', 'build/host/main.js')]);
-  mkdirSync(join(root, 'build/host'), { recursive: true });
+  const [scripts] = await Promise.all([bundlePageScripts(), bundleForNode('host/main.ts', 'build/host')]);
   writeFileSync(join(root, 'build/host/page-scripts.json'), JSON.stringify(scripts));
 }
 
-export const buildService = () => bundleForNode('service/main.ts', 'build/service/main.js');
+export const buildService = () => bundleForNode('service/main.ts', 'build/service');
 
 /** The page's own copy of the service's addresses; an unpackaged host answers this file with the addresses it uses. */
 function writePageSettings() {

@@ -17,7 +17,7 @@ import { pluginBanner, pluginIcon } from './drawing/pluginArt';
 import { type Bitmap, encodeApng, encodePng } from './drawing/png';
 import { random } from './drawing/random';
 import { refuse, type ServiceEnv } from './http';
-import { pluginCatalogue } from './pluginCatalogue';
+import { pluginCatalog } from './pluginCatalog';
 import type { ServiceState } from './state';
 
 const LARGEST_PICTURE = 4096;
@@ -53,7 +53,7 @@ export function filesRoutes(state: ServiceState): Hono<ServiceEnv> {
   files.get('/code/:name', (c) => file(c, 'text/plain; charset=utf-8', Buffer.from(playerScript(c.req.param('name')))));
 
   files.get('/plugins/:key/:picture{(icon|banner)\\.svg}', (c) => {
-    const plugin = pluginCatalogue.find(({ pluginKey }) => pluginKey === c.req.param('key'));
+    const plugin = pluginCatalog.find(({ pluginKey }) => pluginKey === c.req.param('key'));
     if (!plugin) refuse(404, 'There is no such plugin.');
     const draw = c.req.param('picture') === 'icon.svg' ? pluginIcon : pluginBanner;
     return file(c, 'image/svg+xml', Buffer.from(draw(plugin)));

@@ -7,7 +7,7 @@ export const textSchema = z.union([
   z.string(),
   z.object({ en: z.string(), ko: z.string().optional(), fr: z.string().optional() }),
 ]);
-export type Text = z.infer<typeof textSchema>;
+type Text = z.infer<typeof textSchema>;
 
 export type Language = 'en' | 'ko' | 'fr';
 

@@ -1,4 +1,4 @@
-// Runs the stand-in service until it is stopped: `PORT=4870 node main.js`.
+// Runs the stand-in service until it is stopped: `PORT=4870 node build/service/main.js`.
 import { startService } from './createService';
 import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 

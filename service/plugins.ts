@@ -2,7 +2,7 @@
 import { Hono } from 'hono';
 import { positiveId, refuse, type ServiceEnv } from './http';
 import { type Language, languageOf } from './language';
-import { pluginCatalogue } from './pluginCatalogue';
+import { pluginCatalog } from './pluginCatalog';
 
 const FIRST_ID = 1;
 
@@ -10,7 +10,7 @@ export function pluginsApi(origin: () => string): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
 
   const catalogue = (language: Language) =>
-    pluginCatalogue.map((plugin, index) => ({
+    pluginCatalog.map((plugin, index) => ({
       id: FIRST_ID + index,
       title: plugin.title[language],
       pluginKey: plugin.pluginKey,

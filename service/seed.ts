@@ -1,6 +1,6 @@
 // The believable data of a fresh service: Mina, who has worked with it for half a year, a second account, notices.
 import { random } from './drawing/random';
-import { categoryNames, pluginCatalogue } from './pluginCatalogue';
+import { categoryNames, pluginCatalog } from './pluginCatalog';
 import type { Account, Notice, ProjectNode, ServiceLocale, WorkspaceCategory } from './records';
 
 export const DEMO_PASSWORD = 'quorvel-demo1';
@@ -79,7 +79,7 @@ function seedPayments(now: Date): Account['payments'] {
 
 function seedCreditUse(now: Date): Account['creditUse'] {
   const next = random('credit use');
-  const paid = pluginCatalogue.filter((plugin) => plugin.creditPrice.credit !== null);
+  const paid = pluginCatalog.filter((plugin) => plugin.creditPrice.credit !== null);
   return Array.from({ length: 96 }, (_, index) => {
     const plugin = paid[Math.floor(next() * paid.length)]!;
     return {

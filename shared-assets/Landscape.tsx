@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import { MOON, mix, NIGHT, randomFrom, range } from './drawing';
 
-export interface LandscapeProps {
+interface LandscapeProps {
   width: number;
   height: number;
   seed: number;

@@ -1,4 +1,4 @@
-/** Colours and chance for the drawings: the same picture comes out of every build. */
+// Colours and chance for the drawings: the same picture comes out of every build.
 
 /** The application's own dark and light, which every picture shares with the screens around it. */
 export const NIGHT = '#131019';

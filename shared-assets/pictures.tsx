@@ -1,3 +1,4 @@
+// Every drawn picture of the application as SVG text, with the files that the build makes of it.
 import type { ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/app/ui/categoryGlyphs';
@@ -15,9 +16,7 @@ import { PluginIconArt } from './PluginIconArt';
 import { GradientPlaceholder, ImagePlaceholder, SoundPlaceholder } from './placeholders';
 import { PLUGIN_SCENES } from './pluginScenes';
 
-/** Every drawn picture of the application as SVG text, with the files that the build makes of it. */
-
-export interface Picture {
+interface Picture {
   svg: string;
   files: { path: string; width: number; height: number }[];
 }

@@ -1,8 +1,7 @@
+// What the scenes are made of. Every piece is lit from above.
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { mix, NIGHT, PAPER, range } from './drawing';
-
-/** What the scenes are made of. Every piece is lit from above. */
 
 export interface Tones {
   from: string;
@@ -18,7 +17,7 @@ interface BoxProps {
   children?: ReactNode;
 }
 
-export function Shadow({ x, y, width, height, radius = 14 }: BoxProps) {
+function Shadow({ x, y, width, height, radius = 14 }: BoxProps) {
   return (
     <>
       <rect x={x - 3} y={y + 5} width={width + 6} height={height + 6} rx={radius + 3} opacity={0.16} />

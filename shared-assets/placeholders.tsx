@@ -1,8 +1,7 @@
+// Stand-ins for pictures that are missing: quiet, so that they never look like a result.
 import { AudioLines, ImageIcon } from 'lucide-react';
 import { useId } from 'react';
 import { mix, NIGHT, range } from './drawing';
-
-/** Stand-ins for pictures that are missing: quiet, so that they never look like a result. */
 
 function Ground({ width, height, light }: { width: number; height: number; light: string }) {
   const id = useId();

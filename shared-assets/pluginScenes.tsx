@@ -1,3 +1,4 @@
+// What each tool makes, drawn around the middle of an area of 800 by 450.
 import {
   Axe,
   Castle,
@@ -21,8 +22,6 @@ import type { IllustratedPluginType } from '../renderer/app/ui/sharedAssets';
 import { MOON, mix, NIGHT, PAPER, range } from './drawing';
 import { Landscape } from './Landscape';
 import { Cube, Figure, Lines, Panel, PixelHero, Tile, type Tones } from './pieces';
-
-/** What each tool makes, drawn around the middle of an area of 800 by 450. */
 
 type Scene = (tones: Tones) => ReactNode;
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AgentSseManager } from './agentRunStream';
-import { TestPage } from './testPage';
-import { TestStreams } from './testStreams';
+import { TestPage } from './testing/testPage';
+import { TestStreams } from './testing/testStreams';
 
 const event = (projectId: string, payload: object) => ['quorvel:agent_event', { projectId, ...payload }];
 const status = (projectId: string, state: string, detail?: string) =>

@@ -1,10 +1,11 @@
 // Relays the runs of the Godot editor agent, one stream a project. Every event moves the position from which a broken
 // stream resumes.
 import { type AgentRunStreamEvent, type AgentRunStreamOps, BRIDGE_CHANNELS } from '../../shared/bridge';
+import { errorMessage } from '../../shared/errorMessage';
 import type { SseFrame } from '../../shared/sseFrameParser';
 import { type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
-import { acceptedLocale, Backoff, type EventStreamSource, readEventStream, reasonOf, textOrNull } from './eventStream';
+import { acceptedLocale, Backoff, type EventStreamSource, readEventStream, textOrNull } from './eventStream';
 
 interface Relay {
   projectId: string;
@@ -112,7 +113,7 @@ export class AgentSseManager {
           advance(relay, frame);
           send(relay, { type: 'message', data: frame.data });
         },
-      }).then(() => 'stream ended by server', reasonOf);
+      }).then(() => 'stream ended by server', errorMessage);
       if (!isCurrent()) return;
       send(relay, { type: 'status', state: 'reconnecting', detail: backoff.describe(reason, relay.lastEventId) });
       await backoff.wait(relay.stopped.signal);

@@ -1,3 +1,5 @@
+import { hasCredentials } from '../urlPolicy';
+
 /** The one place that requests for the backend may go to. */
 export class ApiDestination {
   /** Without a trailing slash. */
@@ -8,7 +10,7 @@ export class ApiDestination {
 
   constructor(productUrl: string, apiBaseUrl: string) {
     const url = new URL(apiBaseUrl);
-    if (!/^https?:$/.test(url.protocol) || url.username || url.password || /[?#]/.test(url.href)) {
+    if (!/^https?:$/.test(url.protocol) || hasCredentials(url) || /[?#]/.test(url.href)) {
       throw new Error('Invalid API destination');
     }
     this.baseUrl = url.href.replace(/\/+$/, '');

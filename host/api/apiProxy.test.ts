@@ -9,7 +9,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import type { ApiRequestArgs } from '../../shared/bridge';
 import type { SessionCookie } from '../shell/shell';
 import { type ApiLogRecord, ApiProxyManager } from './apiProxy';
-import { TestPage } from './testPage';
+import { TestPage } from './testing/testPage';
 
 interface Received {
   url: string;

@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto';
 import type { BodyInit } from 'undici';
 import type { ApiProxyOps, ApiProxyResponse, TransportErrorCode } from '../../shared/bridge';
-import type { ScopeTest } from '../fs/droppedFiles';
-import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
+import type { ScopeTest } from '../fs/pathScope';
+import { isRecord, type OpHandlers, recordArg, textArg, type UntrustedArgs } from '../ops';
 import type { PageSender, PartitionSession } from '../shell/shell';
 import { ApiDestination } from './apiDestination';
-import { isRecord, multipartForm, type OpenUpload } from './multipartForm';
+import { multipartForm, type OpenUpload } from './multipartForm';
 import { PendingUploads } from './pendingUploads';
 
 const METHODS: ReadonlySet<string> = new Set(['GET', 'POST', 'PUT', 'PATCH', 'DELETE']);
@@ -215,7 +215,7 @@ async function requestBody(
 
 function requestHeaders(given: unknown): Headers {
   const headers = new Headers({ accept: 'application/json', 'accept-language': 'en' });
-  for (const [name, value] of Object.entries(isRecord(given) ? given : {})) {
+  for (const [name, value] of Object.entries(recordArg(given))) {
     if (typeof value === 'string' && !BLOCKED_HEADERS.has(name.toLowerCase())) headers.set(name, value);
   }
   return headers;

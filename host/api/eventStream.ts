@@ -79,5 +79,3 @@ export class Backoff {
 export const acceptedLocale = (value: unknown): string => (ACCEPTED_LOCALES.includes(value) ? String(value) : 'en');
 
 export const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
-
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,5 @@
 import type { FormData } from 'undici';
-import { textArg } from '../ops';
+import { recordArg, textArg } from '../ops';
 
 /** Answers a registered file as a part of this type. */
 export type OpenUpload = (fileRef: unknown, type: string) => Promise<Blob>;
@@ -12,11 +12,11 @@ export async function multipartForm(
   // The form must come from the same library that sends it, which is slow to load: the start doesn't wait for it.
   const { FormData } = await import('undici');
   const form = new FormData();
-  for (const [name, value] of Object.entries(isRecord(fields) ? fields : {})) {
+  for (const [name, value] of Object.entries(recordArg(fields))) {
     for (const text of Array.isArray(value) ? value : [value]) form.append(name, String(text));
   }
   for (const file of Array.isArray(files) ? files : []) {
-    const { field, filename, mimeType, fileRef, bytes } = isRecord(file) ? file : {};
+    const { field, filename, mimeType, fileRef, bytes } = recordArg(file);
     // Text that a part's header can't hold becomes no type.
     const { type } = new Blob([], { type: textArg(mimeType) });
     const content = textArg(fileRef) ? await openUpload(fileRef, type) : copyOf(bytes, type);
@@ -24,9 +24,6 @@ export async function multipartForm(
   }
   return form;
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null;
 
 const isByteArray = (value: unknown): value is Uint8Array<ArrayBuffer> => value instanceof Uint8Array;
 

@@ -1,7 +1,8 @@
 // Receives the one-time code of a sign-in in the system browser. The code signs nobody in by itself: exchanging it takes
 // a verifier that never leaves the page.
 import type { NativeCallbackCode, NativeCallbackListener, NativeCallbackOps } from '../../shared/bridge';
-import { type NativeLocale, nativeLocale, nativeMessages } from '../nativeTexts';
+import type { UiLanguage } from '../../shared/uiLanguage';
+import { nativeLocale, nativeMessages } from '../nativeTexts';
 import type { OpHandlers } from '../ops';
 import type { Shell } from '../shell/shell';
 import { type Deferred, deferred } from './deferred';
@@ -34,7 +35,7 @@ export class NativeAuthCallbackManager {
     },
   };
 
-  async #start(locale: NativeLocale): Promise<NativeCallbackListener> {
+  async #start(locale: UiLanguage): Promise<NativeCallbackListener> {
     this.#cancel();
     const attempt: Attempt = {
       listener: new LoopbackListener((request) => this.#answer(attempt, locale, request)),
@@ -51,7 +52,7 @@ export class NativeAuthCallbackManager {
     }
   }
 
-  #answer(attempt: Attempt, locale: NativeLocale, { method, url }: LoopbackRequest): LoopbackReply {
+  #answer(attempt: Attempt, locale: UiLanguage, { method, url }: LoopbackRequest): LoopbackReply {
     if (method !== 'GET' || url?.pathname !== '/callback') return { status: 404 };
     const code = url.searchParams.get('code');
     if (code && this.#attempt === attempt) {
@@ -89,7 +90,7 @@ export class NativeAuthCallbackManager {
   }
 }
 
-function landingPage(locale: NativeLocale, signedIn: boolean): string {
+function landingPage(locale: UiLanguage, signedIn: boolean): string {
   const texts = nativeMessages[locale];
   const title = signedIn ? texts.signedIn : texts.missingCode;
   const detail = signedIn ? texts.signedInDetail : texts.missingCodeDetail;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import type { ScopeTest } from '../fs/droppedFiles';
+import type { ScopeTest } from '../fs/pathScope';
 
 const MAX_PENDING = 128;
 const EXPIRY_MS = 600_000;

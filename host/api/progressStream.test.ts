@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SseStreamManager } from './progressStream';
-import { TestPage } from './testPage';
-import { TestStreams } from './testStreams';
+import { TestPage } from './testing/testPage';
+import { TestStreams } from './testing/testStreams';
 
 const status = (state: string) => ['quorvel:api_event', { type: 'status', state }];
 const message = (data: string) => ['quorvel:api_event', { type: 'message', data }];
@@ -74,6 +74,18 @@ it('keeps one stream for the page that started it last', async () => {
   expect(manager.ops.sseSetLocale({ locale: 'fr-FR' }, other)).toEqual({ running: true });
   other.destroy();
   expect(manager.ops.sseSetLocale({ locale: 'fr-FR' }, other)).toEqual({ running: false });
+});
+
+it('ends with the document that started it, so that the next one gets its own language', async () => {
+  manager.ops.sseStart({ locale: 'en-US' }, page);
+  await pass();
+  page.reload();
+  manager.ops.sseStart({ locale: 'ko-KR' }, page);
+  await pass();
+  expect(streams.connections.map((stream) => [stream.language, stream.aborted()])).toEqual([
+    ['en-US', true],
+    ['ko-KR', false],
+  ]);
 });
 
 it('takes a new language with the next connection', async () => {

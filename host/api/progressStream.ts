@@ -56,8 +56,12 @@ export class SseStreamManager {
     this.stopAll();
     const relay: Relay = { page, attempt: new AbortController(), stopped: new AbortController() };
     this.#relay = relay;
-    const unwatch = page.onDestroyed(() => this.stopAll());
-    relay.stopped.signal.addEventListener('abort', unwatch);
+    const stop = () => this.stopAll();
+    // After a reload the page starts a stream again, whose language a running one would not take.
+    const unwatch = [page.onDestroyed(stop), page.onTopNavigation(stop)];
+    relay.stopped.signal.addEventListener('abort', () => {
+      for (const end of unwatch) end();
+    });
     this.#run(relay).catch(console.error);
   }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { TestPage } from './testPage';
-import { TestStreams } from './testStreams';
+import { TestPage } from './testing/testPage';
+import { TestStreams } from './testing/testStreams';
 import { UnifiedAgentSseManager } from './unifiedAgentStream';
 
 const CHANNEL = 'quorvel:unified_agent_event';

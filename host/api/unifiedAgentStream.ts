@@ -1,10 +1,11 @@
 // Relays every agent event of the signed-in member. All pages and views share one connection, which resumes after the
 // last event that the page has acknowledged as applied.
 import { BRIDGE_CHANNELS, type UnifiedAgentStreamEvent, type UnifiedAgentStreamOps } from '../../shared/bridge';
+import { errorMessage } from '../../shared/errorMessage';
 import type { SseFrame } from '../../shared/sseFrameParser';
 import type { OpHandlers } from '../ops';
 import type { PageSender } from '../shell/shell';
-import { acceptedLocale, Backoff, type EventStreamSource, readEventStream, reasonOf, textOrNull } from './eventStream';
+import { acceptedLocale, Backoff, type EventStreamSource, readEventStream, textOrNull } from './eventStream';
 
 const PATH = '/agent/events';
 
@@ -130,7 +131,7 @@ export class UnifiedAgentSseManager {
         relay.cursor = resetCursor(frame) ?? relay.cursor;
         send(relay, { type: 'message', eventId: frame.id, eventName: frame.event ?? null, data: frame.data });
       },
-    }).then(() => 'stream ended by server', reasonOf);
+    }).then(() => 'stream ended by server', errorMessage);
     return backoff.describe(reason, relay.cursor);
   }
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { TestPage } from '../api/testPage';
+import { TestPage } from '../api/testing/testPage';
 import { CodeManager } from './codeManager';
 
 const page = new TestPage();

@@ -5,8 +5,8 @@ import { Terminal } from '@xterm/headless';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PtyManager } from './ptyManager';
 import type { PtyProcess, PtyStartOptions } from './ptyProcess';
-import { watchProcesses } from './testProcessWatch';
-import { TestTerminalPage } from './testTerminalPage';
+import { watchProcesses } from './testing/testProcessWatch';
+import { TestTerminalPage } from './testing/testTerminalPage';
 
 let folder: string;
 let page: TestTerminalPage;

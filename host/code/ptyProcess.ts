@@ -1,6 +1,6 @@
 import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import type { IPty } from '@lydell/node-pty';
-import { errorCode } from '../fs/errorCode';
+import { errorCode } from '../errorCode';
 
 /** A program running on a pseudo-terminal. */
 export type PtyProcess = Pick<IPty, 'write' | 'resize' | 'pause' | 'resume' | 'kill' | 'onData' | 'onExit'>;

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TerminalManager } from './terminalManager';
-import { watchProcesses } from './testProcessWatch';
-import { TestTerminalPage } from './testTerminalPage';
+import { watchProcesses } from './testing/testProcessWatch';
+import { TestTerminalPage } from './testing/testTerminalPage';
 
 let folder: string;
 let page: TestTerminalPage;

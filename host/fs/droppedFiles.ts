@@ -4,11 +4,8 @@ import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative } from 'node:path';
 import type { DroppedFileImportResult } from '../../shared/bridge';
-import { errorCode } from './errorCode';
-import { isWithin } from './pathScope';
-
-/** Answers the real path of an allowed one, and fails for any other. */
-export type ScopeTest = (path: string) => string;
+import { errorCode } from '../errorCode';
+import { isWithin, type ScopeTest } from './pathScope';
 
 export async function importDroppedFiles(
   sources: unknown,

@@ -3,7 +3,7 @@
 import { constants } from 'node:fs';
 import { copyFile, link, lstat, mkdir, rename, unlink, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { errorCode } from './errorCode';
+import { errorCode } from '../errorCode';
 import { isWithin } from './pathScope';
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it refuses
@@ -17,7 +17,7 @@ export function validateExplorerName(name: string): void {
 }
 
 /** A link that points nowhere takes its name too. */
-export async function assertVacant(target: string): Promise<void> {
+async function assertVacant(target: string): Promise<void> {
   try {
     await lstat(target);
   } catch (error) {

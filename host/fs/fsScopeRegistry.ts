@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { GrantedFolders } from './grantedFolders';
 import { isWithin, OutsideScopeError, PathScope, physicalPath } from './pathScope';
 
-export interface FsScopeOptions {
+interface FsScopeOptions {
   userDataDir: string;
   /** Below user-data; holds the session cookies. */
   profileDir: string;

@@ -1,6 +1,9 @@
 import { lstatSync, realpathSync } from 'node:fs';
 import path from 'node:path';
-import { errorCode } from './errorCode';
+import { errorCode } from '../errorCode';
+
+/** Answers the real path of an allowed one, and fails for any other. */
+export type ScopeTest = (path: string) => string;
 
 /** Nothing can exist under a name that is too long; whoever uses the path hears that from the system. */
 const NOTHING_THERE: ReadonlySet<string | undefined> = new Set(['ENOENT', 'ENAMETOOLONG']);

@@ -4,10 +4,10 @@ import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 
 import { dirname, extname, join } from 'node:path';
 import { Agent, fetch } from 'undici';
 import type { FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
+import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
-import { errorCode } from './errorCode';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
@@ -38,7 +38,7 @@ const unlessMissing =
     throw error;
   };
 
-export interface ScopedFsOptions {
+interface ScopedFsOptions {
   scope: FsScopeRegistry;
   shell: Pick<Shell, 'locale' | 'pickFolder' | 'revealItem'>;
   platform?: NodeJS.Platform;

@@ -7,7 +7,7 @@ import { CancellationTokenSource, type MessageConnection, ParameterStructures } 
 import { WebSocket } from 'ws';
 import type { PageSender } from '../shell/shell';
 import { type LanguageRuntimes, LanguageServerManager } from './languageServerManager';
-import { writeLanguageServer } from './testLanguageServer';
+import { writeLanguageServer } from './testing/testLanguageServer';
 import { webSocketConnection } from './webSocketConnection';
 
 const PAGE_ORIGIN = 'https://app.example';

@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import type { LanguageServerOps, LanguageServerStartArgs, LanguageServerStartResult } from '../../shared/bridge';
+import { errorMessage } from '../../shared/errorMessage';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
 import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
@@ -132,7 +133,7 @@ export class LanguageServerManager {
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
     } catch (error) {
       this.#stop(sessionKey);
-      return failed(error instanceof Error ? error.message : String(error));
+      return failed(errorMessage(error));
     }
   }
 

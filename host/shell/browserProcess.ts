@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdir, readlink, stat, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -30,6 +30,15 @@ const PREFERENCES = {
   browser: { theme: { color_scheme: 2, color_scheme2: 2 } },
 };
 
+const UNUSED_FEATURES = [
+  'Translate',
+  'BackForwardCache',
+  'MediaRouter',
+  // Pages for the address bar, which an application window doesn't have; they would start before the application's own.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+];
+
 /** A browser that was told to end, or whose application died, gets this long to write its profile. */
 const FAREWELL_MS = 3_000;
 
@@ -50,9 +59,10 @@ export class BrowserProcess {
     });
   }
 
+  /** Starts the browser before anything else gets to run, unless its profile is still in use. */
   static async launch(options: BrowserOptions): Promise<BrowserProcess> {
     await waitForProfile(options.profileDir);
-    await writePreferences(options.profileDir);
+    writePreferences(options.profileDir);
     const child = spawn(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is the application's to answer.
@@ -116,7 +126,7 @@ function switches(options: BrowserOptions): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
-    '--disable-features=Translate,BackForwardCache,MediaRouter',
+    `--disable-features=${UNUSED_FEATURES.join()}`,
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--class=quorvel-desktop',
@@ -137,12 +147,11 @@ function switches(options: BrowserOptions): string[] {
 /** Chromium refuses to run as root inside its sandbox. Users aren't root. */
 const sandboxSwitches = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
-async function writePreferences(profileDir: string): Promise<void> {
+function writePreferences(profileDir: string): void {
   const file = join(profileDir, 'Default', 'Preferences');
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  await writeFile(file, JSON.stringify(PREFERENCES), { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EEXIST') throw error;
-  });
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
 }
 
 /** Fails when a browser holds the profile, unless it is about to end. */
@@ -155,13 +164,22 @@ async function waitForProfile(profileDir: string): Promise<void> {
 
 /** A browser that is alive listens on the socket to which its profile links. Windows tells only by the browser's exit. */
 async function isInUse(profileDir: string): Promise<boolean> {
-  const socketPath = await readlink(join(profileDir, 'SingletonSocket')).catch(() => null);
-  if (!socketPath || !(await stat(socketPath).catch(() => null))) return false;
+  const socketPath = linkedSocket(profileDir);
+  if (!socketPath) return false;
   return new Promise((resolve) => {
     const socket = connect(socketPath);
-    socket.once('connect', () => resolve(true));
+    socket.once('connect', () => {
+      socket.destroy();
+      resolve(true);
+    });
     socket.once('error', () => resolve(false));
-    socket.once('close', () => socket.destroy());
-    socket.once('connect', () => socket.destroy());
   });
+}
+
+function linkedSocket(profileDir: string): string | null {
+  try {
+    return readlinkSync(join(profileDir, 'SingletonSocket'));
+  } catch {
+    return null;
+  }
 }

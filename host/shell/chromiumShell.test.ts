@@ -289,10 +289,18 @@ describe('a window', () => {
     expect(await refused(false)).toEqual([...always, 'F12', 'Ctrl+R', 'drop on body', 'menu']);
   });
 
-  it('is closed at once when nobody asked for it', async () => {
+  it('leads nowhere but to the application, neither back nor into a window that the browser opens', async () => {
     const window = await open();
-    const reply = await window.devtools('Target.createTarget', { url: 'https://elsewhere.test/', newWindow: true }).catch(e => e.message);
-    console.log(reply, await window.devtools('Page.getNavigationHistory'), await window.devtools('Target.getTargets').catch(e => e.message));
+    expect(await window.devtools('Page.getNavigationHistory')).toMatchObject({ currentIndex: 0, entries: [{}] });
+    // As the browser itself does on a shortcut, or when a link is dropped on it.
+    const { targetId } = (await window.devtools('Target.createTarget', { url: 'https://elsewhere.test/' })) as {
+      targetId: string;
+    };
+    // A page that may, such as a provider's sign-in, opens windows all the same.
+    await runInPage(window, `void (globalThis.popup = open('/?popup'))`);
+    const pages = async () => JSON.stringify(await window.devtools('Target.getTargets'));
+    await vi.waitFor(async () => expect(await pages()).not.toContain(targetId), soon);
+    await vi.waitFor(async () => expect(await runInPage(window, 'popup.document.body.innerText')).toBe('popup'), soon);
   });
 
   it('rejects a load that fails, or that finds no network, while the bridge works on', async () => {

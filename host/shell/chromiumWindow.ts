@@ -104,6 +104,8 @@ export class ChromiumWindow implements ShellWindow {
     if (needsHost) {
       steps.push(
         ['Runtime.enable'],
+        // Else DevTools wants to know the line of every error, for which the browser parses the whole program once more.
+        ['Runtime.setMaxCallStackSizeToCapture', { size: 0 }],
         ['Runtime.addBinding', { name: HOST_BINDING, executionContextName: ISOLATED_WORLD }],
         ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.page) }],
       );
@@ -135,14 +137,9 @@ export class ChromiumWindow implements ShellWindow {
       }
       // Without a loader only the fragment has changed.
       if (!loaderId) return;
-      if (this.#loadedDocument === loaderId) return;
-      await new Promise<void>((resolve, reject) => {
-        const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
-        this.#loadListeners.add(() => {
-          stopWaiting();
-          resolve();
-        });
-      });
+      if (this.#loadedDocument !== loaderId) await this.#nextLoad();
+      // The page can't go back to what the window showed before the application put it there.
+      this.#devtools.tell('Page.resetNavigationHistory');
     } finally {
       this.#hostLoad = null;
     }
@@ -210,6 +207,16 @@ export class ChromiumWindow implements ShellWindow {
     for (const listener of [...this.#closedListeners]) listener();
   }
 
+  #nextLoad(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
+      this.#loadListeners.add(() => {
+        stopWaiting();
+        resolve();
+      });
+    });
+  }
+
   #allows(url: string): boolean {
     return this.#parts.options.onWillNavigate?.(toAppUrl(url)) ?? true;
   }
@@ -225,8 +232,6 @@ export class ChromiumWindow implements ShellWindow {
       const url = frame.url + (frame.urlFragment ?? '');
       this.#documentUrls.set(frame.id, url);
       if (frame.parentId) return;
-      // The page can't go back to what the window showed before the application put it there.
-      if (this.#hostLoad) this.#devtools.tell('Page.resetNavigationHistory');
       this.#allowsUnload = false;
       // Local files and inline documents arrive without a request that could be judged.
       if (!this.#announced) this.#announce();

@@ -61,8 +61,6 @@ export class ChromiumWindows {
   readonly #browser: DevToolsClient;
   /** By target, whose id is also that of the page's top frame. */
   readonly #windows = new Map<string, ChromiumWindow>();
-  /** Windows that a page was allowed to open, such as a provider's sign-in. */
-  readonly #popups = new Set<string>();
   /** Windows that are being closed because a page was not allowed to open them, with that page's window. */
   readonly #refused = new Map<string, ChromiumWindow>();
   /** Windows that have been asked for, by the mark in their placeholder. */
@@ -144,30 +142,30 @@ export class ChromiumWindows {
   }
 
   #greet(target: TargetInfo): void {
-    const { targetId, type, openerId } = target;
-    if (type !== 'page') return;
-    const opener = openerId ? this.#windows.get(openerId) : undefined;
+    if (target.type !== 'page') return;
+    const opener = target.openerId ? this.#windows.get(target.openerId) : undefined;
     if (opener?.refusesWindows) {
-      this.#refused.set(targetId, opener);
-      setTimeout(() => this.#closeRefused(targetId), REFUSAL_MS).unref();
-    } else if (opener || (openerId && this.#popups.has(openerId))) this.#popups.add(targetId);
+      this.#refused.set(target.targetId, opener);
+      setTimeout(() => this.#closeRefused(target.targetId), REFUSAL_MS).unref();
+    }
     this.#recognise(target);
   }
 
-  #recognise({ targetId, type, url }: TargetInfo): void {
+  #recognise({ targetId, type, url, openerId }: TargetInfo): void {
     if (type !== 'page' || this.#windows.has(targetId)) return;
     for (const [mark, resolve] of this.#awaited) {
       if (!url.includes(mark)) continue;
       this.#awaited.delete(mark);
       resolve(targetId);
     }
-    if (this.#refused.has(targetId) || this.#popups.has(targetId) || !this.#isForeign(url)) return;
-    // Shortcuts, menus and dropped links open windows with address bar and settings, on the application's profile.
+    if (openerId || !this.#isForeign(url)) return;
+    // Not opened by a page either: the browser's shortcuts, menus and dropped links open windows with address bar and
+    // settings, on the application's profile.
     this.#browser.tell('Target.closeTarget', { targetId });
     if (NEW_TAB_PAGE.test(url)) this.#parts.onActivate();
   }
 
-  /** Whether a window that no page opened, and not the application, has no business here. */
+  /** Whether an address is none that the application, or somebody who develops it, opens in a window of its own. */
   #isForeign(url: string): boolean {
     if (UNDECIDED.test(url)) return false;
     return !url.startsWith('devtools:') || ![...this.#windows.values()].some((window) => window.hasDevTools);
@@ -175,7 +173,6 @@ export class ChromiumWindows {
 
   #forget(targetId: string): void {
     this.#refused.delete(targetId);
-    this.#popups.delete(targetId);
     const window = this.#windows.get(targetId);
     if (!window) return;
     this.#windows.delete(targetId);

@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query';
-import { Button, ContentState } from '../app/ui';
+import { FailureState } from '../app/ui';
 
 export interface LoadFailureProps {
   query: Pick<UseQueryResult, 'data' | 'isError' | 'isFetching' | 'refetch'>;
@@ -13,15 +13,12 @@ export interface LoadFailureProps {
 export function LoadFailure({ query, message, retryLabel, retry = query.refetch }: LoadFailureProps) {
   if (!query.isError) return null;
   return (
-    <ContentState
-      state="error"
+    <FailureState
       layout={query.data === undefined ? 'block' : 'inline'}
       message={message}
-      action={
-        <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void retry()}>
-          {retryLabel}
-        </Button>
-      }
+      retryLabel={retryLabel}
+      onRetry={() => void retry()}
+      busy={query.isFetching}
     />
   );
 }

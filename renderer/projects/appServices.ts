@@ -1,7 +1,5 @@
-/**
- * The services of this room in the application's record. `app/boot` builds them; a key with "?" exists only where the
- * runtime has local projects or a server.
- */
+// The services of this room in the application's record. `app/boot` builds them; a key with "?" exists only where the
+// runtime has local projects or a server.
 import type { LibraryCatalogService } from './model/libraryCatalog';
 import type { LocalVaultService } from './model/localVault';
 import type { MediaHistory } from './model/mediaHistory';

@@ -8,10 +8,10 @@ export const DATE_FORMAT_PRESETS = {
   dateTime: { dateStyle: 'medium', timeStyle: 'short' },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
-export type QuantityUnit = 'item' | 'call' | 'character' | 'credit';
+type QuantityUnit = 'item' | 'call' | 'character' | 'credit';
 
 /** How the raw value of an option is shown. */
-export interface ValueFormatSpec {
+interface ValueFormatSpec {
   kind: string;
   scale?: 'whole';
   unit?: string;

@@ -1,4 +1,4 @@
-/** Everything that other rooms use of the interface texts: languages, keyed and literal texts, formatters, locales. */
+// Everything that other rooms use of the interface texts: languages, keyed and literal texts, formatters, locales.
 export { applyUiLanguage, preferredSystemLanguages } from './applyUiLanguage';
 export {
   DATE_FORMAT_PRESETS,
@@ -13,8 +13,6 @@ export {
   formatQuantity,
   formatTechnical,
   formatValue,
-  type QuantityUnit,
-  type ValueFormatSpec,
 } from './formatters';
 export {
   categoryLabel,
@@ -23,7 +21,6 @@ export {
   inputModeDescription,
   inputModeLabel,
   outputKindLabel,
-  translateLabel,
 } from './labels';
 export {
   getCurrentLanguage,
@@ -42,16 +39,10 @@ export {
   parseLocaleCatalog,
   resolveLocaleCode,
 } from './localeCatalog';
-export {
-  compareText,
-  formatLocaleDate,
-  formatLocaleDateTime,
-  formatLocaleNumber,
-  formatShortDate,
-} from './localeFormatters';
+export { compareText, formatLocaleDateTime, formatLocaleNumber, formatShortDate } from './localeFormatters';
 export { type AppPreferences, loadAppPreferences, saveAppPreferences } from './preferences';
 export { RichText } from './RichText';
-export { i18nReady, switchUiLanguage, useTranslation, useUiLanguage } from './runtime';
+export { switchUiLanguage, useTranslation, useUiLanguage } from './runtime';
 export { translateSourceText, useSourceText } from './sourceText';
-export { type TextValues, translateKey } from './translateKey';
+export { translateKey } from './translateKey';
 export { translateUiText, UiText, useUiText } from './uiText';

@@ -1,16 +1,9 @@
-import type { TextValues } from './translateKey';
-
-type Translator = (key: string, values?: TextValues) => string;
-
-let translator: Translator = (key) => key;
-
-export function setTranslator(translate: Translator): void {
-  translator = translate;
-}
+import { getCurrentLanguage } from './language';
+import { type TextValues, translateKey } from './translateKey';
 
 /** The text of a key in the current language, for label functions outside components. */
 export function translateLabel(key: string, values?: TextValues): string {
-  return translator(key, values);
+  return translateKey(key, getCurrentLanguage(), values);
 }
 
 // The keys of these groups are the values themselves.

@@ -1,4 +1,4 @@
-/** The locales that the service answers in, and the one to ask for in the current language. */
+// The locales that the service answers in, and the one to ask for in the current language.
 import { z } from 'zod';
 import type { ApiProxyResponse, ApiRequestArgs } from '../../shared/bridge/api';
 import { normalizeLanguage, type UiLanguage } from './language';
@@ -8,7 +8,7 @@ const RETRY_AFTER_MS = 5_000;
 const LOAD_TIMEOUT_MS = 5_000;
 const UNAVAILABLE = 'Locale catalog unavailable';
 
-const localeCatalogItemSchema = z.object({
+const LocaleCatalogItem = z.object({
   code: z.string().regex(/^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i),
   displayName: z.string(),
   isActive: z.boolean(),
@@ -16,9 +16,9 @@ const localeCatalogItemSchema = z.object({
   sortOrder: z.number().nullable(),
 });
 
-const localeCatalogSchema = z.object({ items: z.array(localeCatalogItemSchema) });
+const localeCatalogSchema = z.object({ items: z.array(LocaleCatalogItem) });
 
-export type LocaleCatalogItem = z.infer<typeof localeCatalogItemSchema>;
+export type LocaleCatalogItem = z.infer<typeof LocaleCatalogItem>;
 
 /** The active locales of a reply of `/locales`, in their order. */
 export function parseLocaleCatalog(body: unknown): LocaleCatalogItem[] {

@@ -1,4 +1,4 @@
-/** The formatters in the current language, for code that has no language at hand. */
+// The formatters in the current language, for code that has no language at hand.
 import { DATE_FORMAT_PRESETS, type DateValue, formatDate, formatNumber } from './formatters';
 import { getCurrentLanguage } from './language';
 
@@ -8,7 +8,7 @@ export function formatLocaleNumber(value: unknown, locale: string = getCurrentLa
   return formatNumber(value, locale);
 }
 
-export function formatLocaleDate(
+function formatLocaleDate(
   value: DateValue,
   options: Intl.DateTimeFormatOptions = SHORT_DATE,
   locale: string = getCurrentLanguage(),

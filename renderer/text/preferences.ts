@@ -3,19 +3,19 @@ import { UI_LANGUAGES } from './language';
 
 const STORAGE_KEY = 'quorvel_app_prefs_v1';
 
-const appPreferencesSchema = z.object({
+const AppPreferences = z.object({
   language: z.enum(UI_LANGUAGES),
   // Records without a source come from a time when every stored language was the user's choice.
   languageSource: z.enum(['system', 'manual']).default('manual'),
 });
 
-export type AppPreferences = z.infer<typeof appPreferencesSchema>;
+export type AppPreferences = z.infer<typeof AppPreferences>;
 
 const browserStorage = (): Storage | undefined => globalThis.localStorage;
 
 export function loadAppPreferences(): AppPreferences {
   try {
-    return appPreferencesSchema.parse(JSON.parse(browserStorage()?.getItem(STORAGE_KEY) ?? ''));
+    return AppPreferences.parse(JSON.parse(browserStorage()?.getItem(STORAGE_KEY) ?? ''));
   } catch {
     return { language: 'en', languageSource: 'system' };
   }

@@ -1,7 +1,6 @@
 import i18next from 'i18next';
 import { initReactI18next, useTranslation } from 'react-i18next';
-import { catalogues } from './catalogues';
-import { setTranslator } from './labels';
+import { catalogs } from './catalogs';
 import { normalizeLanguage, setCurrentLanguage, type UiLanguage } from './language';
 
 /** Settles when the catalogues are ready. */
@@ -11,7 +10,7 @@ export const i18nReady: Promise<void> = i18next
     lng: 'en',
     fallbackLng: 'en',
     resources: Object.fromEntries(
-      Object.entries(catalogues).map(([language, translation]) => [language, { translation }]),
+      Object.entries(catalogs).map(([language, translation]) => [language, { translation }]),
     ),
     // All texts are in memory, so the first component that renders finds them there.
     initAsync: false,
@@ -28,8 +27,6 @@ i18next.on('languageChanged', (language) => {
   setCurrentLanguage(normalizeLanguage(language) ?? 'en');
   markPageLanguage(language);
 });
-setCurrentLanguage('en');
-setTranslator((key, values) => String(i18next.t(key, { ...values })));
 
 export async function switchUiLanguage(language: UiLanguage): Promise<void> {
   await i18nReady;

@@ -1,14 +1,14 @@
-/** Texts that screens write in place in Korean. */
+// Texts that screens write in place in Korean.
 import { useCallback } from 'react';
+import { enCatalog, koCatalog } from './catalogs';
 import { findText } from './catalogTree';
-import { enCatalog, koCatalog } from './catalogues';
 import { findFrench } from './french';
-import { koreanLiterals, sharedWithCatalogue } from './literals';
+import { koreanLiterals, sharedWithCatalog } from './literals';
 import { useUiLanguage } from './runtime';
 import { findSourcePattern } from './sourcePatterns';
 
 const webCatalog = new Map<string, string>([
-  ...sharedWithCatalogue.flatMap((key) => {
+  ...sharedWithCatalog.flatMap((key) => {
     const korean = findText(koCatalog, key);
     const english = findText(enCatalog, key);
     return korean !== undefined && english !== undefined ? [[korean, english] as const] : [];

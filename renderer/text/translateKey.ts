@@ -1,10 +1,10 @@
+import { catalogs } from './catalogs';
 import { findText } from './catalogTree';
-import { catalogues } from './catalogues';
 import type { UiLanguage } from './language';
 
 export type TextValues = Readonly<Record<string, unknown>>;
 
-function catalogueLanguage(language: string): UiLanguage {
+function catalogLanguage(language: string): UiLanguage {
   if (language === 'fr-CA') return 'fr-CA';
   if (language.startsWith('fr')) return 'fr-FR';
   return language.startsWith('ko') ? 'ko' : 'en';
@@ -12,8 +12,8 @@ function catalogueLanguage(language: string): UiLanguage {
 
 /** The text behind a key as it is written, with its placeholders; `count` among the values chooses the plural form. */
 export function findTemplate(key: string, language: string, values: TextValues = {}): string | undefined {
-  const textLanguage = catalogueLanguage(language);
-  const tree = catalogues[textLanguage];
+  const textLanguage = catalogLanguage(language);
+  const tree = catalogs[textLanguage];
   const count = values.count;
   if (count === undefined || count === null) return findText(tree, key);
   const category = new Intl.PluralRules(textLanguage).select(Number(count));

@@ -1,4 +1,4 @@
-/** Texts that screens write in place, mostly in English. */
+// Texts that screens write in place, mostly in English.
 import { useCallback } from 'react';
 import { findFrench } from './french';
 import { englishLiterals } from './literals';

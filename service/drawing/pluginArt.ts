@@ -1,7 +1,7 @@
 // The icons and banners of the plugin catalogue: one white glyph on the colours of its kind, light from above.
-import type { pluginCatalogue } from '../pluginCatalogue';
+import type { pluginCatalog } from '../pluginCatalog';
 
-type Art = Pick<(typeof pluginCatalogue)[number], 'tint' | 'glyph'>;
+type Art = Pick<(typeof pluginCatalog)[number], 'tint' | 'glyph'>;
 
 const lines = 'fill="none" stroke="#fff" stroke-linecap="round" stroke-linejoin="round"';
 

@@ -3,13 +3,6 @@ import type { MemberSnapshot } from './member';
 type ChangedListener = (snapshot: MemberSnapshot | null) => void;
 type ClearedListener = () => void;
 
-function listen<T>(listeners: Set<T>, listener: T): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
-
 /** Holds the signed-in member. Listeners hear of a change in the order in which they were registered. */
 export class AuthSessionStore {
   private generation = 0;
@@ -37,12 +30,14 @@ export class AuthSessionStore {
   }
 
   onChanged(listener: ChangedListener): () => void {
-    return listen(this.changedListeners, listener);
+    this.changedListeners.add(listener);
+    return () => void this.changedListeners.delete(listener);
   }
 
   /** Only for clearing a store that held somebody. */
   onCleared(listener: ClearedListener): () => void {
-    return listen(this.clearedListeners, listener);
+    this.clearedListeners.add(listener);
+    return () => void this.clearedListeners.delete(listener);
   }
 
   private change(snapshot: MemberSnapshot | null): void {

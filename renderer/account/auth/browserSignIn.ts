@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { errorMessage } from '../../../shared/errorMessage';
 import type { ApiClient } from '../../app/core/api/apiClient';
 import { ApiError } from '../../app/core/api/apiError';
 import { ApiRoutes } from '../../app/core/api/apiRoutes';
@@ -143,7 +144,7 @@ export class BrowserSignIn {
 }
 
 function describeFailure(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorMessage(error);
   if (!(error instanceof ApiError) || error.body == null) return message;
   return `${message} — ${typeof error.body === 'string' ? error.body : JSON.stringify(error.body)}`;
 }

@@ -1,3 +1,4 @@
+// Who is signed in: the account services over the backend or, without one, over records in the page.
 import type { ApiClient } from '../../app/core/api/apiClient';
 import { authRetrySkipPaths } from '../../app/core/api/apiRoutes';
 import { AuthRetryApiClient } from '../../app/core/api/authRetryApiClient';

@@ -28,11 +28,10 @@ import {
   type AuthSession,
   type Entitlements,
   entitlementsForPlan,
-  type MemberSnapshot,
-  memberSchema,
-  memberSnapshotSchema,
+  Member,
+  MemberSnapshot,
   type NotificationPreferences,
-  notificationSettingsSchema,
+  NotificationSettings,
   toAccountProfile,
   toAuthSession,
   toNotificationPreferences,
@@ -112,7 +111,7 @@ export class HttpAuthService implements AuthService {
     const address = email.trim();
     if (!address || !password) throw new Error('Enter your email and password.');
     await this.forCurrentSession(() =>
-      this.send(memberRequests.login(address, password), z.object({ member: memberSchema })),
+      this.send(memberRequests.login(address, password), z.object({ member: Member })),
     );
     const { member } = await this.member.fetchSignedIn();
     this.onAuthChanged();
@@ -171,9 +170,7 @@ export class HttpAuthService implements AuthService {
   async updateDisplayName(name: string): Promise<AccountProfile> {
     const nickname = name.trim();
     if (!nickname) throw new Error('Enter a display name.');
-    return this.adopt(
-      await this.forCurrentSession(() => this.send(memberRequests.rename(nickname), memberSnapshotSchema)),
-    );
+    return this.adopt(await this.forCurrentSession(() => this.send(memberRequests.rename(nickname), MemberSnapshot)));
   }
 
   async updateProfileImage(file: File): Promise<AccountProfile> {
@@ -214,7 +211,7 @@ export class HttpAuthService implements AuthService {
 
   async updateNotificationPreferences(preferences: NotificationPreferences): Promise<NotificationPreferences> {
     const request = memberRequests.notification(toNotificationSettings(preferences));
-    const notificationSettings = await this.forCurrentSession(() => this.send(request, notificationSettingsSchema));
+    const notificationSettings = await this.forCurrentSession(() => this.send(request, NotificationSettings));
     const snapshot = this.session.getSnapshot();
     if (snapshot) this.session.setSnapshot({ ...snapshot, notificationSettings });
     return toNotificationPreferences(notificationSettings);

@@ -1,7 +1,7 @@
-/** The signed-in member: as the service describes it, and as the rest of the application sees it. */
+// The signed-in member: as the service describes it, and as the rest of the application sees it.
 import { z } from 'zod';
 
-export const memberSchema = z.object({
+export const Member = z.object({
   email: z.string(),
   nickname: z.string(),
   hasEmailConfirmed: z.boolean(),
@@ -12,19 +12,19 @@ export const memberSchema = z.object({
   customerKey: z.string(),
   preferredLocale: z.string().optional(),
 });
-export type Member = z.infer<typeof memberSchema>;
+export type Member = z.infer<typeof Member>;
 
-export const notificationSettingsSchema = z.object({
+export const NotificationSettings = z.object({
   isEnableEmailNewLetterNotification: z.boolean(),
   isEnableEmailNoticeNotification: z.boolean(),
 });
-export type NotificationSettings = z.infer<typeof notificationSettingsSchema>;
+export type NotificationSettings = z.infer<typeof NotificationSettings>;
 
-export const memberSnapshotSchema = z.object({
-  member: memberSchema,
-  notificationSettings: notificationSettingsSchema,
+export const MemberSnapshot = z.object({
+  member: Member,
+  notificationSettings: NotificationSettings,
 });
-export type MemberSnapshot = z.infer<typeof memberSnapshotSchema>;
+export type MemberSnapshot = z.infer<typeof MemberSnapshot>;
 
 export interface AuthSession {
   userId: string;
@@ -35,7 +35,7 @@ export interface AuthSession {
 }
 
 /** From the least to the most that a plan allows. */
-export const ENTITLEMENT_PLANS = ['free', 'pro', 'studio'] as const;
+const ENTITLEMENT_PLANS = ['free', 'pro', 'studio'] as const;
 export type EntitlementPlan = (typeof ENTITLEMENT_PLANS)[number];
 
 export interface Entitlements {

@@ -2,7 +2,7 @@ import type { ApiClient } from '../../app/core/api/apiClient';
 import { ApiError } from '../../app/core/api/apiError';
 import { billingRequests } from '../../app/core/api/apiRoutes';
 import { sendApiRequest } from '../../app/core/api/requests';
-import { type SubscriptionOverview, subscriptionOverviewSchema } from '../billing/subscription';
+import { SubscriptionOverview } from '../billing/subscription';
 import type { AuthSessionStore } from './authSessionStore';
 import { type EntitlementPlan, type MemberSnapshot, memberUserId, toEntitlementPlan } from './member';
 
@@ -11,7 +11,7 @@ const userIdOf = (snapshot: MemberSnapshot | null) => snapshot && memberUserId(s
 /** Null without a subscription. */
 export async function readSubscriptionOverview(api: ApiClient): Promise<SubscriptionOverview | null> {
   try {
-    return await sendApiRequest(api, billingRequests.subscription(), subscriptionOverviewSchema.nullable());
+    return await sendApiRequest(api, billingRequests.subscription(), SubscriptionOverview.nullable());
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return null;
     throw error;

@@ -5,7 +5,7 @@ import { ApiRoutes, memberRequests } from '../../app/core/api/apiRoutes';
 import { sendApiRequest } from '../../app/core/api/requests';
 import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
 import type { AuthSessionStore } from './authSessionStore';
-import { type MemberSnapshot, memberSnapshotSchema } from './member';
+import { MemberSnapshot } from './member';
 
 /** Asks the service whose session its cookies hold, and keeps the answer in the store. */
 export class MemberSession {
@@ -32,7 +32,7 @@ export class MemberSession {
     const isStale = () => this.store.getGeneration() !== generation;
     let snapshot: MemberSnapshot;
     try {
-      snapshot = await sendApiRequest(this.api, memberRequests.member(), memberSnapshotSchema, { signal });
+      snapshot = await sendApiRequest(this.api, memberRequests.member(), MemberSnapshot, { signal });
       signal?.throwIfAborted();
     } catch (error) {
       if (isStale()) return this.store.getSnapshot();

@@ -17,7 +17,7 @@ const STORAGE_KEY = 'quorvel_mock_auth_v1';
 const MOCK_DOMAIN = 'mock.quorvel.example';
 const START_CREDITS = 15_938;
 
-const mockAuthStateSchema = z.object({
+const MockAuthState = z.object({
   session: z.object({
     userId: z.string(),
     displayName: z.string(),
@@ -38,7 +38,7 @@ const mockAuthStateSchema = z.object({
     })
     .optional(),
 });
-type MockAuthState = z.infer<typeof mockAuthStateSchema>;
+type MockAuthState = z.infer<typeof MockAuthState>;
 
 const mockIpRegion: DetectedRegion = { countryCode: 'US', countryName: 'United States', source: 'ip' };
 
@@ -53,7 +53,7 @@ const browserStorage = (): Storage | undefined => globalThis.sessionStorage;
 
 function loadMockAuthState(): MockAuthState | null {
   try {
-    return mockAuthStateSchema.parse(JSON.parse(browserStorage()?.getItem(STORAGE_KEY) ?? ''));
+    return MockAuthState.parse(JSON.parse(browserStorage()?.getItem(STORAGE_KEY) ?? ''));
   } catch {
     return null;
   }

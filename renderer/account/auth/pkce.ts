@@ -1,4 +1,4 @@
-/** Proof that whoever exchanges a one-time code is who asked for it (RFC 7636, method S256). */
+// Proof that whoever exchanges a one-time code is who asked for it (RFC 7636, method S256).
 
 const toBase64Url = (bytes: Uint8Array) =>
   btoa(String.fromCharCode(...bytes))

@@ -4,9 +4,9 @@ import type { ApiClient } from '../../app/core/api/apiClient';
 import { ApiError } from '../../app/core/api/apiError';
 import { billingRequests, memberRequests } from '../../app/core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../app/core/api/requests';
-import { type Member, memberSnapshotSchema } from '../auth/member';
+import { type Member, MemberSnapshot } from '../auth/member';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
-import { type PaymentOrderList, paymentOrderListSchema } from './paymentOrders';
+import { PaymentOrderList } from './paymentOrders';
 import {
   type BillingCycle,
   type CheckoutSelection,
@@ -14,7 +14,7 @@ import {
   PRICING_PLANS,
   type SubscriptionPlanType,
 } from './priceList';
-import { type BillingSubscription, billingSubscriptionSchema } from './subscription';
+import { BillingSubscription } from './subscription';
 
 declare module '../../app/core/services' {
   interface AppServices {
@@ -76,9 +76,7 @@ export class BillingService {
   async getSubscription(): Promise<BillingSubscription> {
     const free = { planType: 'FREE' };
     try {
-      return (
-        (await sendApiRequest(this.api, billingRequests.subscription(), billingSubscriptionSchema.nullable())) ?? free
-      );
+      return (await sendApiRequest(this.api, billingRequests.subscription(), BillingSubscription.nullable())) ?? free;
     } catch (error) {
       if (error instanceof ApiError && error.status === 404) return free;
       throw error;
@@ -86,11 +84,7 @@ export class BillingService {
   }
 
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList> {
-    return sendApiRequest(
-      this.api,
-      billingRequests.paymentOrders(startDate, endDate, cursor, 100),
-      paymentOrderListSchema,
-    );
+    return sendApiRequest(this.api, billingRequests.paymentOrders(startDate, endDate, cursor, 100), PaymentOrderList);
   }
 
   /** Whether the payment was confirmed; false when the person gave up or took too long. */
@@ -157,6 +151,6 @@ export class BillingService {
   }
 
   private async readMember(): Promise<Member> {
-    return (await sendApiRequest(this.api, memberRequests.member(), memberSnapshotSchema)).member;
+    return (await sendApiRequest(this.api, memberRequests.member(), MemberSnapshot)).member;
   }
 }

@@ -3,7 +3,7 @@ import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
 import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
 import type { CheckoutSelection } from './priceList';
 
-export interface PaymentAuthorizationRequest {
+interface PaymentAuthorizationRequest {
   selection: CheckoutSelection;
   customerKey: string;
   email: string;

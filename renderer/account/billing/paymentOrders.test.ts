@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { fetchAllPaymentOrders, paymentOrderListSchema, paymentOrdersCsv } from './paymentOrders';
+import { fetchAllPaymentOrders, PaymentOrderList, paymentOrdersCsv } from './paymentOrders';
 
 const order = (id: number, amount: unknown = 48400) => ({
   id,
@@ -9,9 +9,9 @@ const order = (id: number, amount: unknown = 48400) => ({
   createdAt: '2026-07-01T10:00:00Z',
 });
 
-describe('paymentOrderListSchema', () => {
+describe('PaymentOrderList', () => {
   it('reads amounts as numbers and a missing cursor as none', () => {
-    expect(paymentOrderListSchema.parse({ items: [order(1, '29900')], hasNext: false })).toEqual({
+    expect(PaymentOrderList.parse({ items: [order(1, '29900')], hasNext: false })).toEqual({
       items: [order(1, 29900)],
       hasNext: false,
       nextCursor: null,
@@ -19,11 +19,11 @@ describe('paymentOrderListSchema', () => {
   });
 
   it.each(['', ' ', 'much', '-1', -1, null])('refuses the amount %j', (amount) => {
-    expect(paymentOrderListSchema.safeParse({ items: [order(1, amount)], hasNext: false }).success).toBe(false);
+    expect(PaymentOrderList.safeParse({ items: [order(1, amount)], hasNext: false }).success).toBe(false);
   });
 
   it('refuses a next page without a cursor', () => {
-    expect(() => paymentOrderListSchema.parse({ items: [], hasNext: true })).toThrow('Missing payment history cursor');
+    expect(() => PaymentOrderList.parse({ items: [], hasNext: true })).toThrow('Missing payment history cursor');
   });
 });
 
@@ -34,7 +34,7 @@ describe('fetchAllPaymentOrders', () => {
       hasNext: nextCursor !== null,
       nextCursor,
     }));
-    return { listPaymentOrders: vi.fn(async () => paymentOrderListSchema.parse(pages.shift())) };
+    return { listPaymentOrders: vi.fn(async () => PaymentOrderList.parse(pages.shift())) };
   };
 
   it('follows the cursors to the end', async () => {

@@ -3,7 +3,7 @@ import { toCsv } from '../csv';
 
 const amountSchema = z.union([z.number(), z.string().trim().min(1).transform(Number)]).pipe(z.number().nonnegative());
 
-const paymentOrderSchema = z.object({
+const PaymentOrder = z.object({
   id: z.number(),
   orderName: z.string(),
   /** SUBSCRIPTION; anything else is a credit pack. */
@@ -11,16 +11,16 @@ const paymentOrderSchema = z.object({
   amount: amountSchema,
   createdAt: z.string(),
 });
-export type PaymentOrder = z.infer<typeof paymentOrderSchema>;
+type PaymentOrder = z.infer<typeof PaymentOrder>;
 
-export const paymentOrderListSchema = z
+export const PaymentOrderList = z
   .object({
-    items: z.array(paymentOrderSchema),
+    items: z.array(PaymentOrder),
     hasNext: z.boolean(),
     nextCursor: z.number().nullable().default(null),
   })
   .refine((list) => !list.hasNext || list.nextCursor !== null, 'Missing payment history cursor');
-export type PaymentOrderList = z.infer<typeof paymentOrderListSchema>;
+export type PaymentOrderList = z.infer<typeof PaymentOrderList>;
 
 interface PaymentHistory {
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList>;

@@ -1,4 +1,4 @@
-/** What is sold, in the order in which it is shown. Prices are in KRW with VAT. */
+// What is sold, in the order in which it is shown. Prices are in KRW with VAT.
 
 export type SubscriptionPlanType = 'FREE' | 'BASIC' | 'PRO' | 'ULTRA';
 export type BillingCycle = 'MONTHLY' | 'ANNUAL';
@@ -20,7 +20,7 @@ export const PRICING_PLANS: readonly PricingPlan[] = [
   { id: 4, type: 'ULTRA', label: 'Ultra', monthly: 229_900, annual: 2_482_920, credits: 30_000 },
 ];
 
-export interface CreditPack {
+interface CreditPack {
   id: number;
   credits: number;
   amount: number;

@@ -1,11 +1,11 @@
-/** A member's subscription, as the account pages and as the billing pages read it. */
+// A member's subscription, as the account pages and as the billing pages read it.
 import { z } from 'zod';
 
 const textOrNull = z.string().nullable().default(null);
 const numberOrNull = z.number().nullable().default(null);
 
 /** What is missing in the reply is null. */
-export const subscriptionOverviewSchema = z.object({
+export const SubscriptionOverview = z.object({
   planType: z.string(),
   status: textOrNull,
   currentPeriodEnd: textOrNull,
@@ -13,9 +13,9 @@ export const subscriptionOverviewSchema = z.object({
   subscriptionBalance: numberOrNull,
   permanentBalance: numberOrNull,
 });
-export type SubscriptionOverview = z.infer<typeof subscriptionOverviewSchema>;
+export type SubscriptionOverview = z.infer<typeof SubscriptionOverview>;
 
-export const billingSubscriptionSchema = z.object({
+export const BillingSubscription = z.object({
   /** FREE, BASIC, PRO or ULTRA. */
   planType: z.string(),
   billingCycle: z.string().nullish(),
@@ -30,4 +30,4 @@ export const billingSubscriptionSchema = z.object({
   nextBillingCycle: z.string().nullish(),
   currentPeriodEnd: z.string().nullish(),
 });
-export type BillingSubscription = z.infer<typeof billingSubscriptionSchema>;
+export type BillingSubscription = z.infer<typeof BillingSubscription>;

@@ -2,17 +2,17 @@ import { z } from 'zod';
 import type { ApiClient } from '../../app/core/api/apiClient';
 import { creditHistoryPath } from '../../app/core/api/apiRoutes';
 
-const creditHistoryItemSchema = z.object({
+const CreditHistoryItem = z.object({
   pluginName: z.string(),
   pluginCategory: z.string(),
   creditAmount: z.number(),
   creditType: z.string(),
   usageDate: z.string(),
 });
-type CreditHistoryItem = z.infer<typeof creditHistoryItemSchema>;
+type CreditHistoryItem = z.infer<typeof CreditHistoryItem>;
 
 const creditHistorySchema = z.object({
-  items: z.array(creditHistoryItemSchema),
+  items: z.array(CreditHistoryItem),
   nextCursor: z.number().nullable(),
 });
 

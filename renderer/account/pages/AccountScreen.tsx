@@ -1,4 +1,4 @@
-/** The account pages, one for each account tab. Every page is loaded when it is first opened. */
+// The account pages, one for each account tab. Every page is loaded when it is first opened.
 import { type ComponentType, lazy, Suspense } from 'react';
 import type { AccountTab } from '../../app/core/appRoute';
 import { DesktopProductProvider } from '../../app/core/DesktopProductProvider';

@@ -1,13 +1,11 @@
 import { useMutation } from '@tanstack/react-query';
 import { MessageCircle } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { Controller } from 'react-hook-form';
 import { z } from 'zod';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, CONTROL_SURFACE, classNames, SelectBox, TextInput } from '../../app/ui';
+import { Button, CONTROL_SURFACE, classNames, FieldFrame, PageHeading, SelectBox, TextInput } from '../../app/ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { usePublicContext, usePublicText } from './publicContext';
-import { PublicPageHeading } from './publicPieces';
 
 const filled = (message: string) => z.string().trim().min(1, { error: message, abort: true });
 
@@ -26,12 +24,13 @@ const CATEGORIES = [
 ];
 
 export function ContactPage() {
+  const text = usePublicText();
   return (
-    <section className="quorvel-page-stack mx-auto w-full max-w-2xl">
-      <PublicPageHeading
+    <section className="quorvel-page-stack w-full max-w-3xl">
+      <PageHeading
         icon={<MessageCircle />}
-        title="고객 문의"
-        description="도움이 필요하신가요? Quorvel team이 가능한 빨리 당신의 문의에 답변해드립니다."
+        title={text('고객 문의')}
+        description={text('도움이 필요하신가요? Quorvel team이 가능한 빨리 당신의 문의에 답변해드립니다.')}
       />
       <ContactForm />
     </section>
@@ -64,7 +63,7 @@ function ContactForm() {
         () => sending.reset(),
       )}
     >
-      <Field id="inquiry-category" label={text('카테고리')}>
+      <FieldFrame flat id="inquiry-category" label={text('카테고리')}>
         <Controller
           control={control}
           name="category"
@@ -81,9 +80,9 @@ function ContactForm() {
             />
           )}
         />
-      </Field>
+      </FieldFrame>
       <div className="grid gap-4 sm:grid-cols-2">
-        <Field id="inquiry-name" label={text('성함')}>
+        <FieldFrame flat id="inquiry-name" label={text('성함')}>
           <TextInput
             {...register('name')}
             id="inquiry-name"
@@ -91,8 +90,8 @@ function ContactForm() {
             placeholder={text('이름을 입력해주세요.')}
             aria-invalid={!!errors.name}
           />
-        </Field>
-        <Field id="inquiry-email" label={text('이메일')}>
+        </FieldFrame>
+        <FieldFrame flat id="inquiry-email" label={text('이메일')}>
           <TextInput
             {...register('email')}
             id="inquiry-email"
@@ -101,9 +100,9 @@ function ContactForm() {
             placeholder={text('이메일을 입력해주세요.')}
             aria-invalid={!!errors.email}
           />
-        </Field>
+        </FieldFrame>
       </div>
-      <Field id="inquiry-content" label={text('문의 내용')}>
+      <FieldFrame flat id="inquiry-content" label={text('문의 내용')}>
         <textarea
           {...register('content')}
           id="inquiry-content"
@@ -112,7 +111,8 @@ function ContactForm() {
           aria-invalid={!!errors.content}
           className={classNames(CONTROL_SURFACE, 'resize-y px-3 py-2.5')}
         />
-      </Field>
+      </FieldFrame>
+      {/* The messages stand together, not each below its field. */}
       {messages.length > 0 && (
         <div className="flex flex-col gap-1 text-label text-danger">
           {messages.map(({ message = '' }) => (
@@ -128,17 +128,5 @@ function ContactForm() {
         {text('문의')}
       </Button>
     </form>
-  );
-}
-
-/** The messages of this form stand together below its fields. */
-function Field({ id, label, children }: { id: string; label: string; children: ReactNode }) {
-  return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="text-label font-bold">
-        {label}
-      </label>
-      {children}
-    </div>
   );
 }

@@ -1,10 +1,10 @@
 import { ChevronLeft, ChevronRight, Megaphone } from 'lucide-react';
 import { Fragment, type ReactNode, useEffect } from 'react';
-import { Badge, ContentState, ScrollStrip, SkeletonList } from '../../app/ui';
+import { Badge, ContentState, PageHeading, ScrollStrip, SkeletonList } from '../../app/ui';
 import { CategoryBadge, NOTICE_CATEGORIES, NoticeListResponse, type NoticeSummary } from './notice';
 import { clampNoticePage, noticeListPath, noticePageCount, parsePageParam, shownNoticePages } from './noticePages';
 import { PublicLink, PublicText, usePublicContext, usePublicSearchParams, usePublicText } from './publicContext';
-import { CategoryLink, PublicDate, PublicPageHeading } from './publicPieces';
+import { CategoryLink, PublicDate } from './publicPieces';
 import { PUBLIC_QUERY_KEYS, PublicLoadFailure, usePublicQuery } from './publicQueries';
 
 const NEW_FOR_MS = 7 * 24 * 60 * 60 * 1000;
@@ -33,7 +33,7 @@ export function NoticeList() {
 
   return (
     <section className="quorvel-page-stack">
-      <PublicPageHeading icon={<Megaphone />} title="공지사항" description="Quorvel에서 알립니다." />
+      <PageHeading icon={<Megaphone />} title={text('공지사항')} description={text('Quorvel에서 알립니다.')} />
       {(data || !isError) && <CategoryFilter />}
       <PublicLoadFailure query={query} />
       {(query.isPending || isBeyondEnd) && <SkeletonList count={10} label={text('불러오는 중...')} />}
@@ -84,11 +84,11 @@ function CategoryFilter() {
 function NoticeRow({ id, title, category, createdAt }: NoticeSummary) {
   const isNew = Date.now() - Date.parse(createdAt) < NEW_FOR_MS;
   return (
-    <PublicLink href={`/notice/${id}`} className="flex items-center gap-3 px-5 py-3.5 hover:bg-ink/3">
-      <span className="flex w-28 flex-none">
+    <PublicLink href={`/notice/${id}`} className="flex items-center gap-3 px-5 py-3.5 hover:bg-ink/3 max-md:flex-wrap">
+      <span className="flex flex-none md:w-28">
         <CategoryBadge type={category} />
       </span>
-      <span className="min-w-0 truncate font-semibold">{title}</span>
+      <span className="min-w-0 truncate font-semibold max-md:order-first max-md:w-full">{title}</span>
       {isNew && (
         <Badge tone="accent">
           <PublicText value="새 글" />

@@ -20,7 +20,7 @@ export function PluginCard({ plugin, icon, title = plugin.title, badge, actions 
           <Image src={bannerUrl} alt="" sizes="(max-width: 640px) 100vw, (max-width: 1024px) 50vw, 33vw" />
         )
       }
-      icon={icon ?? <CatalogueIcon src={iconUrl} />}
+      icon={icon ?? <CatalogIcon src={iconUrl} />}
       badge={badge}
       title={title}
       description={description}
@@ -29,7 +29,7 @@ export function PluginCard({ plugin, icon, title = plugin.title, badge, actions 
   );
 }
 
-function CatalogueIcon({ src }: { src?: string }) {
+function CatalogIcon({ src }: { src?: string }) {
   if (!src) return <span aria-hidden className="size-10 rounded-xl bg-surface-muted" />;
   return <Image src={src} alt="" width={40} height={40} className="size-10 rounded-xl object-cover" />;
 }

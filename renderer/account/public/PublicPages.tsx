@@ -1,4 +1,4 @@
-/** The pages of the public site that the application shows itself: notices, contact and the catalogue of plugins. */
+// The pages of the public site that the application shows itself: notices, contact and the catalogue of plugins.
 import { lazy, Suspense, useEffect } from 'react';
 import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../app/core/plugins/launchPaths';
 import { WEB_PLUGIN_PATH } from '../../app/core/routes/routePaths';

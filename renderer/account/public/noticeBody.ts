@@ -1,11 +1,8 @@
+// A notice's body comes from outside into a page that can reach files. Whatever form it has, it becomes a document of the
+// nodes, marks and attributes below; nothing else gets as far as the view.
 import { generateJSON, type JSONContent } from '@tiptap/react';
 import { z } from 'zod';
 import { noticeExtensions } from './noticeExtensions';
-
-/**
- * A notice's body comes from outside into a page that can reach files. Whatever form it has, it becomes a document of the
- * nodes, marks and attributes below; nothing else gets as far as the view.
- */
 
 const NODES = new Map<string, readonly string[]>([
   ['doc', []],

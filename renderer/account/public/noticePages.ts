@@ -1,4 +1,4 @@
-/** The pages of the notice list, and their addresses. */
+// The pages of the notice list, and their addresses.
 
 const NOTICES_A_PAGE = 10;
 

@@ -1,7 +1,5 @@
-/**
- * What the public pages see of the application: notices, contact and catalogue need no account, and nothing but this
- * value. Their own texts are Korean source texts.
- */
+// What the public pages see of the application: notices, contact and catalogue need no account, and nothing but this
+// value. Their own texts are Korean source texts.
 import {
   type ComponentPropsWithRef,
   type ComponentType,

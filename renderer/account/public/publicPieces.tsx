@@ -1,33 +1,8 @@
+// Small pieces that the public pages share.
 import type { ReactNode } from 'react';
 import { Skeleton, SkeletonStatus } from '../../app/ui';
 import { DATE_FORMAT_PRESETS, formatDate } from '../../text';
-import { PublicLink, PublicText, usePublicContext } from './publicContext';
-
-/** Small pieces that the public pages share. */
-
-interface PublicPageHeadingProps {
-  icon: ReactNode;
-  title: string;
-  description: string;
-}
-
-export function PublicPageHeading({ icon, title, description }: PublicPageHeadingProps) {
-  return (
-    <header className="flex items-center gap-4">
-      <span aria-hidden className="quorvel-icon-tile">
-        {icon}
-      </span>
-      <div className="min-w-0">
-        <h1>
-          <PublicText value={title} />
-        </h1>
-        <p className="text-muted">
-          <PublicText value={description} />
-        </p>
-      </div>
-    </header>
-  );
-}
+import { PublicLink, usePublicContext } from './publicContext';
 
 export function PublicDate({ value }: { value: string }) {
   const { language } = usePublicContext();

@@ -5,15 +5,15 @@ const text = z
   .nullish()
   .transform((value) => value ?? '');
 
-/** What the public pages read of a plugin of the service's catalogue. */
-const PublicPlugin = z.object({
+/** A plugin of the service's catalogue, without its price. */
+export const PublicPlugin = z.object({
   id: z.number(),
   title: text,
   description: text,
   pluginKey: z.string(),
   iconUrl: text,
   bannerUrl: text,
-  /** The server's name of the category. */
+  /** The server's name of the category, such as "IMAGE_GENERATION". */
   category: text,
   sortNum: z.number().optional(),
 });

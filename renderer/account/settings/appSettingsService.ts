@@ -9,7 +9,7 @@ declare module '../../app/core/services' {
 const STORAGE_QUOTA_BYTES = 10 * 1024 ** 3;
 
 /** What the settings need of the store of local assets. */
-export interface VaultStorage {
+interface VaultStorage {
   getStorageSummary(): Promise<{
     cachePath: string;
     usedBytes: number;
@@ -18,7 +18,7 @@ export interface VaultStorage {
   }>;
 }
 
-export interface StorageUsage {
+interface StorageUsage {
   cachePath: string;
   usedBytes: number;
   quotaBytes: number;

@@ -4,18 +4,20 @@ import { Button } from '../../app/ui';
 
 interface AuthFormPageProps {
   title: string;
+  /** The way back to the sign-in is all that is left to do. */
+  done?: boolean;
   onBack(): void;
   children: ReactNode;
 }
 
 /** A form beside the sign-in, with the way back to it. */
-export function AuthFormPage({ title, onBack, children }: AuthFormPageProps) {
+export function AuthFormPage({ title, done = false, onBack, children }: AuthFormPageProps) {
   const { t } = useProduct();
   return (
     <div className="quorvel-form-stack">
       <h2 className="mb-2 text-h1">{title}</h2>
       {children}
-      <Button variant="subtle" onClick={onBack}>
+      <Button variant={done ? 'primary' : 'subtle'} onClick={onBack}>
         {t('auth.signIn')}
       </Button>
     </div>

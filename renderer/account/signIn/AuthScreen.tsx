@@ -1,4 +1,4 @@
-/** The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads. */
+// The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
 import { type ComponentPropsWithRef, useState } from 'react';
 import { useProduct } from '../../app/core/product';
 import { AuthFormLayout, AuthFrame } from '../../app/ui';

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
 import { Button, InputField } from '../../app/ui';
+import { failureText } from '../failureText';
 import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
 
@@ -39,7 +40,7 @@ export function EmailSignInForm({ signIn, labels }: EmailSignInFormProps) {
         label={labels.password}
         error={errors.password && labels.requiredPassword}
       />
-      {error && <FormAlert>{error.message}</FormAlert>}
+      {error && <FormAlert>{failureText(error)}</FormAlert>}
       <Button type="submit" busy={isPending} busyLabel={labels.pending}>
         {labels.submit}
       </Button>

@@ -18,7 +18,7 @@ export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
   });
 
   return (
-    <AuthFormPage title={t('auth.forgotPassword')} onBack={onBack}>
+    <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={onBack}>
       {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
       <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => recovery.mutate(values))}>
         <InputField

@@ -31,7 +31,7 @@ export function SignUpForm({ onBack }: { onBack(): void }) {
   });
 
   return (
-    <AuthFormPage title={t('auth.signUp')} onBack={onBack}>
+    <AuthFormPage title={t('auth.signUp')} done={signUp.isSuccess} onBack={onBack}>
       {signUp.isSuccess ? (
         <FormDone>{t('auth.signUpComplete')}</FormDone>
       ) : (

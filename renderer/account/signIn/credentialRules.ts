@@ -1,6 +1,5 @@
+// What an e-mail address and a new password have to be. The rules have no texts: each screen says it in its own way.
 import { z } from 'zod';
-
-/** What an e-mail address and a new password have to be. The rules have no texts: each screen says it in its own way. */
 
 export const emailSchema = z.string().trim().pipe(z.email());
 

@@ -1,4 +1,4 @@
-/** What may be attached to a message, and what the attachments are called. */
+// What may be attached to a message, and what the attachments are called.
 
 const MAX_ATTACHMENTS = 10;
 export const MAX_ATTACHMENT_BYTES = 30_000_000;

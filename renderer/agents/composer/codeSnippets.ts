@@ -1,4 +1,4 @@
-/** Cuts pieces out of source texts. Lines are counted from 1, and every line end becomes LF. */
+// Cuts pieces out of source texts. Lines are counted from 1, and every line end becomes LF.
 
 export interface CodeSnippet {
   startLine: number;

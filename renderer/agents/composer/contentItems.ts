@@ -1,8 +1,7 @@
+// The parts of a message to an agent.
 import { type ResourceType, urlResourceType } from './attachments';
 import { type CodeReference, normalizeReferencePath } from './codeReferences';
 import { sliceTextLines } from './codeSnippets';
-
-/** The parts of a message to an agent. */
 
 export interface CodeReferenceItem {
   type: 'code_reference';

@@ -1,6 +1,5 @@
+// The short marks of files and changes in a conversation. They are codes, the same in every language.
 import { Badge, type BadgeProps, classNames } from '../../app/ui';
-
-/** The short marks of files and changes in a conversation. They are codes, the same in every language. */
 
 interface Mark {
   text: string;

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { useIsMounted } from '../../app/core/useIsMounted';
 
 const SHOWN_MS = 2000;
 
@@ -6,14 +7,8 @@ const SHOWN_MS = 2000;
 export function useCopy(onCopy: () => void | Promise<void>): { isCopied: boolean; copy: () => Promise<void> } {
   const [isCopied, setIsCopied] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-      clearTimeout(timer.current);
-    };
-  }, []);
+  const isMounted = useIsMounted();
+  useEffect(() => () => clearTimeout(timer.current), []);
 
   const copy = async () => {
     let succeeded = true;
@@ -22,7 +17,7 @@ export function useCopy(onCopy: () => void | Promise<void>): { isCopied: boolean
     } catch {
       succeeded = false;
     }
-    if (!isShown.current) return;
+    if (!isMounted()) return;
     clearTimeout(timer.current);
     setIsCopied(succeeded);
     if (succeeded) timer.current = setTimeout(() => setIsCopied(false), SHOWN_MS);

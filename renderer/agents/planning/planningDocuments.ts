@@ -1,3 +1,4 @@
+// Keeps the documents of the planning agent in the project: one file for each version.
 import { isDesktop } from '../../app/core/desktopBridge';
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
 import { safeFolderName } from '../../projects/model/files/fileNames';
@@ -5,8 +6,6 @@ import { joinPath } from '../../projects/model/files/paths';
 import { replaceFile } from '../../projects/model/files/replaceFile';
 import type { Project } from '../../projects/model/project';
 import { localRoot } from '../../projects/results/localRoot';
-
-/** Keeps the documents of the planning agent in the project: one file for each version. */
 
 interface DocumentVersion {
   id: string;

@@ -1,4 +1,4 @@
-/** The composition root: builds every service of the page once, and is the only place that does. */
+// The composition root: builds every service of the page once, and is the only place that does.
 import { createAuthServices } from '../../account/auth/createAuthServices';
 import { BillingService } from '../../account/billing/billingService';
 import { DesktopPaymentAuthorizer } from '../../account/billing/paymentAuthorizer';

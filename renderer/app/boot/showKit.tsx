@@ -1,4 +1,4 @@
-/** Every piece of the kit in every state, for looking at while building: `/kit` of the development server. */
+// Every piece of the kit in every state, for looking at while building: `/kit` of the development server.
 import { createRoot } from 'react-dom/client';
 import { KitPage } from '../ui/KitPage';
 

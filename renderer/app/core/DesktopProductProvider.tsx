@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useMemo } from 'react';
-import { useTranslation } from '../../text/runtime';
+import { useTranslation } from '../../text';
 import { type ProductPlatform, ProductProvider } from './product';
 import { queryKeys } from './queryClient';
 import { setRouteFromUrl } from './routes/navigateTo';
@@ -35,7 +35,7 @@ export function DesktopProductProvider({ children }: { children: ReactNode }) {
       keys: {
         subscription: ['account', 'billingSubscription'],
         overview: ['account', 'subscription'],
-        balance: ['account', 'balance'],
+        balance: queryKeys.creditBalance,
         creditUsage: (months) => queryKeys.creditUsage.period(accountId, months),
         payments: (startDate, endDate) => ['account', 'paymentOrders', startDate, endDate],
       },

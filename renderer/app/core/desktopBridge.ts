@@ -1,4 +1,4 @@
-/** The page's client of `quorvelDesktop`, the object through which it reaches the host. */
+// The page's client of `quorvelDesktop`, the object through which it reaches the host.
 import {
   type AppEnvironment,
   BRIDGE_CHANNELS,

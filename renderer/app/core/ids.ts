@@ -23,7 +23,7 @@ export const CoverImageId = idSchema();
  * `la` vault asset, `pcv` project cover, `cs` curation session, `ce` curation event, `snap` snapshot of a session,
  * `optimistic` history entry of a request that still runs.
  */
-export type IdPrefix = 'prj' | 'fld' | 'wc' | 'art' | 'job' | 'qj' | 'la' | 'pcv' | 'cs' | 'ce' | 'snap' | 'optimistic';
+type IdPrefix = 'prj' | 'fld' | 'wc' | 'art' | 'job' | 'qj' | 'la' | 'pcv' | 'cs' | 'ce' | 'snap' | 'optimistic';
 
 export function createId(prefix: IdPrefix): string {
   return `${prefix}_${uniquePart()}`;

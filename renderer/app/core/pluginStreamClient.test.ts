@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { setCurrentLanguage } from '../../text/language';
+import { setCurrentLanguage } from '../../text';
 import { PluginStreamClient } from './pluginStreamClient';
 import { installFakeBridge } from './testing/fakeBridge';
 import { gate } from './testing/gate';

@@ -1,5 +1,5 @@
 import type { ApiStreamEvent } from '../../../shared/bridge';
-import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text/language';
+import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
 import { localeCatalog } from './api/localeCatalog';
 import { invokeApi, isDesktop, onApiEvent } from './desktopBridge';
 import { type PluginStreamEvent, parsePluginStreamEvent } from './pluginStreamEvent';
@@ -35,11 +35,13 @@ export class PluginStreamClient implements PluginStream {
   }
 
   subscribe(listener: (event: PluginStreamEvent) => void): () => void {
-    return subscribeTo(this.listeners, listener);
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
   }
 
   subscribeConnection(listener: () => void): () => void {
-    return subscribeTo(this.connectionListeners, listener);
+    this.connectionListeners.add(listener);
+    return () => void this.connectionListeners.delete(listener);
   }
 
   private enqueue(step: () => Promise<void>): Promise<void> {
@@ -100,13 +102,6 @@ export class PluginStreamClient implements PluginStream {
     }
     notify(this.listeners, parsed);
   }
-}
-
-function subscribeTo<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
 }
 
 function notify<Event>(listeners: ReadonlySet<(event: Event) => void>, event: Event): void {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-const pluginStreamEventSchema = z.object({
+const PluginStreamEvent = z.object({
   plugin_type: z.string().optional(),
   plugin_name: z.string().optional(),
   status: z.string().min(1),
@@ -12,10 +12,10 @@ const pluginStreamEventSchema = z.object({
 });
 
 /** One message of the progress stream that carries every generation of the signed-in user. */
-export type PluginStreamEvent = z.infer<typeof pluginStreamEventSchema>;
+export type PluginStreamEvent = z.infer<typeof PluginStreamEvent>;
 
 export function parsePluginStreamEvent(text: string): PluginStreamEvent {
-  return pluginStreamEventSchema.parse(JSON.parse(text));
+  return PluginStreamEvent.parse(JSON.parse(text));
 }
 
 const TERMINAL_STATUSES: ReadonlySet<string> = new Set(['completed', 'failed', 'timeout', 'cancelled', 'error']);

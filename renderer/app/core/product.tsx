@@ -1,6 +1,6 @@
-/** What account and sign-in screens see of the application: one value in place of services, session and routes. */
+// What account and sign-in screens see of the application: one value in place of services, session and routes.
 import { createContext, Fragment, type ReactNode, useContext } from 'react';
-import { type DateValue, formatDate, formatNumber } from '../../text/formatters';
+import { type DateValue, formatDate, formatNumber } from '../../text';
 import type { AccountTab } from './appRoute';
 import type { AppServices } from './services';
 
@@ -44,12 +44,6 @@ export function useProduct(): ProductPlatform {
   const platform = useContext(ProductContext);
   if (!platform) throw new Error('ProductProvider is required.');
   return platform;
-}
-
-/** Of the same shape as the text library's hook, so that a screen runs under either. */
-export function useProductTranslation() {
-  const { t, language } = useProduct();
-  return { t, i18n: { resolvedLanguage: language } };
 }
 
 export function useProductFormat() {

@@ -20,15 +20,9 @@ export function createQueryClient(): QueryClient {
 
 /** The query keys that several rooms share. Invalidation is by prefix: `['account']` reaches the credit usage too. */
 export const queryKeys = {
-  projects: {
-    all: ['projects'],
-    detail: (projectId: string) => ['projects', projectId],
-  },
-  workChannels: {
-    all: ['work-channels'],
-    detail: (workChannelId: string) => ['work-channels', workChannelId],
-  },
+  workChannels: { all: ['work-channels'] },
   plan: {
+    all: ['plan'],
     documents: (projectId: string, pluginType: string, planningWorkChannelId?: string | number | null) => [
       'plan',
       'documents',
@@ -45,9 +39,8 @@ export const queryKeys = {
     ],
     categoryHistory: (projectId: string) => ['plan', 'category-history', projectId],
   },
-  queue: ['queue'],
-  plugins: ['plugins'],
   account: ['account'],
+  creditBalance: ['account', 'balance'],
   creditUsage: {
     all: ['account', 'credit-usage'],
     period: (accountId: string | null, months: number) => ['account', 'credit-usage', accountId, months],

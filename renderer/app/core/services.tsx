@@ -1,19 +1,17 @@
-/**
- * The services of the application, as screens reach them.
- *
- * `AppServices` names what this room knows. Every feature adds its own services to the same interface, in the file that
- * declares them, by declaration merging:
- *
- *   declare module '../app/core/services' {
- *     interface AppServices {
- *       auth: AuthService;
- *     }
- *   }
- *
- * (the path is the one that the file would import from). Nothing is registered at run time: `app/boot` builds the whole
- * record, and the compiler refuses it while a service is missing. Screens read `const { auth } = useServices()`; classes
- * take what they need in their constructor and never come here. A room uses the services of its own and of lower rooms.
- */
+// The services of the application, as screens reach them.
+//
+// `AppServices` names what this room knows. Every feature adds its own services to the same interface, in the file that
+// declares them, by declaration merging:
+//
+//   declare module '../app/core/services' {
+//     interface AppServices {
+//       auth: AuthService;
+//     }
+//   }
+//
+// (the path is the one that the file would import from). Nothing is registered at run time: `app/boot` builds the whole
+// record, and the compiler refuses it while a service is missing. Screens read `const { auth } = useServices()`; classes
+// take what they need in their constructor and never come here. A room uses the services of its own and of lower rooms.
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import type { ApiClient } from './api/apiClient';

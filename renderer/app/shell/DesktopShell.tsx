@@ -1,4 +1,4 @@
-/** The one top-level screen: it lives as long as an account is signed in, or as nobody is. */
+// The one top-level screen: it lives as long as an account is signed in, or as nobody is.
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../../text';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';

@@ -1,7 +1,8 @@
 import { Component, type ReactNode } from 'react';
+import { errorMessage } from '../../../shared/errorMessage';
 import { useTranslation } from '../../text';
 import type { AppRoute } from '../core/appRoute';
-import { Button, ContentState } from '../ui';
+import { FailureState } from '../ui';
 
 interface ScreenBoundaryProps {
   route: AppRoute;
@@ -33,11 +34,11 @@ export class ScreenBoundary extends Component<ScreenBoundaryProps, ScreenBoundar
 function ScreenFailure({ error }: { error: unknown }) {
   const { t } = useTranslation();
   return (
-    <ContentState
-      state="error"
-      message={error instanceof Error ? error.message : String(error)}
+    <FailureState
+      message={errorMessage(error)}
+      retryLabel={t('projects.retry')}
       // A screen whose code could not be loaded stays broken for as long as the page lives.
-      action={<Button onClick={() => window.location.reload()}>{t('projects.retry')}</Button>}
+      onRetry={() => window.location.reload()}
     />
   );
 }

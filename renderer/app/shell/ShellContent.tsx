@@ -5,7 +5,7 @@ import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
 import { navigateTo } from '../core/routes/navigateTo';
 import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
-import { Button, ContentState } from '../ui';
+import { FailureState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
@@ -78,10 +78,6 @@ function startAfterSignIn(pluginType: string): void {
 function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
   return (
-    <ContentState
-      state="error"
-      message={t('auth.signInFailed')}
-      action={<Button onClick={() => void onRetry()}>{t('projects.retry')}</Button>}
-    />
+    <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
   );
 }

@@ -1,4 +1,4 @@
-/** Where the sidebar leads, and how the top bar calls each page. */
+// Where the sidebar leads, and how the top bar calls each page.
 import type { AppRoute } from '../core/appRoute';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';

@@ -1,4 +1,4 @@
-/** The screens and dialogs of the other rooms, each in a chunk that is loaded on first use. */
+// The screens and dialogs of the other rooms, each in a chunk that is loaded on first use.
 import { lazy } from 'react';
 
 export const AuthScreen = lazy(async () => ({

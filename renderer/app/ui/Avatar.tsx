@@ -4,7 +4,7 @@ import { avatarGradient } from './avatarGradient';
 import { classNames } from './classNames';
 import { Image } from './Image';
 
-export interface AvatarProps {
+interface AvatarProps {
   src?: string | null;
   name: string;
   /** Gives the frame its size. */

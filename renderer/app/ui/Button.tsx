@@ -3,9 +3,9 @@ import { Children, type ComponentPropsWithRef, type ReactNode } from 'react';
 import { classNames } from './classNames';
 
 export type ButtonVariant = 'primary' | 'subtle' | 'ghost' | 'danger';
-export type ButtonSize = 'md' | 'sm';
+type ButtonSize = 'md' | 'sm';
 
-export interface ButtonProps extends ComponentPropsWithRef<'button'> {
+interface ButtonProps extends ComponentPropsWithRef<'button'> {
   variant?: ButtonVariant;
   size?: ButtonSize;
   /** The button's action is running: it can't be pressed and shows a spinner, at the same size. */

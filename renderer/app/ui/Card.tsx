@@ -2,7 +2,7 @@ import type { KeyboardEvent, MouseEventHandler, PointerEventHandler, ReactNode }
 import { classNames } from './classNames';
 import { CARD_INTERACTIVE, CARD_SURFACE } from './looks';
 
-export interface CardProps {
+interface CardProps {
   children?: ReactNode;
   /** The whole card is a button. */
   interactive?: boolean;

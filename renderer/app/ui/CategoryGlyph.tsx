@@ -1,7 +1,7 @@
 import { CATEGORY_GLYPHS, categoryGradient, type GlyphCategory } from './categoryGlyphs';
 import { classNames } from './classNames';
 
-export interface CategoryGlyphProps {
+interface CategoryGlyphProps {
   category: GlyphCategory;
   /** Edge of the tile in pixels. */
   size?: number;

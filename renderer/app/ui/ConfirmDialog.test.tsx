@@ -1,15 +1,8 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import i18next from 'i18next';
-import { initReactI18next } from 'react-i18next';
-import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 import { FormModal } from './FormModal';
-
-beforeAll(async () => {
-  const common = { close: 'Close', cancel: 'Cancel', confirm: 'Confirm', working: 'Working…' };
-  await i18next.use(initReactI18next).init({ lng: 'en', resources: { en: { translation: { common } } } });
-});
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
 

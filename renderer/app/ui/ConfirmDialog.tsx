@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
+import { errorMessage } from '../../../shared/errorMessage';
+import { useTranslation } from '../../text';
 import { BaseButton, type ButtonVariant } from './Button';
 import { DialogLayout } from './DialogLayout';
 import { Modal } from './Modal';
 
-export interface ConfirmContent {
+interface ConfirmContent {
   /** Goes on the element that holds the title. */
   titleId: string;
   /** The cancel and the confirm button. */
@@ -12,7 +13,7 @@ export interface ConfirmContent {
   busy: boolean;
 }
 
-export interface ConfirmDialogBaseProps {
+interface ConfirmDialogBaseProps {
   open: boolean;
   onClose: () => void;
   title: ReactNode;
@@ -29,7 +30,7 @@ export interface ConfirmDialogBaseProps {
   overlayClassName?: string;
 }
 
-export function ConfirmDialogBase({ open, ...dialog }: ConfirmDialogBaseProps) {
+function ConfirmDialogBase({ open, ...dialog }: ConfirmDialogBaseProps) {
   // Its own component, so that a message of an earlier failure is gone when the dialog opens again.
   return open ? <OpenConfirmDialog {...dialog} /> : null;
 }
@@ -68,7 +69,7 @@ function OpenConfirmDialog({
     try {
       await onConfirm();
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(errorMessage(failure));
     } finally {
       running.current = false;
       setPending(false);
@@ -117,7 +118,7 @@ function OpenConfirmDialog({
   );
 }
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   open: boolean;
   title: ReactNode;
   message?: ReactNode;
@@ -165,7 +166,7 @@ export function ConfirmDialog({
   );
 }
 
-export interface SimpleConfirmDialogProps extends Omit<ConfirmDialogProps, 'busy'> {
+interface SimpleConfirmDialogProps extends Omit<ConfirmDialogProps, 'busy'> {
   confirmLabel: string;
   cancelLabel: string;
 }

@@ -2,7 +2,7 @@ import { CircleAlert, Inbox } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classNames } from './classNames';
 
-export interface ContentStateProps {
+interface ContentStateProps {
   state: 'loading' | 'error' | 'empty';
   message: ReactNode;
   action?: ReactNode;
@@ -25,7 +25,7 @@ export function ContentState({ state, message, action, children, layout = 'block
       data-state={state}
       className={classNames('quorvel-content-state', layout === 'inline' && 'quorvel-content-state--inline')}
     >
-      <span aria-hidden className="quorvel-content-state__icon">
+      <span aria-hidden className="quorvel-icon-tile quorvel-content-state__icon">
         {ICONS[state]}
       </span>
       <p>{message}</p>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { BaseButton } from './Button';
 
-export interface DialogLayoutProps {
+interface DialogLayoutProps {
   title: ReactNode;
   description?: ReactNode;
   children?: ReactNode;

@@ -1,10 +1,10 @@
 import { type ReactNode, useId } from 'react';
-import { useTranslation } from 'react-i18next';
+import { useTranslation } from '../../text';
 import { classNames } from './classNames';
 import { DialogLayout } from './DialogLayout';
 import { Modal } from './Modal';
 
-export interface FormModalProps {
+interface FormModalProps {
   open: boolean;
   onClose: () => void;
   /** Nothing closes the dialog while this is set. */

@@ -7,7 +7,7 @@ export interface HistoryTableRow {
   cells: readonly ReactNode[];
 }
 
-export interface HistoryTableProps {
+interface HistoryTableProps {
   headings: readonly ReactNode[];
   rows: readonly HistoryTableRow[];
   /** Shown in place of rows when there are none. */

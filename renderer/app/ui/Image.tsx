@@ -1,7 +1,7 @@
-import { type ComponentPropsWithRef, type ComponentType, createContext, useContext } from 'react';
+import type { ComponentPropsWithRef } from 'react';
 import { responsiveImageFor } from './sharedAssets';
 
-export interface ImageProps extends ComponentPropsWithRef<'img'> {
+interface ImageProps extends ComponentPropsWithRef<'img'> {
   /** Fills the positioned element around it. */
   fill?: boolean;
   /** A moving picture: it is never replaced by a still copy. */
@@ -10,25 +10,18 @@ export interface ImageProps extends ComponentPropsWithRef<'img'> {
 
 const FILL = { position: 'absolute', inset: 0, width: '100%', height: '100%' } as const;
 
-export function DefaultImageElement({ fill, animated: _, style, alt, ...rest }: ImageProps) {
-  return <img {...rest} alt={alt} style={fill ? { ...FILL, ...style } : style} />;
-}
-
-/** The component that draws every picture. */
-export const ImageComponentContext = createContext<ComponentType<ImageProps>>(DefaultImageElement);
-
 /** A picture; where a smaller copy of a shared one exists, the copy is loaded. */
-export function Image({ src, srcSet, animated, loading = 'lazy', ...rest }: ImageProps) {
-  const Element = useContext(ImageComponentContext);
+export function Image({ src, srcSet, alt, fill, animated, loading = 'lazy', style, ...rest }: ImageProps) {
   const copy = src && !animated ? responsiveImageFor(src) : undefined;
   return (
-    <Element
+    <img
       {...rest}
+      alt={alt}
       loading={loading}
       decoding="async"
-      animated={animated}
       srcSet={srcSet ?? copy?.srcSet}
       src={copy?.src ?? src}
+      style={fill ? { ...FILL, ...style } : style}
     />
   );
 }

@@ -2,7 +2,7 @@ import { ImagePlus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classNames } from './classNames';
 
-export interface ImageSlotProps {
+interface ImageSlotProps {
   src?: string;
   name?: string;
   uploadLabel: string;

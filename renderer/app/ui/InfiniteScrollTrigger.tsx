@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 
-export interface InfiniteScrollTriggerProps {
+interface InfiniteScrollTriggerProps {
   /** There is a further page. */
   enabled: boolean;
   /** A page is on its way. */

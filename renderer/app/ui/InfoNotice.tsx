@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Badge } from './Badge';
 
-export interface InfoNoticeProps {
+interface InfoNoticeProps {
   title?: ReactNode;
   message: ReactNode;
 }

@@ -1,3 +1,4 @@
+// Every piece of the kit in every state, on one page. For development only, so its texts are no catalogue's.
 import { FolderOpen, MoreHorizontal, Plus } from 'lucide-react';
 import { useState } from 'react';
 import {
@@ -27,8 +28,6 @@ import {
 } from '.';
 import { KitGroup } from './KitGroup';
 import { KitPagePieces } from './KitPagePieces';
-
-/** Every piece of the kit in every state, on one page. For development only, so its texts are no catalogue's. */
 
 const ENGLISH = {
   buttons: { primary: 'Create project', subtle: 'Open folder', ghost: 'View all', danger: 'Delete project' },

@@ -1,3 +1,4 @@
+// The part of the kit page that shows what pages are made of.
 import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import {
@@ -36,8 +37,6 @@ import {
   WorkspaceSkeleton,
 } from '.';
 import { KitGroup } from './KitGroup';
-
-/** The part of the kit page that shows what pages are made of. */
 
 const PLUGINS: Record<IllustratedPluginType, readonly [english: string, korean: string]> = {
   'planning.game_planning': ['Game planning', '게임 기획'],

@@ -1,6 +1,6 @@
 import { SelectBox, type SelectOption } from './SelectBox';
 
-export interface LanguageSelectProps {
+interface LanguageSelectProps {
   value: string;
   onChange: (value: string) => void;
   label: string;

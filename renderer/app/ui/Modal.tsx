@@ -5,7 +5,7 @@ import { isTopModal } from './modalStack';
 import { useFocusTrap } from './useFocusTrap';
 import { useScrollLock } from './useScrollLock';
 
-export interface ModalFrameProps {
+interface ModalFrameProps {
   /** Escape or a click beside the dialog. */
   onClose?: () => void;
   label?: string;
@@ -73,7 +73,7 @@ function ModalFrame({
   );
 }
 
-export interface ModalProps extends ModalFrameProps {
+interface ModalProps extends ModalFrameProps {
   open: boolean;
 }
 

@@ -5,7 +5,7 @@ import { classNames } from './classNames';
 import { Image } from './Image';
 import { type MediaAttempt, nextMediaAttempt, pluginMediaSource } from './pluginMedia';
 
-export interface PluginIconProps {
+interface PluginIconProps {
   pluginType: string;
   category: GlyphCategory;
   /** Edge in pixels. */

@@ -3,7 +3,7 @@ import { classNames } from './classNames';
 import { isSubmitEnter } from './isSubmitEnter';
 import { CONTROL_SURFACE } from './looks';
 
-export interface PromptTextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onSubmit'> {
+interface PromptTextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onSubmit'> {
   /** Called on Enter; without it, the form around the box is submitted. */
   onSubmit?: () => void;
 }

@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { Children, isValidElement, type ReactNode, useEffect, useRef, useState } from 'react';
 import { classNames } from './classNames';
 
-export interface ScrollStripProps {
+interface ScrollStripProps {
   className?: string;
   /** The React key of the child that stays in view. */
   activeKey: string;

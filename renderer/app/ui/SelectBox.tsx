@@ -6,7 +6,7 @@ import { CONTROL_SURFACE } from './looks';
 import { Modal } from './Modal';
 import { type ListPlacement, placeList } from './selectPlacement';
 
-export type SelectValue = string | number;
+type SelectValue = string | number;
 
 export interface SelectOption<V extends SelectValue = SelectValue> {
   value: V;
@@ -14,7 +14,7 @@ export interface SelectOption<V extends SelectValue = SelectValue> {
   disabled?: boolean;
 }
 
-export interface SelectBoxProps<V extends SelectValue> {
+interface SelectBoxProps<V extends SelectValue> {
   options: readonly (SelectOption<V> | V)[];
   onChange?: (value: V) => void;
   value?: V;
@@ -306,7 +306,7 @@ export function SelectBox<V extends SelectValue>({
   );
 }
 
-export interface StringSelectBoxProps<V extends SelectValue> extends Omit<SelectBoxProps<V>, 'onChange'> {
+interface StringSelectBoxProps<V extends SelectValue> extends Omit<SelectBoxProps<V>, 'onChange'> {
   onChange?: (value: string) => void;
 }
 

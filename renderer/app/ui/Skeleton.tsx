@@ -1,8 +1,7 @@
+// Grey shapes of what is still being loaded. The wait is announced once, by a label; the shapes are silent.
 import type { CSSProperties, ReactElement, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { mapInOrder } from './mapInOrder';
-
-/** Grey shapes of what is still being loaded. The wait is announced once, by a label; the shapes are silent. */
 
 const PULSE = 'motion-safe:animate-pulse';
 
@@ -12,7 +11,7 @@ export function Skeleton({ className }: { className?: string }) {
 
 const repeat = (count: number, element: ReactElement) => mapInOrder(Array(count).fill(element), (one) => one);
 
-export interface SkeletonStatusProps {
+interface SkeletonStatusProps {
   label: string;
   children?: ReactNode;
   className?: string;
@@ -45,9 +44,9 @@ export function SkeletonCard({ kind = 'project' }: { kind?: 'project' | 'plugin'
   );
 }
 
-export type SkeletonListKind = 'rows' | 'cards' | 'plugins' | 'media' | 'table' | 'fields' | 'number';
+type SkeletonListKind = 'rows' | 'cards' | 'plugins' | 'media' | 'table' | 'fields' | 'number';
 
-export interface SkeletonListProps {
+interface SkeletonListProps {
   label: string;
   kind?: SkeletonListKind;
   count?: number;
@@ -104,7 +103,7 @@ export function WorkspaceSkeleton({ label }: { label: string }) {
   );
 }
 
-export interface MessageListSkeletonProps {
+interface MessageListSkeletonProps {
   label: string;
   /** Every second block stands on the right, like the answers in a chat. */
   messages?: boolean;

@@ -1,6 +1,6 @@
 import { classNames } from './classNames';
 
-export interface SpinnerProps {
+interface SpinnerProps {
   /** Diameter in pixels. */
   size?: number;
   className?: string;

@@ -1,12 +1,12 @@
 import { type SelectOption, StringSelectBox } from './SelectBox';
 
-export interface FilterStatus {
+interface FilterStatus {
   value: string;
   label: string;
   count?: number;
 }
 
-export interface StatusPluginFilterProps {
+interface StatusPluginFilterProps {
   statuses: readonly FilterStatus[];
   status: string;
   onStatusChange: (value: string) => void;
@@ -31,11 +31,11 @@ export function StatusPluginFilter({
 }: StatusPluginFilterProps) {
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
-      <fieldset className="quorvel-segments flex-wrap" aria-label={statusLabel}>
+      <fieldset className="quorvel-chips" aria-label={statusLabel}>
         {statuses.map(({ value, label, count }) => (
           <button key={value} type="button" aria-pressed={value === status} onClick={() => onStatusChange(value)}>
             {label}
-            {count !== undefined && <span className="ml-1.5 text-subtle tabular-nums">{count}</span>}
+            {count !== undefined && <span className="ml-1.5 opacity-75 tabular-nums">{count}</span>}
           </button>
         ))}
       </fieldset>

@@ -2,21 +2,21 @@ import type { ComponentPropsWithRef } from 'react';
 import { classNames } from './classNames';
 import { CONTROL_SURFACE } from './looks';
 
-export interface BaseTextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'size'> {
+export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'size'> {
   size?: 'md' | 'sm';
   /** A stronger look for the one field that matters on a screen. */
   emphasis?: boolean;
   readOnlyStyle?: boolean;
 }
 
-/** The input element itself, for the kit's fields. */
-export function BaseTextInput({
+/** An input without label, hint or error line. */
+export function TextInput({
   size = 'md',
   emphasis = false,
   readOnlyStyle = false,
   className,
   ...rest
-}: BaseTextInputProps) {
+}: TextInputProps) {
   return (
     <input
       data-ui="input"
@@ -30,13 +30,4 @@ export function BaseTextInput({
       )}
     />
   );
-}
-
-export interface TextInputProps extends BaseTextInputProps {
-  flat?: boolean;
-}
-
-/** An input without label, hint or error line. `flat` and `readOnlyStyle` are accepted and mean nothing here. */
-export function TextInput({ flat: _flat, readOnlyStyle: _readOnlyStyle, ...rest }: TextInputProps) {
-  return <BaseTextInput {...rest} />;
 }

@@ -3,7 +3,7 @@ import { classNames } from './classNames';
 import { FieldFrame, type FieldFrameProps, fieldAttributes, fieldId } from './FieldFrame';
 import { CONTROL_SURFACE } from './looks';
 
-export interface TextareaFieldProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'textarea'>, 'id'> {}
+interface TextareaFieldProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'textarea'>, 'id'> {}
 
 export function TextareaField({
   label,

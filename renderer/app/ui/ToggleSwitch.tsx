@@ -1,6 +1,6 @@
 import type { ChangeEventHandler } from 'react';
 
-export interface ToggleSwitchProps {
+interface ToggleSwitchProps {
   checked: boolean;
   label: string;
   onChange: ChangeEventHandler<HTMLInputElement>;

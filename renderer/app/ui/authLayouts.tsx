@@ -1,10 +1,9 @@
+// The sign-in page: its frame, and the order of what stands in it.
 import type { ReactNode } from 'react';
 import { Image } from './Image';
 import { sharedAssetPaths } from './sharedAssets';
 
-/** The sign-in page: its frame, and the order of what stands in it. */
-
-export interface AuthFrameProps {
+interface AuthFrameProps {
   /** In place of the default artwork. */
   visual?: ReactNode;
   children?: ReactNode;
@@ -25,7 +24,7 @@ export function AuthFrame({ visual, children }: AuthFrameProps) {
   );
 }
 
-export interface AuthFormLayoutProps {
+interface AuthFormLayoutProps {
   title: ReactNode;
   description: ReactNode;
   form: ReactNode;

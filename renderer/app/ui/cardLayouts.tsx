@@ -1,9 +1,7 @@
+// The inside of the cards for plugins and projects.
 import type { ReactNode } from 'react';
-import { elementWithClass } from './pageFrames';
 
-/** The inside of the cards for plugins and projects. */
-
-export interface PluginCardFrameProps {
+interface PluginCardFrameProps {
   /** A picture behind the whole card. */
   background?: ReactNode;
   icon: ReactNode;
@@ -34,7 +32,7 @@ export function PluginCardFrame({ background, icon, badge, title, description, a
   );
 }
 
-export interface ProjectCardContentProps {
+interface ProjectCardContentProps {
   cover: ReactNode;
   title: ReactNode;
   description?: ReactNode;
@@ -54,21 +52,17 @@ export function ProjectCardContent({
   return (
     <div className="quorvel-project-card__content">
       <div className="quorvel-project-card__cover">{cover}</div>
-      {elementWithClass(
-        'div',
-        'quorvel-project-card__body',
-        <>
-          <div className="flex items-center justify-between gap-2">
-            <h3 className="truncate">{title}</h3>
-            {badge}
-          </div>
-          <p className="quorvel-project-card__description">
-            {descriptionIcon}
-            <span className="truncate">{description}</span>
-          </p>
-          {footer}
-        </>,
-      )}
+      <div className="quorvel-project-card__body">
+        <div className="flex items-center justify-between gap-2">
+          <h3 className="truncate">{title}</h3>
+          {badge}
+        </div>
+        <p className="quorvel-project-card__description">
+          {descriptionIcon}
+          <span className="truncate">{description}</span>
+        </p>
+        {footer}
+      </div>
     </div>
   );
 }

@@ -1,8 +1,33 @@
+// Small frames without behaviour: headings, panels and rows of forms.
 import type { ReactNode } from 'react';
 
-/** Small frames without behaviour: headings, panels and rows of forms. */
+interface PageHeadingProps {
+  icon: ReactNode;
+  title: ReactNode;
+  description: ReactNode;
+  /** Beside the title. */
+  badge?: ReactNode;
+}
 
-export interface SectionHeadingProps {
+/** The head of a page that has an icon. */
+export function PageHeading({ icon, title, description, badge }: PageHeadingProps) {
+  return (
+    <header className="flex items-center gap-4">
+      <span aria-hidden className="quorvel-icon-tile">
+        {icon}
+      </span>
+      <div className="min-w-0">
+        <div className="flex items-center gap-3">
+          <h1>{title}</h1>
+          {badge}
+        </div>
+        <p className="text-muted">{description}</p>
+      </div>
+    </header>
+  );
+}
+
+interface SectionHeadingProps {
   title: ReactNode;
   /** Shown on the right when there is no action. */
   hint?: ReactNode;
@@ -26,8 +51,6 @@ interface Children {
 export function ControlRow({ children }: Children) {
   return <div className="quorvel-control-row">{children}</div>;
 }
-
-export { ControlRow as FieldActionRow };
 
 export function Panel({ children }: Children) {
   return <section className="quorvel-panel">{children}</section>;

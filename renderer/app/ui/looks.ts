@@ -1,4 +1,4 @@
-/** Class sets that several pieces share; extend or override them through `classNames`. */
+// Class sets that several pieces share; extend or override them through `classNames`.
 
 export const CARD_SURFACE = 'relative rounded-2xl border border-line-soft bg-surface shadow-card';
 export const CARD_INTERACTIVE = 'cursor-pointer transition-colors hover:border-accent';

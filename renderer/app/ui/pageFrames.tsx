@@ -1,19 +1,18 @@
-import { createElement, type ReactNode } from 'react';
+// Frames of pages, and the small layouts that stand in them.
+import type { ReactNode } from 'react';
 import { mapInOrder } from './mapInOrder';
-
-/** Frames of pages, and the small layouts that stand in them. */
 
 interface TitledProps {
   title: string;
   children?: ReactNode;
 }
 
-/** A page under a row of tabs that has one entry. */
+/** A page under a row of tabs that has one entry, which is the page's heading. */
 export function PageTabsFrame({ title, children }: TitledProps) {
   return (
     <section className="quorvel-page-stack">
       <nav className="quorvel-library-tabs" aria-label={title}>
-        <span aria-current="page">{title}</span>
+        <h1 aria-current="page">{title}</h1>
       </nav>
       {children}
     </section>
@@ -29,7 +28,7 @@ export function FormPanel({ title, children }: TitledProps) {
   );
 }
 
-export interface AccountLayoutProps extends TitledProps {
+interface AccountLayoutProps extends TitledProps {
   navigation: ReactNode;
 }
 
@@ -45,7 +44,7 @@ export function AccountLayout({ title, navigation, children }: AccountLayoutProp
   );
 }
 
-export interface Fact {
+interface Fact {
   label: ReactNode;
   value: ReactNode;
 }
@@ -61,8 +60,4 @@ export function FactList({ items }: { items: readonly Fact[] }) {
       ))}
     </dl>
   );
-}
-
-export function elementWithClass(tag: string, className: string, children?: ReactNode) {
-  return createElement(tag, { className }, children);
 }

@@ -1,8 +1,7 @@
+// Addresses of the plugins' icons and thumbnails, and the order in which they are tried.
 import { pluginMediaPath } from './sharedAssets';
 
-/** Addresses of the plugins' icons and thumbnails, and the order in which they are tried. */
-
-export type PluginMediaKind = 'icon' | 'thumbnail';
+type PluginMediaKind = 'icon' | 'thumbnail';
 export type MediaAttempt = 'primary' | 'altExt' | 'fallback';
 
 export function pluginIconPath(pluginType: string, ext = 'png'): string {

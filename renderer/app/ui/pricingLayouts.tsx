@@ -1,13 +1,12 @@
+// What the pricing page is made of.
 import type { ReactNode } from 'react';
 
-/** What the pricing page is made of. */
-
-export interface PlanBenefitGroup {
+interface PlanBenefitGroup {
   title: string;
   items: readonly { label: string; value: ReactNode }[];
 }
 
-export interface PlanBenefitsProps {
+interface PlanBenefitsProps {
   title: ReactNode;
   groups: readonly PlanBenefitGroup[];
 }
@@ -33,7 +32,7 @@ export function PlanBenefits({ title, groups }: PlanBenefitsProps) {
   );
 }
 
-export interface ProductCardProps {
+interface ProductCardProps {
   title: ReactNode;
   price?: ReactNode;
   description?: ReactNode;
@@ -70,7 +69,7 @@ export function ProductCard({
   );
 }
 
-export interface PricingLayoutProps {
+interface PricingLayoutProps {
   cycle: ReactNode;
   plans: ReactNode;
   business?: ReactNode;
@@ -87,7 +86,7 @@ export function PricingLayout({ cycle, plans, business, creditHeading, credits, 
         {plans}
       </div>
       {business && <div className="quorvel-business-plans">{business}</div>}
-      <h2 className="quorvel-section-title">{creditHeading}</h2>
+      <h2 className="quorvel-section-title -mb-3 text-h2">{creditHeading}</h2>
       <div className="quorvel-product-grid" data-columns="3">
         {credits}
       </div>

@@ -1,6 +1,6 @@
-/** The pictures that are served with the page, and the smaller copies of them that a build makes. */
+// The pictures that are served with the page, and the smaller copies of them that a build makes.
 
-export interface ImageVariant {
+interface ImageVariant {
   src: string;
   width: number;
   height: number;
@@ -68,7 +68,7 @@ export const thumbnailManifest: ReadonlyMap<string, readonly ImageVariant[]> = n
   copiesOf(sharedAssetPaths.gradientPlaceholder, [800, 450], [384, 768]),
 ]);
 
-export interface ResponsiveImage {
+interface ResponsiveImage {
   src: string;
   srcSet?: string;
 }

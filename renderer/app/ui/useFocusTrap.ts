@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect } from 'react';
 import { isTopModal, pushModal, removeModal } from './modalStack';
 
-export interface FocusTrapOptions {
+interface FocusTrapOptions {
   enabled?: boolean;
   /** Escape, while this dialog is on top and not busy. */
   onClose?: () => void;

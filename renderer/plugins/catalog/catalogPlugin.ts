@@ -1,11 +1,6 @@
+// The service's catalogue of plugins as it answers it.
 import { z } from 'zod';
-
-/** The service's catalogue of plugins as it answers it. */
-
-const text = z
-  .string()
-  .nullish()
-  .transform((value) => value ?? '');
+import { PublicPlugin } from '../../account/public/publicPlugin';
 
 /** Credits travel as text. */
 export const CreditPrice = z.object({
@@ -16,20 +11,7 @@ export const CreditPrice = z.object({
 });
 export type CreditPrice = z.infer<typeof CreditPrice>;
 
-export const CatalogPlugin = z.object({
-  id: z.number(),
-  title: text,
-  description: text,
-  pluginKey: z.string(),
-  pluginTypeId: z.number().optional(),
-  iconUrl: text,
-  bannerUrl: text,
-  defaultImageUrl: text,
-  /** The server's name of the category, such as "IMAGE_GENERATION". */
-  category: text,
-  creditPrice: CreditPrice,
-  sortNum: z.number().optional(),
-});
+export const CatalogPlugin = PublicPlugin.extend({ creditPrice: CreditPrice });
 export type CatalogPlugin = z.infer<typeof CatalogPlugin>;
 
-export const CatalogPluginList = z.object({ plugins: z.array(CatalogPlugin), totalCount: z.number().optional() });
+export const CatalogPluginList = z.object({ plugins: z.array(CatalogPlugin) });

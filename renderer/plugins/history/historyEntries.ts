@@ -1,9 +1,8 @@
+// How the server's history and the one in the project are brought together without showing anything twice.
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import type { ProjectPluginContext } from '../workspaces/projectPluginContext';
-
-/** How the server's history and the one in the project are brought together without showing anything twice. */
 
 /** An entry in the history of several plugins. */
 export interface CategoryHistoryItem {

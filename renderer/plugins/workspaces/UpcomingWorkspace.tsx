@@ -16,12 +16,14 @@ export function UpcomingWorkspace({ channel, plugin }: PluginWorkspaceProps) {
       {!isPresentation && <WorkspaceBar channel={channel} />}
       {pluginSelector && <div className="flex flex-none p-4 pb-0">{pluginSelector}</div>}
       <div className="grid flex-1 place-items-center p-4">
-        <EmptyState
-          icon={<PluginIcon pluginType={pluginType} category={category} src={iconUrl} size={44} />}
-          title={localPluginName(plugin, t)}
-          description={localPluginDescription(plugin, t)}
-          action={<Badge tone="info">{t('availability.coming_soon')}</Badge>}
-        />
+        <div className="w-full max-w-lg">
+          <EmptyState
+            icon={<PluginIcon pluginType={pluginType} category={category} src={iconUrl} size={44} />}
+            title={localPluginName(plugin, t)}
+            description={localPluginDescription(plugin, t)}
+            action={<Badge tone="info">{t('availability.coming_soon')}</Badge>}
+          />
+        </div>
       </div>
     </div>
   );

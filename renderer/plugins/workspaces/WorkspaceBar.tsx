@@ -25,7 +25,7 @@ interface PluginModuleSwitcherProps {
 }
 
 /** The plugins of a category, where there is a choice. */
-export function PluginModuleSwitcher({ projectId, category, activePluginType }: PluginModuleSwitcherProps) {
+function PluginModuleSwitcher({ projectId, category, activePluginType }: PluginModuleSwitcherProps) {
   const { t } = useTranslation();
   const { data = [] } = usePluginMetadata();
   const plugins = data.filter((plugin) => plugin.category === category);

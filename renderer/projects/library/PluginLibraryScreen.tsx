@@ -11,9 +11,9 @@ import {
   isAuthoringPlugin,
   isStartable,
   LIBRARY_CATEGORY_FILTERS,
-  libraryCatalog,
+  listLibraryPlugins,
   matchesLibrary,
-} from './libraryCatalog';
+} from './pluginLibrary';
 import { localPluginDescription, localPluginName } from './pluginTexts';
 
 export interface PluginLibraryScreenProps {
@@ -35,7 +35,7 @@ export function PluginLibraryScreen({ onStart = PluginStartStore.getState().open
   return (
     <PluginCataloguePage
       queryKey={['plugin-catalog', language]}
-      load={async () => ({ plugins: await libraryCatalog(plugins, language, t) })}
+      load={async () => ({ plugins: await listLibraryPlugins(plugins, language, t) })}
       categories={LIBRARY_CATEGORY_FILTERS.map(({ value, labelKey }) => ({ value, label: t(labelKey) }))}
       labels={{
         loading: t('common.loading'),

@@ -1,7 +1,7 @@
 import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { NavigationStore } from '../../app/core/routes/navigationStore';
-import { Badge, Button, ContentState, EmptyState, SkeletonList, StatusPluginFilter } from '../../app/ui';
+import { Badge, EmptyState, FailureState, PageHeading, SkeletonList, StatusPluginFilter } from '../../app/ui';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
@@ -65,40 +65,37 @@ export function QueueScreen() {
   return (
     // As high as the page, down to the window's edge, so that the list scrolls under its filters.
     <div className="-mb-8 flex min-h-96 flex-1 basis-0 flex-col gap-5">
-      <PageHeader
+      <PageHeading
+        icon={<Activity />}
         title={t('nav.queue')}
         description={t('queue.activityDescription')}
-        runningLabel={running > 0 ? t('queue.countRunning', { count: running }) : undefined}
-      >
-        <StatusPluginFilter
-          statuses={[
-            { value: ALL, label: t('common.all'), count: rows.length },
-            ...STATUSES.map((value) => ({
-              value,
-              label: t(`queueStatus.${value}`),
-              count: data?.summary[value] ?? 0,
-            })),
-          ]}
-          status={status}
-          onStatusChange={setStatus}
-          statusLabel={t('queue.statusFilterAria')}
-          plugins={[...plugins].map(([value, label]) => ({ value, label }))}
-          plugin={plugin}
-          onPluginChange={setPlugin}
-          pluginLabel={t('queue.pluginFilter')}
-          allPluginsLabel={t('common.all')}
-        />
-      </PageHeader>
+        badge={running > 0 && <Badge tone="accent">{t('queue.countRunning', { count: running })}</Badge>}
+      />
+      <StatusPluginFilter
+        statuses={[
+          { value: ALL, label: t('common.all'), count: rows.length },
+          ...STATUSES.map((value) => ({
+            value,
+            label: t(`queueStatus.${value}`),
+            count: data?.summary[value] ?? 0,
+          })),
+        ]}
+        status={status}
+        onStatusChange={setStatus}
+        statusLabel={t('queue.statusFilterAria')}
+        plugins={[...plugins].map(([value, label]) => ({ value, label }))}
+        plugin={plugin}
+        onPluginChange={setPlugin}
+        pluginLabel={t('queue.pluginFilter')}
+        allPluginsLabel={t('common.all')}
+      />
       {error && (
-        <ContentState
-          state="error"
+        <FailureState
           layout="inline"
           message={t('queue.loadError')}
-          action={
-            <Button size="sm" variant="subtle" busy={loading} onClick={queueRevisionStore.getState().bump}>
-              {t('projects.retry')}
-            </Button>
-          }
+          retryLabel={t('projects.retry')}
+          onRetry={queueRevisionStore.getState().bump}
+          busy={loading}
         />
       )}
       {content}
@@ -126,31 +123,4 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       failure: status === 'failed' && errorMessage ? text(errorMessage) : undefined,
     };
   };
-}
-
-interface PageHeaderProps {
-  title: string;
-  description: string;
-  runningLabel?: string;
-  children: ReactNode;
-}
-
-function PageHeader({ title, description, runningLabel, children }: PageHeaderProps) {
-  return (
-    <header className="flex flex-col gap-5">
-      <div className="flex items-center gap-4">
-        <span aria-hidden className="quorvel-icon-tile">
-          <Activity />
-        </span>
-        <div className="min-w-0">
-          <div className="flex items-center gap-3">
-            <h1>{title}</h1>
-            {runningLabel && <Badge tone="accent">{runningLabel}</Badge>}
-          </div>
-          <p className="text-muted">{description}</p>
-        </div>
-      </div>
-      {children}
-    </header>
-  );
 }

@@ -1,6 +1,5 @@
+// How lists of jobs are counted, ordered and named.
 import { type QueueJob, QueueJobStatus } from '../model/queueJob';
-
-/** How lists of jobs are counted, ordered and named. */
 
 export type JobStatusCounts = Record<QueueJobStatus | 'total' | 'active', number>;
 

@@ -1,6 +1,5 @@
+// The names and descriptions of plugins where the catalogue has none, or where the application knows better.
 import type { PluginDefinition } from '../model/pluginDefinition';
-
-/** The names and descriptions of plugins where the catalogue has none, or where the application knows better. */
 
 type Translate = (key: string) => string;
 
@@ -41,8 +40,8 @@ export function localPluginDescription({ pluginType, shortDescription }: PluginD
 }
 
 /** The catalogue's name, which can be missing or be just the type; the plugin may also be one that is long gone. */
-export function pluginDisplayName(pluginType: string, catalogueName: string | undefined, t: Translate): string {
-  if (catalogueName && catalogueName !== pluginType) return catalogueName;
+export function pluginDisplayName(pluginType: string, catalogName: string | undefined, t: Translate): string {
+  if (catalogName && catalogName !== pluginType) return catalogName;
   const key = NAME_KEYS.get(pluginType);
   if (key) return t(`localPlugins.${key}`);
   const words = pluginType.split(/[._-]+/).filter(Boolean);

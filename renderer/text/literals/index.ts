@@ -28,7 +28,7 @@ export const englishLiterals = features.flatMap(({ english = [] }) => english);
 export const koreanLiterals = features.flatMap(({ korean = [] }) => korean);
 
 /** Keyed texts whose Korean wording screens write in place as well. */
-export const sharedWithCatalogue = [
+export const sharedWithCatalog = [
   ...[
     'emotionWhisper',
     'custom',

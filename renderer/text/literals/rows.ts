@@ -2,7 +2,7 @@
  * One text that screens write in place instead of a key, in English, Korean and French. The French is left out where
  * another text with the same English has it.
  */
-export type LiteralRow = readonly [en: string, ko: string, fr?: string];
+type LiteralRow = readonly [en: string, ko: string, fr?: string];
 
 /** The literal texts of one feature, by the language that its screens write them in. */
 export interface FeatureLiterals {

@@ -1,6 +1,13 @@
 import type { FeatureLiterals } from './rows';
 
 export const shell: FeatureLiterals = {
+  english: [
+    [
+      'Could not reach the server. Check your connection.',
+      '서버에 연결하지 못했습니다. 연결을 확인하세요.',
+      'Impossible de joindre le serveur. Vérifiez votre connexion.',
+    ],
+  ],
   korean: [
     ['Home', '홈'],
     ['Library', '라이브러리'],

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
+import { Tag } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
-import { Button, ContentState, Panel, PricingLayout, ProductCard } from '../../../app/ui';
+import { Button, ContentState, PageHeading, Panel, PricingLayout, ProductCard } from '../../../app/ui';
 import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
@@ -34,14 +35,11 @@ export function PricingPage() {
 
   return (
     <div className="quorvel-page-stack">
-      <header>
-        <h1>{t('billing.pricing')}</h1>
-        <p className="mt-1 text-muted">{t('billing.vat')}</p>
-      </header>
+      <PageHeading icon={<Tag />} title={t('billing.pricing')} description={t('billing.vat')} />
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
       {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
-      {/* Purchases start further down the page: what becomes of them stays in view. */}
-      <div className="sticky top-0 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
+      {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
+      <div className="sticky top-16 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
         <BillingProgress mutation={mutation} message={message} />
       </div>
       <PricingLayout

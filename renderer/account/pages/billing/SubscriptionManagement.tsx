@@ -9,8 +9,13 @@ import { SubscriptionControls } from './SubscriptionControls';
 import { type BillingAction, useBillingMutation } from './useBillingMutation';
 import { useBillingSubscription } from './useBillingSubscription';
 
+interface SubscriptionManagementProps {
+  /** The panel already says that the subscription didn't load. */
+  failureShown?: boolean;
+}
+
 /** The part of the subscription's panel that changes it. Draws nothing where there is nothing to manage. */
-export function SubscriptionManagement() {
+export function SubscriptionManagement({ failureShown = false }: SubscriptionManagementProps) {
   const { t } = useProduct();
   const query = useBillingSubscription();
   const { mutation, message } = useBillingMutation();
@@ -24,11 +29,12 @@ export function SubscriptionManagement() {
       !isFreePlan(subscription.planType));
   const hasContent = manageable || message !== null;
   const disabled = !query.isSuccess || mutation.isPending;
-  if (!hasContent && asked === null && !query.isError) return null;
+  const failed = query.isError && !failureShown;
+  if (!hasContent && asked === null && !failed) return null;
 
   return (
     <div className={classNames('flex flex-col gap-3', hasContent && 'border-t border-line-soft pt-4')}>
-      <QueryFailure query={query} message={t('account.subscriptionLoadFailed')} />
+      {failed && <QueryFailure query={query} message={t('account.subscriptionLoadFailed')} />}
       {subscription && <SubscriptionControls subscription={subscription} disabled={disabled} onAction={setAsked} />}
       <BillingProgress mutation={mutation} message={message} />
       <BillingConfirmDialog

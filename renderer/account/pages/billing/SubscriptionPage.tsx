@@ -23,7 +23,7 @@ function subscriptionStatusKey({ planType, status }: SubscriptionOverview): stri
 }
 
 export function SubscriptionPage() {
-  const { auth, credits, keys, language, t } = useProduct();
+  const { auth, credits, invalidateAccount, keys, language, t } = useProduct();
   const { formatDisplayDate } = useProductFormat();
   const overview = useQuery({ queryKey: keys.overview, queryFn: () => auth.getSubscriptionOverview() });
   const balance = useQuery({ queryKey: keys.balance, queryFn: () => credits.getBalance() });
@@ -34,7 +34,7 @@ export function SubscriptionPage() {
     <div className="@container flex flex-col gap-4">
       <div className="grid gap-4 @3xl:grid-cols-2">
         <FormPanel title={t('account.subscription')}>
-          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} />
+          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} retry={invalidateAccount} />
           {overview.isPending && <SkeletonList label={t('common.loading')} kind="fields" />}
           {subscription === null && (
             <FactList items={[{ label: t('account.currentPlan'), value: t('account.planFree') }]} />
@@ -53,7 +53,7 @@ export function SubscriptionPage() {
               ]}
             />
           )}
-          <SubscriptionManagement />
+          <SubscriptionManagement failureShown={overview.isError} />
         </FormPanel>
         <FormPanel title={t('account.creditBalance')}>
           <QueryFailure query={balance} message={t('account.balanceLoadFailed')} />

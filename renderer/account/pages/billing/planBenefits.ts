@@ -1,4 +1,4 @@
-/** What a plan's credits are good for: for some plugins, how often they can run in a month. */
+// What a plan's credits are good for: for some plugins, how often they can run in a month.
 
 interface PlanBenefit {
   /** Korean source text. */

@@ -1,4 +1,4 @@
-/** What a subscription means for the pricing page: pure, of the subscription, the plan and the selected cycle. */
+// What a subscription means for the pricing page: pure, of the subscription, the plan and the selected cycle.
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
 
@@ -18,7 +18,7 @@ function hasActivePaidCard(subscription: BillingSubscription): boolean {
 const hasPendingChange = ({ planType, billingCycle, nextPlanType, nextBillingCycle }: BillingSubscription) =>
   Boolean(nextPlanType) && (!isSamePlan(nextPlanType ?? '', planType) || nextBillingCycle !== billingCycle);
 
-export interface PlanOffer {
+interface PlanOffer {
   isCurrent: boolean;
   /** The next period brings this plan. */
   isNext: boolean;

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type ProductPlatform, useProduct } from '../../../app/core/product';
 import type { BillingCycle, CheckoutSelection, SubscriptionPlanType } from '../../billing/priceList';
+import { failureText } from '../../failureText';
 
 /** What a person asked for; `label` is the title of the question whether to go on. */
 export type BillingAction = { label: string } & (
@@ -30,7 +31,7 @@ export function useBillingMutation() {
     // A checkout takes minutes: whoever is signed in when it ends may be somebody else.
     onMutate: () => product,
     onSuccess: (done) => setMessage(done ? t('billing.completed') : t('billing.cancelled')),
-    onError: (error) => setMessage(`${t('billing.failed')} ${error.message}`),
+    onError: (error) => setMessage(`${t('billing.failed')} ${failureText(error)}`),
     onSettled: (_done, error, _action, started = product) => {
       if (!started.isCurrentSession()) return;
       if (error) started.auth.invalidateBillingCache?.();

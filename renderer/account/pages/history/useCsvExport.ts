@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
+import { useIsMounted } from '../../../app/core/useIsMounted';
 import { downloadCsv } from '../../csv';
 
 interface CsvFile {
@@ -11,22 +12,15 @@ interface CsvFile {
  * whether it is still there.
  */
 export function useCsvExport(collect: (isCurrent: () => boolean) => Promise<CsvFile>) {
-  const mounted = useRef(false);
+  const isMounted = useIsMounted();
   const [state, setState] = useState<'idle' | 'running' | 'failed'>('idle');
-
-  useEffect(() => {
-    mounted.current = true;
-    return () => {
-      mounted.current = false;
-    };
-  }, []);
 
   const start = async () => {
     if (state === 'running') return;
     setState('running');
     try {
-      const { text, fileName } = await collect(() => mounted.current);
-      if (!mounted.current) return;
+      const { text, fileName } = await collect(isMounted);
+      if (!isMounted()) return;
       downloadCsv(text, fileName);
       setState('idle');
     } catch {

@@ -47,8 +47,7 @@ it('stores what was edited, and shows the outcome beside it', async () => {
   await user.clear(screen.getByLabelText('Display name'));
   await user.click(button('Save'));
   expect(screen.getByRole('alert').textContent).toBe('Enter a display name.');
-  await user.type(screen.getByLabelText('Display name'), 'Ben');
-  await user.click(button('Save'));
+  await user.type(screen.getByLabelText('Display name'), 'Ben{Enter}');
   expect(updateDisplayName.mock.calls).toEqual([[''], ['Ben']]);
   expect(screen.queryByRole('alert')).toBeNull();
 

@@ -2,10 +2,11 @@ import { useProduct } from '../../../app/core/product';
 import {
   Avatar,
   Button,
-  ContentState,
   ControlRow,
+  FailureState,
   FormPanel,
   InputField,
+  isSubmitEnter,
   SuccessText,
   TextInput,
 } from '../../../app/ui';
@@ -26,14 +27,10 @@ export function AccountSettingsPage() {
   if (!settings.loaded) {
     if (!settings.loadFailed) return <AccountSettingsSkeleton message={t('common.loading')} />;
     return (
-      <ContentState
-        state="error"
+      <FailureState
         message={t('account.profileLoadFailed')}
-        action={
-          <Button variant="subtle" onClick={settings.retryLoad}>
-            {t('common.retryMetadata')}
-          </Button>
-        }
+        retryLabel={t('common.retryMetadata')}
+        onRetry={settings.retryLoad}
       />
     );
   }
@@ -93,6 +90,9 @@ function ProfilePanel({ settings }: { settings: Settings }) {
           label={t('account.displayName')}
           value={settings.displayName}
           onChange={({ target }) => settings.setDisplayName(target.value)}
+          onKeyDown={(event) => {
+            if (isSubmitEnter(event)) void settings.saveName();
+          }}
         />
         <Button
           size="sm"
@@ -134,6 +134,9 @@ function ProfilePanel({ settings }: { settings: Settings }) {
               autoComplete="one-time-code"
               value={emailCode}
               onChange={({ target }) => settings.setEmailCode(target.value)}
+              onKeyDown={(event) => {
+                if (isSubmitEnter(event) && emailCode.trim() !== '') void settings.verifyEmailCode();
+              }}
             />
             <Button disabled={busy || emailCode.trim() === ''} onClick={() => void settings.verifyEmailCode()}>
               {t('common.confirm')}
@@ -162,7 +165,7 @@ function NotificationsPanel({ settings }: { settings: Settings }) {
         onToggle={() => settings.setAnnouncements(!announcements)}
       />
       <Button
-        className="self-start"
+        className="self-end"
         busy={busy && settings.feedbackSection === 'notifications'}
         disabled={busy}
         onClick={() => void settings.savePreferences()}

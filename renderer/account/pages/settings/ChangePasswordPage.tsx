@@ -58,12 +58,12 @@ export function ChangePasswordPage() {
           onChange={({ target }) => setConfirmation(target.value)}
         />
         {error !== null && <FormAlert>{error}</FormAlert>}
-        <div className="flex gap-2">
-          <Button type="submit" busy={busy} disabled={currentPassword === ''}>
-            {t('account.change')}
-          </Button>
+        <div className="flex justify-end gap-2">
           <Button variant="ghost" onClick={() => navigate('settings')}>
             {t('common.cancel')}
+          </Button>
+          <Button type="submit" busy={busy} disabled={currentPassword === ''}>
+            {t('account.change')}
           </Button>
         </div>
       </FormPanel>

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
 import { navigateTo } from '../../../app/core/routes/navigateTo';
-import { Button, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
+import { Button, FieldFrame, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
 import { failureText } from '../../failureText';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
@@ -36,10 +36,7 @@ export function WithdrawalPage() {
     <form noValidate className="max-w-xl" onSubmit={(event) => void submit(event)}>
       <FormPanel title={t('account.withdraw')}>
         <p className="text-danger">{t('account.withdrawWarning')}</p>
-        <div className="flex flex-col gap-1.5">
-          <label htmlFor="withdraw-reason" className="text-label font-bold">
-            {t('account.withdrawReason')}
-          </label>
+        <FieldFrame flat id="withdraw-reason" label={t('account.withdrawReason')}>
           <StringSelectBox
             id="withdraw-reason"
             ariaLabel={t('account.withdrawReason')}
@@ -48,7 +45,7 @@ export function WithdrawalPage() {
             options={WITHDRAWAL_REASONS.map((code) => ({ value: code, label: t(`account.withdrawReasons.${code}`) }))}
             onChange={setReason}
           />
-        </div>
+        </FieldFrame>
         <TextInput
           type="email"
           aria-label={t('account.confirmEmail')}
@@ -62,12 +59,12 @@ export function WithdrawalPage() {
           {t('account.withdrawConsent')}
         </label>
         {error !== null && <FormAlert>{error}</FormAlert>}
-        <div className="flex gap-2">
-          <Button type="submit" variant="danger" busy={busy} disabled={!consent || reason === ''}>
-            {t('account.withdraw')}
-          </Button>
+        <div className="flex justify-end gap-2">
           <Button variant="ghost" onClick={() => navigate('settings')}>
             {t('common.cancel')}
+          </Button>
+          <Button type="submit" variant="danger" busy={busy} disabled={!consent || reason === ''}>
+            {t('account.withdraw')}
           </Button>
         </div>
       </FormPanel>

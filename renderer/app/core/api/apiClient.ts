@@ -1,5 +1,5 @@
 import type { ApiFormFile as BridgeFormFile } from '../../../../shared/bridge';
-import type { UiLanguage } from '../../../text/language';
+import type { UiLanguage } from '../../../text';
 
 /** Validates a reply's body; every zod schema is one. */
 export interface ResponseSchema<T> {

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import type { ApiProxyResponse } from '../../../../shared/bridge';
-import { setCurrentLanguage } from '../../../text/language';
+import { setCurrentLanguage } from '../../../text';
 import { type BridgeCall, installFakeBridge } from '../testing/fakeBridge';
 import { gate } from '../testing/gate';
 import { ApiError } from './apiError';

@@ -1,4 +1,4 @@
-import { createLocaleCatalogClient, fetchLocaleLoader, type LocaleCatalogClient } from '../../../text/localeCatalog';
+import { createLocaleCatalogClient, fetchLocaleLoader, type LocaleCatalogClient } from '../../../text';
 import type { RequestOptions } from './apiClient';
 import { ApiError } from './apiError';
 import { abortErrorCode, normalizeApiPath, requestTimeoutFor, toFormData } from './http';

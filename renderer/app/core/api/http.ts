@@ -1,6 +1,6 @@
-/** What every transport to the backend does in the same way: headers, time-outs, and reading a reply. */
+// What every transport to the backend does in the same way: headers, time-outs, and reading a reply.
 import type { TransportErrorCode } from '../../../../shared/bridge';
-import { getCurrentLanguage } from '../../../text/language';
+import { getCurrentLanguage } from '../../../text';
 import type { ApiMultipartForm, ResponseSchema } from './apiClient';
 import { ApiError } from './apiError';
 
@@ -44,7 +44,7 @@ export function parseResponseBody(text: string): unknown {
   }
 }
 
-export function errorMessageFor(status: number, statusText: string, body: unknown): string {
+function errorMessageFor(status: number, statusText: string, body: unknown): string {
   const { message, detail } = (body ?? {}) as { message?: unknown; detail?: unknown };
   return [message, detail, statusText].find(isNonEmptyText) ?? `HTTP ${status}`;
 }

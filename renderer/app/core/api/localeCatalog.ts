@@ -1,4 +1,4 @@
-import { createLocaleCatalogClient, hostLocaleLoader } from '../../../text/localeCatalog';
+import { createLocaleCatalogClient, hostLocaleLoader } from '../../../text';
 import { invokeApi } from '../desktopBridge';
 
 /** The server's locales, as the desktop shell reads them: one catalogue for requests and event streams. */

@@ -1,5 +1,5 @@
 import type { ApiProxyResponse } from '../../../../shared/bridge';
-import type { LocaleCatalogClient } from '../../../text/localeCatalog';
+import type { LocaleCatalogClient } from '../../../text';
 import type { ApiClient, ApiMultipartForm, RequestOptions, ResponseSchema } from './apiClient';
 import { assertOk, baseRequestHeaders, parseResponse, parseResponseBody } from './http';
 import type { RequestDescriptor } from './requests';

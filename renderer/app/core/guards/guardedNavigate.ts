@@ -1,4 +1,4 @@
-/** The guards of unsaved work, as one question: every navigation passes the code editor's, then the plugin workspace's. */
+// The guards of unsaved work, as one question: every navigation passes the code editor's, then the plugin workspace's.
 import { useCodeEditorGuard } from './useCodeEditorGuard';
 import { usePluginWorkspaceGuard } from './usePluginWorkspaceGuard';
 

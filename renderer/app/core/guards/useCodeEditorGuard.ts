@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { errorMessage } from '../../../../shared/errorMessage';
 import { createConfirmedPass } from './confirmedPass';
 
 export interface CodeEditorGuardHandlers {
@@ -64,7 +65,7 @@ export const useCodeEditorGuard = create<CodeEditorGuardState>()((set, get) => {
       try {
         await handlers.saveAll();
       } catch (error) {
-        saveError = error instanceof Error ? error.message : String(error);
+        saveError = errorMessage(error);
       }
       // Cancelled, or the workspace is gone and the question with it.
       if (awaitedSave !== save || get().pluginWorkspaceKey !== pluginWorkspaceKey) return;

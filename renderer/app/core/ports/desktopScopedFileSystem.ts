@@ -1,4 +1,4 @@
-import { getCurrentLanguage } from '../../../text/language';
+import { getCurrentLanguage } from '../../../text';
 import { invokeFs } from '../desktopBridge';
 import type { ScopedFileSystem } from './scopedFileSystem';
 

@@ -1,4 +1,4 @@
-/** The projects opened last on this machine, newest first, whoever was signed in. */
+// The projects opened last on this machine, newest first, whoever was signed in.
 import { z } from 'zod';
 
 const RECENT_PROJECTS_KEY = 'quorvel.recent-projects.v1';

@@ -1,4 +1,4 @@
-/** Which screens need a signed-in account, and the way to the sign-in page and back. */
+// Which screens need a signed-in account, and the way to the sign-in page and back.
 import type { AppRoute } from '../appRoute';
 import { isAppAddress, resolveAddress } from './appAddress';
 import { routeToBrowserPath } from './routePaths';

@@ -1,7 +1,5 @@
-/**
- * Routes as text. The canonical form begins with "/local"; the address bar shows the same path without it. Reading never
- * fails: an address that names no screen of the application is a public page, which says so itself.
- */
+// Routes as text. The canonical form begins with "/local"; the address bar shows the same path without it. Reading never
+// fails: an address that names no screen of the application is a public page, which says so itself.
 import { type AppRoute, type GlobalSection, WORKSPACE_TABS } from '../appRoute';
 import { ACCOUNT_PATHS, APP_PATHS, routeForAppPath } from './appPaths';
 

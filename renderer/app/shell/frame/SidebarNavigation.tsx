@@ -14,7 +14,7 @@ import type { ReactNode } from 'react';
 import { classNames } from '../../ui';
 
 /** What the caller's control takes: the look, the name and the content of an entry. */
-export interface ControlProps {
+interface ControlProps {
   className: string;
   title?: string;
   'aria-label': string;
@@ -25,7 +25,7 @@ export interface ControlProps {
 type RenderControl = (control: ControlProps) => ReactNode;
 
 /** Where an entry leads, and whether the person is there. */
-export interface Destination {
+interface Destination {
   active: boolean;
   render: RenderControl;
 }

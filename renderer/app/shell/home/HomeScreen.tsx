@@ -10,7 +10,7 @@ import { useRecentProjects } from '../../../projects/screens/lists/useRecentProj
 import { useTranslation, useUiLanguage } from '../../../text';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
-import { Button, ContentState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
+import { Button, ContentState, FailureState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
 import { HomeHero } from './HomeHero';
 import { timeAgo } from './timeAgo';
 import { useHomeQueue } from './useHomeQueue';
@@ -81,17 +81,11 @@ function HomeSection({ title, onViewAll, children }: HomeSectionProps) {
 function LoadFailure({ onRetry, layout }: { onRetry?(): void; layout?: 'inline' }) {
   const { t } = useTranslation();
   return (
-    <ContentState
-      state="error"
+    <FailureState
       layout={layout}
       message={t('projects.loadFailed')}
-      action={
-        onRetry && (
-          <Button variant="subtle" size="sm" onClick={onRetry}>
-            {t('projects.retry')}
-          </Button>
-        )
-      }
+      retryLabel={t('projects.retry')}
+      onRetry={onRetry}
     />
   );
 }

@@ -4,7 +4,6 @@ import { PublicPages } from '../../../account/public/PublicPages';
 import { type PublicPageContext, PublicProvider } from '../../../account/public/publicContext';
 import { PluginStartStore } from '../../../projects/model/dialogStores';
 import { useUiLanguage } from '../../../text';
-import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { InAppLink } from '../../core/routes/InAppLink';
 import { navigateTo } from '../../core/routes/navigateTo';
 import { NavigationStore } from '../../core/routes/navigationStore';
@@ -12,9 +11,8 @@ import { useServices } from '../../core/services';
 
 const anyReply = z.unknown();
 
-/** A public card knows its plugin by the service's key. */
-function startPlugin(pluginKey: string): void {
-  PluginStartStore.getState().open(pluginTypeForServerKey(pluginKey) ?? pluginKey);
+function startPlugin(pluginType: string): void {
+  PluginStartStore.getState().open(pluginType);
   NavigationStore.getState().openGlobal('library');
 }
 
@@ -35,7 +33,6 @@ export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
       language,
       Link: InAppLink,
       navigate: navigateTo,
-      back: () => window.history.back(),
       get: (path) => apiClient.get(path, anyReply, { language }),
       post: (path, body) => apiClient.post(path, body, anyReply, { language }),
       startPlugin,

@@ -1,7 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { errorMessage } from '../../../../shared/errorMessage';
 import { CreditBalanceStore } from '../../../account/credits/creditBalanceStore';
 import { historyBindingsStore } from '../../../plugins/historyBindingsStore';
+import { queryKeys } from '../../core/queryClient';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 
@@ -22,10 +24,10 @@ export function useCreditBalanceSync(enabled: boolean): void {
       (balance) => {
         if (superseded) return;
         setBalance(balance);
-        queries.setQueryData(['account', 'balance'], balance);
+        queries.setQueryData(queryKeys.creditBalance, balance);
       },
       (error: unknown) => {
-        if (!superseded) setError(error instanceof Error ? error.message : String(error));
+        if (!superseded) setError(errorMessage(error));
       },
     );
     return () => {

@@ -16,7 +16,7 @@ export function useGenerationStream(enabled: boolean): void {
     if (!pluginStream || !enabled) return;
     const readAgain = (workChannelId?: number) => {
       historyBindingsStore.getState().invalidate(workChannelId);
-      void queries.invalidateQueries({ queryKey: ['plan'] });
+      void queries.invalidateQueries({ queryKey: queryKeys.plan.all });
       void refreshQueries(queries, [queryKeys.creditUsage.all]);
     };
     const endEvents = pluginStream.subscribe((event) => {

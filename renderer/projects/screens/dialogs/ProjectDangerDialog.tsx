@@ -1,13 +1,11 @@
-import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
-import { ConfirmDialog } from '../../../app/ui';
 import { RichText, useTranslation } from '../../../text';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { deleteLocalProject } from '../hooks/projectOperations';
-import { useFailureText } from '../hooks/useFailureText';
+import { RemovalDialog } from './RemovalDialog';
 
 /** Deletes a project from this device, or disconnects it; `ProjectDangerDialogStore` opens it from anywhere. */
 export function ProjectDangerDialog() {
@@ -23,10 +21,7 @@ interface OpenDangerDialogProps {
 function OpenDangerDialog({ mode, project }: OpenDangerDialogProps) {
   const { t } = useTranslation();
   const services = useServices();
-  const failureText = useFailureText();
   const { close } = ProjectDangerDialogStore();
-  const [busy, setBusy] = useState(false);
-  const title = mode === 'unlink' ? t('actions.unlinkLocal') : t('actions.deleteLocalFiles');
 
   const run = async () => {
     if (mode === 'delete') return deleteLocalProject(services, { projectId: project.id });
@@ -35,29 +30,18 @@ function OpenDangerDialog({ mode, project }: OpenDangerDialogProps) {
   };
 
   const confirm = async () => {
-    setBusy(true);
-    try {
-      await run();
-      ProjectDataRevisionStore.getState().bump();
-      const { route, goHome } = NavigationStore.getState();
-      if ('projectId' in route && route.projectId === project.id) goHome();
-      close();
-    } catch (failure) {
-      throw new Error(failureText(failure));
-    } finally {
-      setBusy(false);
-    }
+    await run();
+    ProjectDataRevisionStore.getState().bump();
+    const { route, goHome } = NavigationStore.getState();
+    if ('projectId' in route && route.projectId === project.id) goHome();
+    close();
   };
 
   return (
-    <ConfirmDialog
-      open
-      tone="danger"
-      title={title}
-      confirmLabel={title}
-      busy={busy}
+    <RemovalDialog
+      title={t(mode === 'unlink' ? 'actions.unlinkLocal' : 'actions.deleteLocalFiles')}
       onConfirm={confirm}
-      onCancel={close}
+      onClose={close}
       message={
         mode === 'unlink' ? (
           t('actions.unlinkLocalConfirm', { name: project.name })

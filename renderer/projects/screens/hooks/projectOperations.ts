@@ -1,3 +1,4 @@
+// What the screens do with whole projects.
 import type { AppServices } from '../../../app/core/services';
 import type { PluginCategory } from '../../model/pluginDefinition';
 import {
@@ -10,8 +11,6 @@ import {
 } from '../../model/project';
 import { changeProject } from '../../model/projectChanges';
 import type { ProjectSync } from '../../model/projectServices';
-
-/** What the screens do with whole projects. */
 
 export class ProjectServerCreationError extends Error {
   override readonly name = 'ProjectServerCreationError';

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
+import { useIsMounted } from '../../../app/core/useIsMounted';
 import { type ProjectDetails, validateProjectDetails } from './projectDetails';
 import { useFailureText } from './useFailureText';
 
@@ -11,13 +12,7 @@ export function useProjectDetailsSubmit(save: SaveProjectDetails) {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
-  const mounted = useRef(false);
-  useEffect(() => {
-    mounted.current = true;
-    return () => {
-      mounted.current = false;
-    };
-  }, []);
+  const isMounted = useIsMounted();
 
   const submit = async (details: ProjectDetails): Promise<void> => {
     if (running.current) return;
@@ -25,12 +20,12 @@ export function useProjectDetailsSubmit(save: SaveProjectDetails) {
     setBusy(true);
     setError(null);
     try {
-      await save(validateProjectDetails(details), () => mounted.current);
+      await save(validateProjectDetails(details), isMounted);
     } catch (failure) {
-      if (mounted.current) setError(failureText(failure));
+      if (isMounted()) setError(failureText(failure));
     } finally {
       running.current = false;
-      if (mounted.current) setBusy(false);
+      if (isMounted()) setBusy(false);
     }
   };
 

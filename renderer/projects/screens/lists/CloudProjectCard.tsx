@@ -35,7 +35,7 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
       ) : (
         <button
           type="button"
-          className="flex flex-1 text-left outline-none"
+          className="flex min-w-0 flex-1 text-left outline-none"
           aria-label={t('projects.importCloudProject', { name })}
           onClick={onImport}
         >

@@ -1,8 +1,6 @@
-import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
-import { ConfirmDialog } from '../../../app/ui';
 import { useTranslation } from '../../../text';
-import { useFailureText } from '../hooks/useFailureText';
+import { RemovalDialog } from '../dialogs/RemovalDialog';
 
 interface DeleteServerProjectDialogProps {
   remoteProjectId: number;
@@ -12,7 +10,7 @@ interface DeleteServerProjectDialogProps {
   onDeleted: () => Promise<unknown>;
 }
 
-/** Asks before a project is deleted on the server, and shows why it can't be. */
+/** Deletes a project on the server. */
 export function DeleteServerProjectDialog({
   remoteProjectId,
   name,
@@ -21,34 +19,17 @@ export function DeleteServerProjectDialog({
 }: DeleteServerProjectDialogProps) {
   const { t } = useTranslation();
   const { projectConnection } = useServices();
-  const failureText = useFailureText();
-  const [busy, setBusy] = useState(false);
-  const title = t('projects.deleteCloud');
-
-  const confirm = async () => {
-    if (!projectConnection) return;
-    setBusy(true);
-    try {
-      await projectConnection.deleteRemote(remoteProjectId);
-      onClose();
-      await onDeleted();
-    } catch (failure) {
-      throw new Error(failureText(failure));
-    } finally {
-      setBusy(false);
-    }
-  };
-
   return (
-    <ConfirmDialog
-      open
-      tone="danger"
-      title={title}
-      confirmLabel={title}
+    <RemovalDialog
+      title={t('projects.deleteCloud')}
       message={t('projects.deleteCloudConfirm', { name })}
-      onCancel={onClose}
-      busy={busy}
-      onConfirm={confirm}
+      onConfirm={async () => {
+        if (!projectConnection) return;
+        await projectConnection.deleteRemote(remoteProjectId);
+        onClose();
+        await onDeleted();
+      }}
+      onClose={onClose}
     />
   );
 }

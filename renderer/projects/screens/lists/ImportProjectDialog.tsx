@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
+import { useIsMounted } from '../../../app/core/useIsMounted';
 import { Badge, Button, ContentState, FormModal } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { useFailureText } from '../hooks/useFailureText';
-import { useIsMounted } from './useIsMounted';
 
 interface ImportProjectDialogProps {
   open: boolean;

@@ -4,7 +4,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
-import { Button, ContentState, FormModal, PluginIcon } from '../../../app/ui';
+import { Button, FailureState, FormModal, PluginIcon } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import { localPluginName } from '../../library/pluginTexts';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
@@ -96,15 +96,11 @@ function ChooseProject({ plugin, onStart, onRetry }: ChooseProjectProps) {
     >
       <div className="flex flex-col gap-5">
         {onRetry && !plugin && (
-          <ContentState
-            state="error"
+          <FailureState
             layout="inline"
             message={t('common.metadataError')}
-            action={
-              <Button size="sm" variant="subtle" onClick={onRetry}>
-                {t('common.retryMetadata')}
-              </Button>
-            }
+            retryLabel={t('common.retryMetadata')}
+            onRetry={onRetry}
           />
         )}
         {plugin && (
@@ -131,7 +127,7 @@ function ChooseProject({ plugin, onStart, onRetry }: ChooseProjectProps) {
             empty={t(error ? 'projects.loadFailed' : 'library.noProjects')}
           />
           <Button
-            variant="subtle"
+            variant={data?.length === 0 ? 'primary' : 'subtle'}
             size="sm"
             className="self-start"
             onClick={() => {

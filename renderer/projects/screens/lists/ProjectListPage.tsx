@@ -1,6 +1,14 @@
 import { Plus } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
-import { Button, ContentState, SelectBox, type SelectOption, SkeletonCard, SkeletonStatus } from '../../../app/ui';
+import {
+  Button,
+  ContentState,
+  FailureState,
+  SelectBox,
+  type SelectOption,
+  SkeletonCard,
+  SkeletonStatus,
+} from '../../../app/ui';
 import { CardGrid } from './CardGrid';
 import { CreateProjectTile } from './CreateProjectTile';
 
@@ -68,15 +76,11 @@ export function ProjectListPage<T, Sort extends string>({
       </header>
       {notice}
       {error && (
-        <ContentState
-          state="error"
+        <FailureState
           layout={isEmpty ? 'block' : 'inline'}
           message={labels.error}
-          action={
-            <Button variant="subtle" size="sm" onClick={onRetry}>
-              {labels.retry}
-            </Button>
-          }
+          retryLabel={labels.retry}
+          onRetry={onRetry}
         />
       )}
       {loading && isEmpty && (

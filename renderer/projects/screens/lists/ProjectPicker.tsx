@@ -31,7 +31,11 @@ export function ProjectPicker({
   const isEmpty = projects.length === 0;
 
   useEffect(() => {
-    if (!isEmpty) list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView?.({ block: 'nearest' });
+    const option = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+    if (isEmpty || !option) return;
+    option.scrollIntoView?.({ block: 'nearest' });
+    // Where the list comes late, the dialog has given the focus to something else.
+    if (option.closest('[role="dialog"]')?.contains(document.activeElement)) option.focus();
   }, [isEmpty]);
 
   const handleKey = (event: KeyboardEvent) => {
@@ -51,6 +55,7 @@ export function ProjectPicker({
     <div
       ref={list}
       role="listbox"
+      data-autofocus
       aria-label={label}
       tabIndex={-1}
       className="flex max-h-64 flex-col overflow-y-auto rounded-xl border border-line-soft p-1"

@@ -1,6 +1,6 @@
 import { History } from 'lucide-react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { Button, ContentState, EmptyState, SkeletonList } from '../../../app/ui';
+import { EmptyState, FailureState, SkeletonList } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { CardGrid } from './CardGrid';
@@ -24,14 +24,10 @@ function RecentProjects() {
   if (!data && loading) return <SkeletonList kind="cards" label={t('recents.loading')} />;
   if (!data && error) {
     return (
-      <ContentState
-        state="error"
+      <FailureState
         message={t('projects.loadFailed')}
-        action={
-          <Button variant="subtle" size="sm" onClick={() => ProjectDataRevisionStore.getState().bump()}>
-            {t('projects.retry')}
-          </Button>
-        }
+        retryLabel={t('projects.retry')}
+        onRetry={() => ProjectDataRevisionStore.getState().bump()}
       />
     );
   }

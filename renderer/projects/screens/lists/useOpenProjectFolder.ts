@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
+import { useIsMounted } from '../../../app/core/useIsMounted';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { useFailureText } from '../hooks/useFailureText';
-import { useIsMounted } from './useIsMounted';
 
 /** Adds the project in a folder that the user picks, and opens it. */
 export function useOpenProjectFolder() {

@@ -1,6 +1,6 @@
 import { useId } from 'react';
 import { useServices } from '../../../app/core/services';
-import { Button, ContentState } from '../../../app/ui';
+import { Button, FailureState } from '../../../app/ui';
 import { useTranslation, useUiText } from '../../../text';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
@@ -32,17 +32,12 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
       extension={<AutoSaveRow checked={settings.autoSaveResults} onChange={settings.setAutoSaveResults} />}
       feedback={
         (failure !== null || isBehind) && (
-          <ContentState
-            state="error"
+          <FailureState
             layout="inline"
             message={failure ?? text('Saved on this device, but not on the server. Check the connection and retry.')}
-            action={
-              isBehind && (
-                <Button size="sm" variant="subtle" disabled={busy} onClick={() => void settings.retrySync()}>
-                  {text('Retry server sync')}
-                </Button>
-              )
-            }
+            retryLabel={text('Retry server sync')}
+            onRetry={isBehind ? () => void settings.retrySync() : undefined}
+            busy={busy}
           />
         )
       }

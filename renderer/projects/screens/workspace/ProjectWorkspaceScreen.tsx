@@ -3,7 +3,7 @@ import { type ComponentType, type ReactNode, useMemo } from 'react';
 import type { WorkspaceTab } from '../../../app/core/appRoute';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { workspaceTabOf } from '../../../app/core/routes/workspaceTabs';
-import { Button, ContentState, EmptyState, StringSelectBox, WorkspaceSkeleton } from '../../../app/ui';
+import { EmptyState, FailureState, StringSelectBox, WorkspaceSkeleton } from '../../../app/ui';
 import { useTranslation, useUiText } from '../../../text';
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { isAccessError } from '../../model/useScopedFallbackData';
@@ -59,15 +59,11 @@ export function ProjectWorkspaceScreen({
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
 
   const failure = metadataError && !isAccessError(metadataError) && (
-    <ContentState
-      state="error"
+    <FailureState
       layout={data ? 'inline' : 'block'}
       message={t('common.metadataError')}
-      action={
-        <Button size="sm" variant="subtle" onClick={retryMetadata}>
-          {t('common.retryMetadata')}
-        </Button>
-      }
+      retryLabel={t('common.retryMetadata')}
+      onRetry={retryMetadata}
     />
   );
 

@@ -1,5 +1,5 @@
-import type { CodeTerminalEvent } from '../../shared/bridge';
-import { TestPage } from '../api/testPage';
+import type { CodeTerminalEvent } from '../../../shared/bridge';
+import { TestPage } from '../../api/testing/testPage';
 
 type EventOf<Kind> = Extract<CodeTerminalEvent, { kind: Kind }>;
 

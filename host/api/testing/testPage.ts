@@ -1,4 +1,4 @@
-import type { PageSender } from '../shell/shell';
+import type { PageSender } from '../../shell/shell';
 
 let lastId = 0;
 

@@ -19,7 +19,7 @@ interface CreditPrice {
   items?: { feature: string; credit: string }[];
 }
 
-interface CataloguePlugin {
+interface CatalogPlugin {
   pluginKey: string;
   category: keyof typeof categoryNames;
   title: Words;
@@ -49,7 +49,7 @@ const tints = {
   code: ['#9aa0b5', '#6a72f0'],
 } as const;
 
-export const pluginCatalogue: readonly CataloguePlugin[] = [
+export const pluginCatalog: readonly CatalogPlugin[] = [
   {
     pluginKey: 'PLAN_AGENT',
     category: 'GAME_DESIGN',

@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { catalogRows } from './catalog';
 import type { TextRow, TextRows } from './catalog/rows';
+import { catalogs, enCatalog, koCatalog } from './catalogs';
 import { findText, isTextRow } from './catalogTree';
-import { catalogues, enCatalog, koCatalog } from './catalogues';
 import { frCaOverrides } from './frCaOverrides';
 import { frenchDictionary } from './french';
 import { translateLabel } from './labels';
 import { UI_LANGUAGES } from './language';
-import { englishLiterals, koreanLiterals, sharedWithCatalogue } from './literals';
+import { englishLiterals, koreanLiterals, sharedWithCatalog } from './literals';
 import { switchUiLanguage } from './runtime';
 import { findSourcePattern } from './sourcePatterns';
 import { translateKey } from './translateKey';
@@ -39,7 +39,7 @@ describe('texts', () => {
   });
 
   it('have one English text for each Korean one that screens write', () => {
-    const shared = sharedWithCatalogue.map((key) => [findText(enCatalog, key), findText(koCatalog, key)]);
+    const shared = sharedWithCatalog.map((key) => [findText(enCatalog, key), findText(koCatalog, key)]);
     const english = new Map<string | undefined, string | undefined>();
     const ambiguous = [...shared, ...koreanLiterals].filter(([en, ko]) => {
       const known = english.get(ko) ?? en;
@@ -55,7 +55,7 @@ describe('texts', () => {
     for (const language of UI_LANGUAGES) {
       await switchUiLanguage(language);
       for (const key of withName) {
-        const sentence = findText(catalogues[language], key)?.split('{{name}}').join(name);
+        const sentence = findText(catalogs[language], key)?.split('{{name}}').join(name);
         expect([translateKey(key, language, { name }), translateLabel(key, { name })]).toEqual([sentence, sentence]);
       }
     }
@@ -110,7 +110,7 @@ function untranslatedTexts(source: string): string[] {
   const hasUiText = (text: string) => englishLiterals.some(([en, ko]) => en === text || ko === text);
   const hasSourceText = (text: string) =>
     koreanLiterals.some(([, ko]) => ko === text) ||
-    sharedWithCatalogue.some((key) => findText(koCatalog, key) === text) ||
+    sharedWithCatalog.some((key) => findText(koCatalog, key) === text) ||
     findSourcePattern(text);
   return [
     ...keys.filter((key) => !hasKey(key)),

@@ -1,9 +1,8 @@
+// What the plugin library offers, by the server's names of the categories.
 import type { UiLanguage } from '../../text';
 import type { CatalogPluginSummary, PluginCatalog } from '../model/pluginCatalog';
 import type { PluginDefinition } from '../model/pluginDefinition';
 import { localPluginDescription, localPluginName } from './pluginTexts';
-
-/** What the plugin library offers, by the server's names of the categories. */
 
 export const LIBRARY_CATEGORY_FILTERS = [
   { labelKey: 'library.categoryAll', value: '' },
@@ -23,7 +22,7 @@ export const isStartable = ({ availability }: PluginDefinition) =>
   availability === 'available' || availability === 'experimental';
 
 /** The service's catalogue; without a service, the plugins that the application knows. */
-export async function libraryCatalog(
+export async function listLibraryPlugins(
   plugins: PluginCatalog,
   language: UiLanguage,
   t: Translate,

@@ -1,5 +1,5 @@
 import { Response } from 'undici';
-import type { SessionFetchOptions } from '../shell/shell';
+import type { SessionFetchOptions } from '../../shell/shell';
 
 interface TestStream {
   url: string;

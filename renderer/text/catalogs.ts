@@ -8,7 +8,7 @@ export const koCatalog = pickColumn(catalogRows, 1);
 const frFrCatalog = deriveFrenchCatalog(enCatalog, 'fr-FR');
 const frCaCatalog = deriveFrenchCatalog(enCatalog, 'fr-CA');
 
-export const catalogues: Readonly<Record<UiLanguage, CatalogTree>> = {
+export const catalogs: Readonly<Record<UiLanguage, CatalogTree>> = {
   en: enCatalog,
   ko: koCatalog,
   'fr-FR': frFrCatalog,

@@ -1,0 +1,106 @@
+// Everything that needs the browser: joins the host's parts, opens the window and says when the application ends.
+import { join } from 'node:path';
+import { AgentSseManager } from './api/agentRunStream';
+import { ApiProxyManager } from './api/apiProxy';
+import { AuthWindowManager } from './api/loginWindow';
+import { NativeAuthCallbackManager } from './api/nativeSignIn';
+import { PaymentCallbackManager } from './api/paymentCallback';
+import { SseStreamManager } from './api/progressStream';
+import { UnifiedAgentSseManager } from './api/unifiedAgentStream';
+import { AppUpdateService } from './appUpdate';
+import { CodeManager } from './code/codeManager';
+import { PtyManager } from './code/ptyManager';
+import { TerminalManager } from './code/terminalManager';
+import { registerIpcHandlers } from './dispatcher';
+import { FsScopeRegistry } from './fs/fsScopeRegistry';
+import { ScopedFsManager } from './fs/scopedFs';
+import { LanguageServerManager } from './languageServer/languageServerManager';
+import { MainWindow } from './mainWindow';
+import type { ProductAddresses } from './productAddresses';
+import { RENDERER_ORIGIN, registerRendererProtocol } from './rendererFiles';
+import { RuntimePaths } from './runtimePaths';
+import type { Shell } from './shell/shell';
+
+interface ApplicationOptions {
+  shell: Shell;
+  addresses: ProductAddresses;
+  selfCheck: boolean;
+}
+
+export async function openApplication({ shell, addresses, selfCheck }: ApplicationOptions): Promise<void> {
+  const { webUrl, apiBaseUrl, productUrl } = addresses;
+  const { packaged, version, appDir, session } = shell;
+  const scope = new FsScopeRegistry(shell);
+  const { assertUploadPath } = scope;
+  const files = new ScopedFsManager({ scope, shell });
+
+  const apiProxy = new ApiProxyManager({ session, assertUploadPath, packaged, log: console.log });
+  apiProxy.initialize(webUrl, apiBaseUrl);
+  const streamSource = { session, getBaseUrl: () => apiProxy.getBaseUrl() };
+  const progressStream = new SseStreamManager(streamSource);
+  const agentRunStreams = new AgentSseManager(streamSource);
+  const unifiedAgentStream = new UnifiedAgentSseManager(streamSource);
+
+  registerRendererProtocol(session, join(appDir, 'dist'), {
+    packaged,
+    pageOrigin: shell.pageOrigin(`${RENDERER_ORIGIN}/`),
+    generated: new Map([['build-settings.js', pageSettings({ apiBaseUrl, quorvelWebUrl: webUrl })]]),
+  });
+  const runtimePaths = new RuntimePaths(shell);
+  const terminals = new TerminalManager();
+  const pseudoTerminals = new PtyManager();
+  const languageServers = new LanguageServerManager(runtimePaths, shell.pageOrigin(productUrl));
+  shell.onBeforeQuit(() => {
+    terminals.disposeAll();
+    pseudoTerminals.disposeAll();
+    languageServers.disposeAll();
+  });
+
+  const updates = new AppUpdateService({
+    apiBaseUrl,
+    platform: process.platform,
+    installedVersion: version,
+    openExternal: (url) => shell.openExternal(url),
+    disabled: selfCheck,
+  });
+  const mainWindow = new MainWindow({ shell, productUrl, selfCheck });
+
+  registerIpcHandlers({
+    shell,
+    isTrusted: mainWindow.isTrusted,
+    streams: [progressStream, agentRunStreams, unifiedAgentStream],
+    assertUploadPath,
+    ops: {
+      'quorvel:app_update': updates.ops,
+      'quorvel:fs': files.ops,
+      'quorvel:code': { ...pseudoTerminals.ops, ...terminals.ops, ...new CodeManager(runtimePaths).ops },
+      'quorvel:language_server': languageServers.ops,
+      'quorvel:api': {
+        ...new PaymentCallbackManager().ops,
+        ...new AuthWindowManager(shell).ops,
+        ...new NativeAuthCallbackManager(shell).ops,
+        ...progressStream.ops,
+        ...agentRunStreams.ops,
+        ...unifiedAgentStream.ops,
+        ...apiProxy.ops,
+      },
+    },
+  });
+
+  // The terminal that the application was started from has been closed.
+  process.once('SIGHUP', () => shell.quit());
+  // On macOS an application goes on without a window.
+  shell.onAllWindowsClosed(() => {
+    if (process.platform !== 'darwin') shell.quit();
+  });
+
+  await mainWindow.open();
+  if (selfCheck) throw new Error('This build has no self-checks.');
+  shell.onActivate(() => {
+    if (!mainWindow.isOpen) mainWindow.open().catch(console.error);
+  });
+}
+
+/** The script from which the page learns the service's addresses. */
+const pageSettings = (settings: { apiBaseUrl: string; quorvelWebUrl: string }): string =>
+  `window.quorvelBuildSettings = ${JSON.stringify(settings)};\n`;
