@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../service/seed';
@@ -142,14 +142,18 @@ it('disconnects a project from the server, whose folder can be moved and opened 
 });
 
 it('deletes a project with its folder, but no folder that the user has made', async () => {
-  for (const name of ['달', 'Sky:Forge?']) {
+  // Links go with the folder, what they lead to stays.
+  symlinkSync(join(app.folder, 'Moon'), join(games, 'SkyForge (2)/moon'));
+  symlinkSync(join(app.folder, 'nowhere'), join(games, 'SkyForge (2)/nowhere'));
+  const names = ['달', 'Sky:Forge?'];
+  for (const name of names) {
     await openSettings(name);
     await button('Delete').click();
     await dialog().getByRole('button', { name: 'Delete local files' }).click();
     await dialog().waitFor({ state: 'detached' });
-    await openProjects();
-    expect(await isListed(name)).toBe(false);
   }
+  await openProjects();
+  expect(await Promise.all(names.map(isListed))).toEqual([false, false]);
   expect(readdirSync(games)).toEqual(['SkyForge']);
   expect(readdirSync(join(app.folder, 'Moon')).sort()).toEqual(['Bosses', '채널 1', '채널 2', '채널 3']);
   expect(readFileSync(join(app.folder, 'Moon/채널 1/hero.png'), 'utf8')).toBe('picture');

@@ -10,7 +10,7 @@ export async function multipartForm(
   openUpload: OpenUpload,
 ): Promise<FormData> {
   // The form must come from the same library that sends it, which is slow to load: the start doesn't wait for it.
-  const { FormData } = await import('undici');
+  const { FormData } = await import('../shell/httpClient');
   const form = new FormData();
   for (const [name, value] of Object.entries(recordArg(fields))) {
     for (const text of Array.isArray(value) ? value : [value]) form.append(name, String(text));

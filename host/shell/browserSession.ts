@@ -100,7 +100,7 @@ export class BrowserSession implements PartitionSession {
     if (cookies) headers.set('cookie', cookies);
     if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
     // Loaded on first use: the browser's start doesn't wait for it.
-    const { Agent, fetch: send } = await import('undici');
+    const { Agent, fetch: send } = await import('./httpClient');
     // Generations and event streams may be silent for as long as they like: callers set their own limits.
     this.#agent ??= new Agent({ headersTimeout: 0, bodyTimeout: 0, connect: { timeout: 0 } });
     signal.throwIfAborted();

@@ -303,6 +303,21 @@ describe('a window', () => {
     await vi.waitFor(async () => expect(await runInPage(window, 'popup.document.body.innerText')).toBe('popup'), soon);
   });
 
+  it('lets its page copy a picture long after the click', async () => {
+    const window = await open();
+    window.focus();
+    const { result } = (await window.devtools('Runtime.evaluate', {
+      awaitPromise: true,
+      expression: `(async () => {
+        const canvas = new OffscreenCanvas(1, 1);
+        canvas.getContext('2d');
+        const picture = new ClipboardItem({ 'image/png': await canvas.convertToBlob() });
+        return navigator.clipboard.write([picture]).then(() => 'copied', (error) => error.message);
+      })()`,
+    })) as { result: { value: string } };
+    expect(result.value).toBe('copied');
+  });
+
   it('rejects a load that fails, or that finds no network, while the bridge works on', async () => {
     shell.handle('quorvel:fs', () => 'saved');
     const window = await open();

@@ -30,8 +30,15 @@ export interface ChromiumShellOptions {
   endProcess?: (code: number) => void;
 }
 
-/** Without them a page's connections to this computer hang without a word. */
-const LOOPBACK_PERMISSIONS = ['loopback-network', 'local-network', 'local-network-access'];
+/** What the application's page may do without a question to the user. */
+const PERMISSIONS = [
+  // Without them its connections to this computer hang without a word.
+  { name: 'loopback-network' },
+  { name: 'local-network' },
+  { name: 'local-network-access' },
+  // A picture is copied when it has loaded, which can be long after the click.
+  { name: 'clipboard-write', allowWithoutSanitization: true },
+];
 
 export function createChromiumShell(options: ChromiumShellOptions): Shell {
   return new ChromiumShell(options);
@@ -89,7 +96,8 @@ class ChromiumShell implements Shell {
   }
 
   locale(): string {
-    return Intl.DateTimeFormat().resolvedOptions().locale;
+    // All of Intl know it; the rules of plurals are the quickest to load.
+    return new Intl.PluralRules().resolvedOptions().locale;
   }
 
   async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
@@ -132,10 +140,9 @@ class ChromiumShell implements Shell {
     process.on('SIGINT', this.#quitOnSignal);
     process.on('SIGTERM', this.#quitOnSignal);
     const origin = this.pageOrigin('quorvel://app/');
-    for (const name of LOOPBACK_PERMISSIONS) {
-      // Older browsers don't know all three.
-      const grant = { permission: { name }, setting: 'granted', origin };
-      browserProcess.devtools.browser.tell('Browser.setPermission', grant);
+    for (const permission of PERMISSIONS) {
+      // Older browsers don't know them all.
+      browserProcess.devtools.browser.tell('Browser.setPermission', { permission, setting: 'granted', origin });
     }
     await windows.start(mark);
   }

@@ -39,6 +39,8 @@ const RESIZE_PAUSE_MS = 250;
 export class ChromiumWindow implements ShellWindow {
   readonly page: PageSender;
   readonly targetId: string;
+  /** Everything is in place for the first document. Its request may be under way before, its answer not. */
+  readonly prepared: Promise<void>;
   readonly #parts: ChromiumWindowParts;
   readonly #devtools: DevToolsClient;
   readonly #bridge: PageBridge;
@@ -83,10 +85,12 @@ export class ChromiumWindow implements ShellWindow {
       onOpenWindow: (url) => this.refuseWindow(url),
     });
     this.#listen();
+    this.prepared = this.#prepare();
+    // The window was closed meanwhile.
+    this.prepared.catch(() => {});
   }
 
-  /** Everything that must be in place before the first document loads. */
-  async prepare(): Promise<void> {
+  async #prepare(): Promise<void> {
     const { options, scripts } = this.#parts;
     const settings: WindowSettings = {
       bridge: options.bridge,
@@ -123,6 +127,8 @@ export class ChromiumWindow implements ShellWindow {
 
   async load(url: string): Promise<void> {
     const target = toBrowserUrl(url);
+    // Local files and inline documents come without a request that could wait.
+    if (!target.startsWith('http')) await this.prepared;
     this.#hostLoad = new URL(target).href.replace(/#.*/s, '');
     this.#announced = false;
     try {
@@ -246,7 +252,8 @@ export class ChromiumWindow implements ShellWindow {
     devtools.on<{ frameId: string; loaderId: string; name: string }>(
       'Page.lifecycleEvent',
       ({ frameId, loaderId, name }) => {
-        if (frameId !== this.targetId) return;
+        // Of the document that is about to go, nothing counts any more.
+        if (frameId !== this.targetId || this.#announced) return;
         if (name === 'load') {
           this.#loadedDocument = loaderId;
           for (const listener of this.#loadListeners) listener();

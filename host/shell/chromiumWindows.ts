@@ -109,7 +109,6 @@ export class ChromiumWindows {
       options,
     });
     this.#windows.set(targetId, window);
-    await window.prepare();
     if (options.plainUserAgent && hidden) {
       const { userAgent } = await this.#browser.send<{ userAgent: string }>('Browser.getVersion');
       await devtools.send('Emulation.setUserAgentOverride', { userAgent: plainUserAgent(userAgent) });
@@ -196,8 +195,15 @@ export class ChromiumWindows {
     }
     const window = resourceType === 'Document' ? this.#windows.get(frameId) : undefined;
     const verdict = window?.judgeDocument(url, redirectedRequestId !== undefined) ?? 'go';
-    if (verdict !== 'go') refuse(verdict);
-    else if (isServedUrl(url)) void this.#parts.session.answer(requestId, url, method);
-    else this.#browser.tell('Fetch.continueRequest', { requestId });
+    if (verdict !== 'go') {
+      refuse(verdict);
+      return;
+    }
+    const go = () => {
+      if (isServedUrl(url)) void this.#parts.session.answer(requestId, url, method);
+      else this.#browser.tell('Fetch.continueRequest', { requestId });
+    };
+    if (window) void window.prepared.then(go, go);
+    else go();
   }
 }

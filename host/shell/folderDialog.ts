@@ -1,4 +1,5 @@
-import { outputOf } from './run';
+import { homedir } from 'node:os';
+import { type Outcome, outcomeOf } from './run';
 
 const APPLE_SCRIPT = `on run argv
   activate
@@ -12,35 +13,51 @@ $dialog.Description = $env:QUORVEL_DIALOG_TITLE
 $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
 if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Write($dialog.SelectedPath) }`;
 
-const dialogs: Partial<Record<NodeJS.Platform, (title: string) => Promise<string | null>>> = {
-  darwin: (title) => outputOf('osascript', ['-e', APPLE_SCRIPT, title]),
-  win32: (title) =>
-    outputOf('powershell.exe', ['-NoProfile', '-STA', '-Command', POWERSHELL], { QUORVEL_DIALOG_TITLE: title }),
+interface Dialog {
+  open(title: string): Promise<Outcome>;
+  /** Whether it ended without a folder because the user wanted none. */
+  wasCancelled(outcome: Outcome): boolean;
+}
+
+const appleDialog: Dialog = {
+  open: (title) => outcomeOf('osascript', ['-e', APPLE_SCRIPT, title]),
+  wasCancelled: ({ complaint }) => complaint.includes('-128'),
 };
+const windowsDialog: Dialog = {
+  open: (title) =>
+    outcomeOf('powershell.exe', ['-NoProfile', '-STA', '-Command', POWERSHELL], { QUORVEL_DIALOG_TITLE: title }),
+  wasCancelled: ({ code, output }) => code === 0 && output === '',
+};
+const gnomeDialog: Dialog = {
+  open: (title) =>
+    outcomeOf('zenity', ['--file-selection', '--directory', `--title=${title}`, `--filename=${homedir()}/`]),
+  wasCancelled: ({ code }) => code === 1,
+};
+const kdeDialog: Dialog = {
+  open: (title) => outcomeOf('kdialog', ['--title', title, '--getexistingdirectory', homedir()]),
+  wasCancelled: ({ code }) => code === 1,
+};
+
+function dialogs(): Dialog[] {
+  if (process.platform === 'darwin') return [appleDialog];
+  if (process.platform === 'win32') return [windowsDialog];
+  return /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? '') ? [kdeDialog, gnomeDialog] : [gnomeDialog, kdeDialog];
+}
 
 /** The system's own folder dialog; null when the user cancels it. */
 export async function pickFolder({ title }: { title: string }): Promise<string | null> {
-  const answer = await (dialogs[process.platform] ?? pickFolderOnLinux)(title);
-  const path = answer?.replace(/\r?\n$/, '') ?? '';
-  return path.length > 1 ? path.replace(/\/$/, '') : path || null;
-}
-
-async function pickFolderOnLinux(title: string): Promise<string | null> {
-  const desktopIsKde = /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? '');
-  const zenity = () => outputOf('zenity', ['--file-selection', '--directory', `--title=${title}`]);
-  const kdialog = () => outputOf('kdialog', ['--title', title, '--getexistingdirectory', process.env.HOME ?? '/']);
-  const [first, second] = desktopIsKde ? [kdialog, zenity] : [zenity, kdialog];
-  try {
-    return await first().catch(unlessMissing(second));
-  } catch (error) {
-    if (isMissing(error)) throw new Error('No folder dialog was found: install zenity or kdialog.');
-    throw error;
+  for (const dialog of dialogs()) {
+    const outcome = await dialog.open(title).catch(unlessMissing);
+    if (!outcome) continue;
+    if (dialog.wasCancelled(outcome)) return null;
+    const path = outcome.output.replace(/\r?\n$/, '');
+    if (outcome.code !== 0 || path === '') throw new Error(`The folder dialog failed. ${outcome.complaint}`.trim());
+    return path.length > 1 ? path.replace(/\/$/, '') : path;
   }
+  throw new Error('No folder dialog was found: install zenity or kdialog.');
 }
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
-
-const unlessMissing = (otherwise: () => Promise<string | null>) => (error: unknown) => {
-  if (!isMissing(error)) throw error;
-  return otherwise();
-};
+function unlessMissing(error: NodeJS.ErrnoException): null {
+  if (error.code !== 'ENOENT') throw error;
+  return null;
+}

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import { errorMessage } from '../../shared/errorMessage';
 import { toAppUrl } from './appAddress';
 import { encodeMessage, readRequest } from './bridgeCodec';
 import type { BridgeServer } from './bridgeServer';
@@ -162,7 +163,7 @@ export class PageBridge {
     };
     this.#answer(document, channel, request)
       .then((result) => encodeMessage([id, true, result]))
-      .catch((error: unknown) => encodeMessage([id, false, error instanceof Error ? error.message : String(error)]))
+      .catch((error: unknown) => encodeMessage([id, false, errorMessage(error)]))
       .then((reply) => this.#post(document, reply))
       .catch((error: unknown) => console.warn('A reply could not be sent to the page.', error));
   }

@@ -1,12 +1,19 @@
 import { execFile, spawn } from 'node:child_process';
 
-/** What a program prints, or null when it ended with an error code. Rejects when there is no such program. */
-export const outputOf = (program: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<string | null> =>
+/** How a program ended, and what it said. */
+export interface Outcome {
+  code: number;
+  output: string;
+  complaint: string;
+}
+
+/** Rejects when there is no such program. */
+export const outcomeOf = (program: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<Outcome> =>
   new Promise((resolve, reject) => {
     const options = { env: { ...process.env, ...env }, windowsHide: true };
-    execFile(program, args, options, (error, output) => {
-      if (error && typeof error.code === 'string') reject(error);
-      else resolve(error ? null : output);
+    execFile(program, args, options, (error, output, complaint) => {
+      if (typeof error?.code === 'string') reject(error);
+      else resolve({ code: error ? (error.code ?? -1) : 0, output, complaint: complaint.trim() });
     });
   });
 

@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { pickFolder } from './folderDialog';
 import { openExternal, revealItem } from './systemOpener';
@@ -17,7 +17,7 @@ describe.runIf(process.platform === 'linux')('the desktop', () => {
       .trimEnd()
       .split('\n');
 
-  beforeAll(() => vi.stubEnv('PATH', `${folder}${delimiter}/bin`));
+  beforeAll(() => vi.stubEnv('PATH', folder));
   afterAll(() => {
     vi.unstubAllEnvs();
     rmSync(folder, { recursive: true });
@@ -31,7 +31,9 @@ describe.runIf(process.platform === 'linux')('the desktop', () => {
     expect(argumentsOf('kdialog').slice(0, 2)).toEqual(['--title', title]);
     play('zenity', 'exit 1');
     expect(await pickFolder({ title })).toBeNull();
-    expect(argumentsOf('zenity')).toEqual(['--file-selection', '--directory', `--title=${title}`]);
+    expect(argumentsOf('zenity').slice(0, 3)).toEqual(['--file-selection', '--directory', `--title=${title}`]);
+    play('zenity', 'echo "cannot open display" >&2; exit 255');
+    await expect(pickFolder({ title })).rejects.toThrow('The folder dialog failed. cannot open display');
   });
 
   it('hands addresses and files over as arguments', async () => {

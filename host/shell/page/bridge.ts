@@ -6,6 +6,7 @@ import {
   DESKTOP_CAPABILITIES_CHANNEL,
   IMPORT_DROPPED_FILES_CHANNEL,
 } from '../../../shared/bridge/channels';
+import { errorMessage } from '../../../shared/errorMessage';
 import { decodeMessage, encodeMessage } from '../bridgeCodec';
 import { type BridgeEnd, FILE_PATH_CHANNEL, type WorldMessage } from '../pageWorlds';
 import { BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
@@ -75,7 +76,7 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
         try {
           port.postMessage([id, true, await members[member](...(args as never[]))]);
         } catch (error) {
-          port.postMessage([id, false, error instanceof Error ? error.message : String(error)]);
+          port.postMessage([id, false, errorMessage(error)]);
         }
       };
     },

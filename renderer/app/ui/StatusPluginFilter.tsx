@@ -34,8 +34,7 @@ export function StatusPluginFilter({
       <fieldset className="quorvel-chips" aria-label={statusLabel}>
         {statuses.map(({ value, label, count }) => (
           <button key={value} type="button" aria-pressed={value === status} onClick={() => onStatusChange(value)}>
-            {label}
-            {count !== undefined && <span className="ml-1.5 opacity-75 tabular-nums">{count}</span>}
+            {label} {count !== undefined && <span className="ml-0.5 opacity-80 tabular-nums">{count}</span>}
           </button>
         ))}
       </fieldset>

@@ -1,7 +1,7 @@
 import { TaskChains } from '../model/files/taskChains';
 import { type Project, parseProject, type RemoteConnectionAccess } from '../model/project';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
-import type { ProjectRepository, WorkChannelRepository } from '../model/repositories';
+import type { ProjectListOptions, ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import type { ServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 
@@ -17,8 +17,8 @@ export class GuardedProjects implements ProjectRepository {
     private readonly session: ReadSession,
   ) {}
 
-  async list(): Promise<Project[]> {
-    const projects = await this.projects.list();
+  async list(options?: ProjectListOptions): Promise<Project[]> {
+    const projects = await this.projects.list(options);
     return Promise.all(projects.map((project) => this.turns.run(project.id, () => this.applyRemoteAccess(project))));
   }
 

@@ -17,6 +17,15 @@ it('keeps the covers that are sound', () => {
   }
 });
 
+it('reads them only once, whoever asks and whatever they do with them', () => {
+  saveUploadedCovers(new Map([['pcv_1', cover]]));
+  const parse = vi.spyOn(JSON, 'parse');
+  loadUploadedCovers().clear();
+  expect(loadUploadedCovers().size).toBe(1);
+  expect(parse).toHaveBeenCalledTimes(1);
+  vi.restoreAllMocks();
+});
+
 it('reads an image, or says that it can not', async () => {
   const file = new File(['a'], 'a.png', { type: 'image/png' });
   expect(await readFileAsDataUrl(file)).toBe('data:image/png;base64,YQ==');

@@ -8,7 +8,7 @@ import type { WorkChannel } from './workChannel';
 
 /** Where the records are kept. Saving replaces the record with the same id and gives the record as it was stored. */
 
-interface ProjectListOptions {
+export interface ProjectListOptions {
   /** With those whose folder can't be reached, as they were last seen. */
   includeUnreachable?: boolean;
 }

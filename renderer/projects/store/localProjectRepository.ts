@@ -59,19 +59,8 @@ export class LocalProjectRepository implements ProjectRepository {
     return this.turns.run(given.id, async () => {
       // A late save must not bring back what was just deleted or disconnected.
       if (this.index.wasRemoved(given.id)) throw new Error('The project is no longer in the list.');
-      const knownRoot = await this.index.rootFor(given.id);
-      const rootPath = knownRoot ?? givenRoot;
-      const stored = await this.store.readProject(rootPath);
-      if (stored && stored.id !== given.id) throw new Error(`The folder holds another project: ${rootPath}`);
-      const isNew = knownRoot === null && !stored;
-      // A folder with files of the user's stays theirs, also if it was meant to be made for the project.
-      const isUsed = isNew && (await this.store.holdsFiles(rootPath));
-      if (knownRoot === null) await this.store.ensureSkeleton(rootPath);
-      const placed = placedAt(rootPath, given);
-      const record = isUsed ? { ...placed, managedRoot: false } : placed;
-      await this.store.writeProject(rootPath, record);
-      await this.index.upsert({ project: record, rootPath });
-      return record;
+      const rootPath = await this.index.rootFor(given.id);
+      return rootPath === null ? this.add(given, givenRoot) : this.write(placedAt(rootPath, given), rootPath);
     });
   }
 
@@ -90,12 +79,38 @@ export class LocalProjectRepository implements ProjectRepository {
     });
   }
 
+  private async add(project: Project, rootPath: string): Promise<Project> {
+    if (!(await this.store.isEmpty(rootPath))) {
+      // Files that people had there before stay theirs, also if the folder was meant to be made for the project.
+      const isItsOwn = (await this.store.readProject(rootPath))?.id === project.id;
+      return this.write(isItsOwn ? project : { ...project, managedRoot: false }, rootPath);
+    }
+    try {
+      await this.store.ensureSkeleton(rootPath);
+      return await this.write(project, rootPath);
+    } catch (failure) {
+      await this.store.deleteProjectRoot(rootPath).catch(() => {});
+      throw failure;
+    }
+  }
+
+  private async write(project: Project, rootPath: string): Promise<Project> {
+    const stored = await this.store.readProject(rootPath);
+    if (stored && stored.id !== project.id) throw new Error(`The folder holds another project: ${rootPath}`);
+    await this.store.writeProject(rootPath, project);
+    await this.index.upsert({ project, rootPath });
+    return project;
+  }
+
   /** Whether all of the folder goes with the project: the application made it, and no other project lies in it. */
   private async ownsFolder({ project, rootPath }: ProjectIndexEntry): Promise<boolean> {
     const stored = await this.store.readProject(rootPath);
-    const isVerified =
-      stored?.id === project.id && comparablePath(stored.quorvelRootPath ?? '') === comparablePath(rootPath);
+    const isVerified = stored
+      ? stored.id === project.id && comparablePath(stored.quorvelRootPath ?? '') === comparablePath(rootPath)
+      : // A removal that was cut off may have left no more than this.
+        await this.store.isEmpty(rootPath);
     if (!isVerified) throw new Error('Project ownership could not be verified. The folder was not deleted.');
-    return stored.managedRoot && project.managedRoot && !(await this.index.holdsProject(rootPath, project.id));
+    const isManaged = project.managedRoot && stored?.managedRoot !== false;
+    return isManaged && !(await this.index.holdsProject(rootPath, project.id));
   }
 }

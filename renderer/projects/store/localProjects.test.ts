@@ -125,6 +125,21 @@ describe('a project', () => {
     expect(Object.values(disk.below('/games/Sky')).sort()).toEqual(['{', JSON.stringify(sky, null, 2)]);
   });
 
+  it('leaves nothing behind when it can not be created', async () => {
+    const before = [disk.texts(), await disk.listDir('/games')];
+    for (let changes = 0; ; changes += 1) {
+      disk.failAfter(changes);
+      const failure = await app.projects.save(localProject('/games/Moon')).then(
+        () => null,
+        (reason: unknown) => reason,
+      );
+      if (!failure) break;
+      expect(failure).toMatchObject({ message: expect.stringContaining('The disk failed') });
+      expect([disk.texts(), await disk.listDir('/games')]).toEqual(before);
+    }
+    expect(await names()).toEqual(['Sky', 'Moon']);
+  });
+
   it('never owns a folder that the user had before', async () => {
     await disk.writeTextFile('/games/Old/hero.png', 'picture');
     const project = await app.projects.save(localProject('/games/Old'));
@@ -249,6 +264,14 @@ describe('folders and work channels', () => {
     await app.workChannels.delete(second.id);
     expect(await disk.exists('/games/Sky/Tree')).toBe(false);
     expect(await app.workChannels.listByProject(sky.id)).toHaveLength(4);
+  });
+
+  it('keep a directory whose name had to be cut', async () => {
+    const sentence = '영'.repeat(200);
+    await app.workChannels.save(channel(sentence));
+    const second = await app.workChannels.save(channel(sentence));
+    expect(second.channelMirrorPath).toBe(`${'영'.repeat(80)} (2)`);
+    expect(await app.workChannels.save(second)).toEqual(second);
   });
 
   it('move with the folder that they are in', async () => {

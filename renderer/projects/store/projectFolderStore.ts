@@ -35,10 +35,11 @@ export class ProjectFolderStore {
     return this.rootExists(root).catch(() => false);
   }
 
-  /** Whether there is more in the folder than the records. */
-  async holdsFiles(root: string): Promise<boolean> {
+  /** Whether there is anything in the folder but, at most, an empty one for the records. */
+  async isEmpty(root: string): Promise<boolean> {
     await this.ensureScoped(root);
-    return (await this.fs.listDir(root)).some(({ name }) => name !== METADATA_FOLDER);
+    const [files, records] = await Promise.all([this.fs.listDir(root), this.fs.listDir(projectPaths.metadata(root))]);
+    return records.length === 0 && files.every(({ name }) => name === METADATA_FOLDER);
   }
 
   async readProject(root: string): Promise<Project | null> {
@@ -71,18 +72,15 @@ export class ProjectFolderStore {
   /** What people put into the folder stays. */
   async deleteProjectMetadata(root: string): Promise<void> {
     await this.ensureScoped(root);
-    for (const path of [
-      projectPaths.importOwner(root),
-      projectPaths.metadata(root),
-      projectPaths.legacyProject(root),
-    ]) {
+    for (const path of [projectPaths.importOwner(root), projectPaths.legacyProject(root)]) {
       await this.fs.delete(path).catch(() => {});
     }
+    await deleteFolder(this.fs, projectPaths.metadata(root), projectPaths.project(root)).catch(() => {});
   }
 
   async deleteProjectRoot(root: string): Promise<void> {
     await this.ensureScoped(root);
-    await deleteFolder(this.fs, root, projectPaths.metadata(root));
+    await deleteFolder(this.fs, root, projectPaths.project(root));
     this.registered.delete(root);
   }
 

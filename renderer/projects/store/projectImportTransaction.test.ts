@@ -135,6 +135,20 @@ it('does not trust a journal of another project', async () => {
   expect(await app.projectImportTransaction.recoveries()).toEqual(new Set([8]));
 });
 
+it('cleans up to the end, also when that is cut off', async () => {
+  for (let changes = 0, finished = false; !finished; changes += 1) {
+    disk = new TestDisk();
+    await restart();
+    await interruptBeforeIndex();
+    disk.stopAfter(changes);
+    await app.projectImportTransaction.recoveries();
+    finished = !disk.hasStopped;
+    await restart();
+    expect(await app.projectImportTransaction.recoveries()).toEqual(new Set());
+    expect(disk.below('/games')).toEqual({});
+  }
+});
+
 it('is not kept from running by a journal that a power cut has emptied', async () => {
   await disk.writeTextFile(JOURNAL, '');
   expect(await app.projectImportTransaction.recoveries()).toEqual(new Set());

@@ -155,8 +155,10 @@ export class ProjectImportTransaction implements ImportTransaction {
       if (isOwn) await this.fs.delete(marker).catch(() => {});
       return;
     }
-    // An import that was stopped before its marker was whole has put nothing else there.
     const entries = await this.fs.listDir(folder);
+    // What a removal that was cut off has left, or an empty folder of the user's.
+    if (entries.length === 0 && folder !== stagePath) return;
+    // An import that was stopped before its marker was whole has put nothing else there.
     const isBare = folder === stagePath && entries.every(({ name }) => joinStorePath(folder, name) === marker);
     if (!isBare) {
       if (owner.state === 'missing') throw new Error(`${MANUAL_RECOVERY}: ownership marker missing.`);

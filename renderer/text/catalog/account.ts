@@ -101,7 +101,7 @@ export const account = {
     '회원 탈퇴를 처리하지 못했습니다.',
     'Impossible de supprimer le compte.',
   ],
-  change: ['Change', '변경', 'Modification'],
+  change: ['Change', '변경', 'Modifier'],
   saveFailed: [
     'Could not save changes.',
     '변경 사항을 저장하지 못했습니다.',

@@ -7,13 +7,12 @@ export const LEGACY_PROJECT_FILE = 'quorvel.project.json';
 const RESERVED_FOLDER_NAMES: ReadonlySet<string> = new Set([METADATA_FOLDER, LEGACY_PROJECT_FILE]);
 
 /**
- * Most disks take 255 bytes for a name, 85 letters of Korean. What is left is for the numbers that names get later.
- * Channels on the server may be called by whole sentences.
+ * Cuts a name that disks can't hold: most take 255 bytes, 85 letters of Korean, and channels on the server may be called
+ * by whole sentences. What is cut is short enough to get a number later and to be left alone then.
  */
-const MAX_NAME_BYTES = 240;
-
-function shortened(name: string, bytes = MAX_NAME_BYTES): string {
-  return name.slice(0, new TextEncoder().encodeInto(name, new Uint8Array(bytes)).read);
+function shortened(name: string, extension = ''): string {
+  const lettersIn = (bytes: number) => new TextEncoder().encodeInto(name, new Uint8Array(bytes)).read;
+  return lettersIn(250) === name.length ? name : name.slice(0, lettersIn(240 - extension.length)) + extension;
 }
 
 export function safeFolderName(name: string, fallback = 'untitled'): string {
@@ -34,9 +33,7 @@ export function safeFileName(name: string, fallback = 'untitled'): string {
 /** One name, never a way into another folder. */
 export function singleName(name: string, fallback = 'untitled'): string {
   const whole = name.replace(/[/\\]/g, '_').trim();
-  const [extension = ''] = /\.\w{1,9}$/.exec(whole) ?? [];
-  const base = whole.slice(0, whole.length - extension.length);
-  const single = shortened(base, MAX_NAME_BYTES - extension.length) + extension;
+  const single = shortened(whole, /\.\w{1,9}$/.exec(whole)?.[0]);
   return ['', '.', '..'].includes(single) ? fallback : single;
 }
 
