@@ -55,6 +55,7 @@ export async function openApplication({ shell, addresses, selfCheck }: Applicati
     pseudoTerminals.disposeAll();
     languageServers.disposeAll();
   });
+  shell.onPagesGone(() => files.finish());
 
   const updates = new AppUpdateService({
     apiBaseUrl,

@@ -59,6 +59,11 @@ export class ScopedFsManager {
     this.#hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
   }
 
+  /** Every operation that was asked for has ended. */
+  async finish(): Promise<void> {
+    await this.#lastTurn;
+  }
+
   readonly ops: OpHandlers<FsOps> = {
     createExplorerEntry: this.#inTurn(async ({ path, kind }) => {
       const target = this.#allowed(path);
@@ -177,7 +182,8 @@ export class ScopedFsManager {
   async #write(target: string, contents: string | Uint8Array): Promise<FsPathResult> {
     await mkdir(dirname(target), { recursive: true });
     this.#hiddenDirs.hideAround(target);
-    await writeFile(target, contents);
+    // Flushed: else a power cut can leave an empty file behind a rename that came after it.
+    await writeFile(target, contents, { flush: true });
     return { path: target };
   }
 

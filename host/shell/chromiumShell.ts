@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { findBrowser } from '../../scripts/findBrowser.mjs';
 import { toBrowserUrl } from './appAddress';
 import { BridgeServer } from './bridgeServer';
@@ -29,6 +30,9 @@ export interface ChromiumShellOptions {
   env?: NodeJS.ProcessEnv;
   endProcess?: (code: number) => void;
 }
+
+/** A disk that has gone away must not keep the application alive. */
+const LONGEST_ENDING_MS = 10_000;
 
 /** What the application's page may do without a question to the user. */
 const PERMISSIONS = [
@@ -61,6 +65,7 @@ class ChromiumShell implements Shell {
   readonly #allClosedListeners: Array<() => void> = [];
   readonly #activateListeners: Array<() => void> = [];
   readonly #beforeQuitListeners: Array<() => void> = [];
+  readonly #pagesGoneListeners: Array<() => Promise<unknown>> = [];
   readonly #quitOnSignal = () => this.quit();
   #userDataDir: string;
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
@@ -171,11 +176,22 @@ class ChromiumShell implements Shell {
     this.#beforeQuitListeners.push(listener);
   }
 
+  onPagesGone(finish: () => Promise<unknown>): void {
+    this.#pagesGoneListeners.push(finish);
+  }
+
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
-    void (this.#started?.process.close() ?? Promise.resolve()).then(() => this.exit(0));
+    void this.#end();
+  }
+
+  async #end(): Promise<void> {
+    await this.#started?.process.close();
+    const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
+    await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
+    this.exit(0);
   }
 
   exit(code: number): void {

@@ -160,7 +160,9 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
-    this.#devtools.tell('Page.close');
+    // Chromium refuses while the page changes documents.
+    const askAgain = () => setTimeout(() => this.close(), 50);
+    if (!this.#closed) this.#devtools.send('Page.close').catch(askAgain);
   }
 
   onReadyToShow(listener: () => void): void {

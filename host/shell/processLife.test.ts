@@ -15,13 +15,17 @@ it('ends in order when the browser does', async () => {
   const told: string[] = [];
   shell.onAllWindowsClosed(() => told.push('all windows closed'));
   shell.onBeforeQuit(() => told.push('before quit'));
+  shell.onPagesGone(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    told.push('last file written');
+  });
   await shell.start({ selfCheck: true });
   const window = await shell.createWindow(plainWindow);
   window.onClosed(() => told.push('closed'));
   const pid = Number(readlinkSync(lockOf(shell.userDataDir)).split('-').at(-1));
   process.kill(pid, 'SIGKILL');
   expect(await ended).toBe(0);
-  expect(told).toEqual(['closed', 'all windows closed', 'before quit']);
+  expect(told).toEqual(['closed', 'all windows closed', 'before quit', 'last file written']);
   await remove();
 });
 

@@ -36,6 +36,8 @@ export interface Shell {
   onActivate(listener: () => void): void;
   /** Once, synchronous, also on SIGINT and SIGTERM. */
   onBeforeQuit(listener: () => void): void;
+  /** The pages are gone: what they left to be done is waited for, but not for ever. */
+  onPagesGone(finish: () => Promise<unknown>): void;
   /** Runs onBeforeQuit, then ends Chromium and Node. */
   quit(): void;
   /** Ends at once. */
