@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
 import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
@@ -156,7 +157,7 @@ export class Application {
   async close(): Promise<void> {
     await this.#end('SIGTERM');
     await this.service.close();
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    await removeFolder(this.folder);
   }
 
   async #end(signal: NodeJS.Signals): Promise<void> {

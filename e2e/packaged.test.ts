@@ -2,12 +2,13 @@
 // known by what it asks of its service, writes and leaves behind.
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { removeFolder } from '../scripts/removeFolder.mjs';
 import { waitFor } from './application';
 
 const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -26,9 +27,9 @@ beforeAll(async () => {
   const config = { webUrl: origin, apiBaseUrl: `${origin}/api/v1` };
   writeFileSync(join(packaged, 'resources/product-config.json'), JSON.stringify(config));
 });
-afterAll(() => {
+afterAll(async () => {
   service.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  await removeFolder(folder);
 });
 
 function launch(env: Record<string, string>) {

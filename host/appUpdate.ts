@@ -12,17 +12,17 @@ function isPlainHttps(text: string): boolean {
   return url.protocol === 'https:' && !hasCredentials(url);
 }
 
-const distributionSchema = z.object({
+const AppDistribution = z.object({
   currentVersion: z.string().max(256),
   downloadFilename: z.string(),
   url: z.string().refine(isPlainHttps),
 });
-type AppDistribution = z.infer<typeof distributionSchema>;
+type AppDistribution = z.infer<typeof AppDistribution>;
 
-const catalogSchema = z.object({ windows: distributionSchema.nullish(), macos: distributionSchema.nullish() });
+const AppDistributions = z.object({ windows: AppDistribution.nullish(), macos: AppDistribution.nullish() });
 
 /** Linux builds are never offered updates. */
-const CATALOG_KEYS: Partial<Record<NodeJS.Platform, keyof z.infer<typeof catalogSchema>>> = {
+const CATALOG_KEYS: Partial<Record<NodeJS.Platform, keyof z.infer<typeof AppDistributions>>> = {
   win32: 'windows',
   darwin: 'macos',
 };
@@ -46,7 +46,7 @@ async function checkForAppUpdate(options: UpdateCheckOptions): Promise<AppDistri
       signal: AbortSignal.timeout(CHECK_TIMEOUT_MS),
     });
     if (!reply.ok) return null;
-    const offered = catalogSchema.parse(await reply.json())[key];
+    const offered = AppDistributions.parse(await reply.json())[key];
     return offered && isNewerVersion(offered.currentVersion, installedVersion) ? offered : null;
   } catch {
     return null;

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
+import { removeFolder } from './removeFolder.mjs';
 
 const STARTS = 5;
 const CALLS = 1000;
@@ -185,6 +186,6 @@ try {
   }
 } finally {
   service.kill();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  await removeFolder(folder);
 }
 process.exit(missed ? 1 : 0);

@@ -8,16 +8,16 @@ import { bundlePageScripts } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
 /** Bundles a program for Node.js. What it loads only later becomes files of its own, named after their content. */
-async function bundleForNode(entry, folder) {
+async function bundleForNode(entry, folder, { sourcemap = true } = {}) {
   await bundle({
     entryPoints: [join(root, entry)],
-    outdir: join(root, folder),
+    outdir: folder,
     bundle: true,
     splitting: true,
     platform: 'node',
     target: 'node20',
     format: 'esm',
-    sourcemap: true,
+    sourcemap,
     // The pseudo-terminals bring native files that can't be bundled.
     external: ['@lydell/node-pty'],
     // Packages in the older module form ask for `require`.
@@ -26,7 +26,7 @@ async function bundleForNode(entry, folder) {
     },
     logLevel: 'warning',
   });
-  removeOldFiles(join(root, folder));
+  removeOldFiles(folder);
 }
 
 /** A program that was started before the last build may still load its own parts. */
@@ -38,12 +38,12 @@ function removeOldFiles(folder) {
   }
 }
 
-export async function buildHost() {
-  const [scripts] = await Promise.all([bundlePageScripts(), bundleForNode('host/main.ts', 'build/host')]);
-  writeFileSync(join(root, 'build/host/page-scripts.json'), JSON.stringify(scripts));
+export async function buildHost(folder = join(root, 'build/host'), options) {
+  const [scripts] = await Promise.all([bundlePageScripts(), bundleForNode('host/main.ts', folder, options)]);
+  writeFileSync(join(folder, 'page-scripts.json'), JSON.stringify(scripts));
 }
 
-export const buildService = () => bundleForNode('service/main.ts', 'build/service');
+export const buildService = () => bundleForNode('service/main.ts', join(root, 'build/service'));
 
 /** The page's own copy of the service's addresses; an unpackaged host answers this file with the addresses it uses. */
 function writePageSettings() {

@@ -1,5 +1,5 @@
 // `npm run package`: the application for this system as a folder that can be copied anywhere. It brings everything but
-// the browser. `--built` packages what was built last; another argument says where to put the folder.
+// the browser. `--built` takes the page that was built last; another argument says where to put the folder.
 import { chmodSync, constants, copyFileSync, cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -11,11 +11,9 @@ const { platform, arch } = process;
 const windows = platform === 'win32';
 const folder = resolve(positionals[0] ?? join(root, 'release'), `${name}-${version}-${platform}-${arch}`);
 
-if (!values.built) {
-  ensurePackages();
-  const { buildHost, buildPage } = await import('./buildSteps.mjs');
-  await Promise.all([buildPage(), buildHost()]);
-}
+ensurePackages();
+const { buildHost, buildPage } = await import('./buildSteps.mjs');
+if (!values.built) await buildPage();
 
 const write = (file, text) => writeFileSync(join(folder, file), text);
 const copy = (source, target = source) =>
@@ -24,7 +22,8 @@ const copy = (source, target = source) =>
 rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder, { recursive: true });
 for (const part of ['dist', 'resources']) copy(part);
-copy('build/host', 'host');
+// Built anew: build/ keeps parts of earlier builds for programs that still run.
+await buildHost(join(folder, 'host'), { sourcemap: false });
 // Tells the host what it is part of.
 write('host/packaged.json', JSON.stringify({ version }));
 write('package.json', JSON.stringify({ name, version, type: 'module' }));

@@ -1,7 +1,7 @@
 // What a fresh checkout needs before anything else runs. Only Node.js itself may be imported at the top: the packages
 // may not be there yet.
 import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './findBrowser.mjs';
@@ -24,6 +24,8 @@ const npm = (args) => (process.platform === 'win32' ? run('npm.cmd', args, { she
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensurePackages() {
+  // Behind a link they are another checkout's, which an installation would empty first.
+  if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const installed = join(root, 'node_modules', '.package-lock.json');
   const lock = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return;

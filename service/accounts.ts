@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import { z } from 'zod';
 import { ACCESS_COOKIE, REFRESH_COOKIE, readBody, refuse, type ServiceEnv, signedIn } from './http';
-import { type Account, notificationSettingsSchema } from './records';
+import { type Account, NotificationSettings } from './records';
 import type { ServiceState } from './state';
 
 /** What the refresh cookie holds once the client has asked who is signed in. */
@@ -134,7 +134,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.patch('/members/notification', signedIn(state), async (c) => {
-    const changes = await readBody(c, notificationSettingsSchema.partial());
+    const changes = await readBody(c, NotificationSettings.partial());
     Object.assign(c.var.account.notificationSettings, changes);
     return c.json(c.var.account.notificationSettings);
   });

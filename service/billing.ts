@@ -4,14 +4,14 @@ import { z } from 'zod';
 import { readBody, refuse, type ServiceEnv, signedIn } from './http';
 import { inLanguage, languageOf } from './language';
 import { creditPacks, plans } from './priceList';
-import { type Account, billingCycleSchema, planTypeSchema, type Subscription } from './records';
+import { type Account, BillingCycle, PlanType, type Subscription } from './records';
 import type { ServiceState } from './state';
 
 const PAYMENTS_A_PAGE = 100;
 const CREDIT_USES_A_PAGE = 20;
 const NEW_CARD = { cardNumber: '4330-****-****-1201', cardCompany: 'Shinhan Card' };
 
-const paidPlan = planTypeSchema.exclude(['FREE']);
+const paidPlan = PlanType.exclude(['FREE']);
 
 /** Whether a moment lies on or between the query's two days, either of which may be missing. */
 function inPeriod(c: Context, moment: string): boolean {
@@ -56,7 +56,7 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
         customerKey: z.string(),
         customerEmail: z.string(),
         planType: paidPlan,
-        billingCycle: billingCycleSchema,
+        billingCycle: BillingCycle,
         orderId: z.string().min(1),
       }),
     );
@@ -96,7 +96,7 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
 
   // A change takes effect when the paid period ends; choosing the present plan again takes a planned change back.
   api.put('/billing/subscriptions/plan', async (c) => {
-    const next = await readBody(c, z.object({ planType: paidPlan, billingCycle: billingCycleSchema }));
+    const next = await readBody(c, z.object({ planType: paidPlan, billingCycle: BillingCycle }));
     const subscription = currentSubscription(c.var.account);
     const unchanged = next.planType === subscription.planType && next.billingCycle === subscription.billingCycle;
     subscription.nextPlanType = unchanged ? null : next.planType;

@@ -19,8 +19,8 @@ import { getCookie } from 'hono/cookie';
 import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
-import { type PlannedAnswers, plannedAnswerSchema } from './plannedAnswers';
-import { seedSchema } from './records';
+import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
+import { Seed } from './records';
 import type { RequestLog } from './requestLog';
 import type { ServiceState } from './state';
 import type { EventStreams, StreamName } from './streams';
@@ -41,7 +41,7 @@ export interface Steered {
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams }: Steered, seed?: z.infer<typeof seedSchema>): void {
+export function resetService({ state, log, answers, streams }: Steered, seed?: Seed): void {
   answers.clear();
   streams.reset();
   log.entries = [];
@@ -64,12 +64,12 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   );
 
   routes.post('/__fixture', async (c) => {
-    resetService(steered, await readBody(c, seedSchema));
+    resetService(steered, await readBody(c, Seed));
     return c.json({});
   });
 
   routes.patch('/__fixture', async (c) => {
-    state.change(await readBody(c, seedSchema));
+    state.change(await readBody(c, Seed));
     return c.json({});
   });
 
@@ -90,7 +90,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
 
   routes.post('/__answers', async (c) => {
-    answers.add(await readBody(c, plannedAnswerSchema));
+    answers.add(await readBody(c, PlannedAnswer));
     return c.json({});
   });
   routes.delete('/__answers', (c) => {

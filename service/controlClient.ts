@@ -2,7 +2,7 @@
 // sits in front of the system browser.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { z } from 'zod';
-import type { plannedAnswerSchema } from './plannedAnswers';
+import type { PlannedAnswer } from './plannedAnswers';
 import type { Account, Notice, Seed, ServiceLocale } from './records';
 import type { LoggedRequest } from './requestLog';
 import type { Mail } from './state';
@@ -41,7 +41,7 @@ export class ControlClient {
   }
 
   /** Plans the answer of the next matching request. */
-  async answer(planned: z.input<typeof plannedAnswerSchema>): Promise<void> {
+  async answer(planned: z.input<typeof PlannedAnswer>): Promise<void> {
     await this.send('POST', '/__answers', planned);
   }
 

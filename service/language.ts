@@ -3,11 +3,11 @@ import type { Context } from 'hono';
 import { z } from 'zod';
 
 /** One text for every language, or one for each; English stands in for a missing one. */
-export const textSchema = z.union([
+export const Text = z.union([
   z.string(),
   z.object({ en: z.string(), ko: z.string().optional(), fr: z.string().optional() }),
 ]);
-type Text = z.infer<typeof textSchema>;
+type Text = z.infer<typeof Text>;
 
 export type Language = 'en' | 'ko' | 'fr';
 

@@ -6,7 +6,7 @@ import { z } from 'zod';
 import type { ServiceEnv } from './http';
 import { pathBelowBase } from './requestLog';
 
-export const plannedAnswerSchema = z.object({
+export const PlannedAnswer = z.object({
   /** Any method when absent. */
   method: z.string().optional(),
   /** Below the API base, without the query; "*" stands for any text. */
@@ -25,7 +25,7 @@ export const plannedAnswerSchema = z.object({
   body: z.unknown().optional(),
 });
 
-type PlannedAnswer = z.infer<typeof plannedAnswerSchema>;
+type PlannedAnswer = z.infer<typeof PlannedAnswer>;
 
 export class PlannedAnswers {
   private planned: PlannedAnswer[] = [];

@@ -1,24 +1,25 @@
 // The records that the stand-in service keeps. A seed that comes from a test is checked against them.
 import { z } from 'zod';
-import { textSchema } from './language';
+import { Text } from './language';
 
-export const planTypeSchema = z.enum(['FREE', 'BASIC', 'PRO', 'ULTRA']);
-export const billingCycleSchema = z.enum(['MONTHLY', 'ANNUAL']);
+export const PlanType = z.enum(['FREE', 'BASIC', 'PRO', 'ULTRA']);
+export const BillingCycle = z.enum(['MONTHLY', 'ANNUAL']);
 
-const subscriptionSchema = z.object({
-  planType: planTypeSchema,
-  billingCycle: billingCycleSchema,
+export const Subscription = z.object({
+  planType: PlanType,
+  billingCycle: BillingCycle,
   status: z.enum(['ACTIVE', 'CANCEL_SCHEDULED', 'CANCELED', 'EXPIRED', 'PAST_DUE']),
   cardNumber: z.string().nullable(),
   cardCompany: z.string().nullable(),
   isCancelAtPeriodEnd: z.boolean(),
-  nextPlanType: planTypeSchema.nullable(),
-  nextBillingCycle: billingCycleSchema.nullable(),
+  nextPlanType: PlanType.nullable(),
+  nextBillingCycle: BillingCycle.nullable(),
   currentPeriodEnd: z.string(),
   monthlyCredit: z.number(),
 });
+export type Subscription = z.infer<typeof Subscription>;
 
-const paymentSchema = z.object({
+const Payment = z.object({
   id: z.int(),
   orderId: z.string().optional(),
   orderName: z.string(),
@@ -27,36 +28,38 @@ const paymentSchema = z.object({
   createdAt: z.string(),
 });
 
-const creditUseSchema = z.object({
-  pluginName: textSchema,
-  pluginCategory: textSchema,
+const CreditUse = z.object({
+  pluginName: Text,
+  pluginCategory: Text,
   creditAmount: z.number(),
   creditType: z.string(),
   usageDate: z.string(),
 });
 
-const workChannelSchema = z.object({
+export const WorkChannel = z.object({
   id: z.int(),
   name: z.string().nullish(),
   plugin: z.object({ pluginKey: z.string().nullish() }).nullish(),
 });
+export type WorkChannel = z.infer<typeof WorkChannel>;
 
-const projectNodeSchema = z.object({
+export const ProjectNode = z.object({
   id: z.int(),
   name: z.string().nullish(),
   description: z.string().nullish(),
-  workChannels: z.array(workChannelSchema).nullish(),
+  workChannels: z.array(WorkChannel).nullish(),
   get projects() {
-    return z.array(projectNodeSchema).nullish();
+    return z.array(ProjectNode).nullish();
   },
 });
+export type ProjectNode = z.infer<typeof ProjectNode>;
 
-export const notificationSettingsSchema = z.object({
+export const NotificationSettings = z.object({
   isEnableEmailNewLetterNotification: z.boolean(),
   isEnableEmailNoticeNotification: z.boolean(),
 });
 
-const accountSchema = z.object({
+export const Account = z.object({
   email: z.string(),
   password: z.string(),
   nickname: z.string(),
@@ -65,63 +68,58 @@ const accountSchema = z.object({
   hasChangePassword: z.boolean(),
   customerKey: z.string(),
   preferredLocale: z.string().optional(),
-  notificationSettings: notificationSettingsSchema,
-  subscription: subscriptionSchema.nullable(),
+  notificationSettings: NotificationSettings,
+  subscription: Subscription.nullable(),
   subscriptionCredits: z.number(),
   purchasedCredits: z.number(),
-  payments: z.array(paymentSchema),
-  creditUse: z.array(creditUseSchema),
-  projects: z.array(projectNodeSchema),
+  payments: z.array(Payment),
+  creditUse: z.array(CreditUse),
+  projects: z.array(ProjectNode),
 });
+export type Account = z.infer<typeof Account>;
 
-const noticeSchema = z.object({
+export const Notice = z.object({
   id: z.int(),
-  title: textSchema,
+  title: Text,
   category: z.enum(['EVENT', 'PATCH_NOTES', 'ANNOUNCEMENTS']),
   createdAt: z.string(),
   /** The JSON text of a rich-text document, or plain text. */
-  content: textSchema,
+  content: Text,
   bannerImageUrl: z.string().optional(),
 });
+export type Notice = z.infer<typeof Notice>;
 
-const localeSchema = z.object({
+export const ServiceLocale = z.object({
   code: z.string(),
   displayName: z.string(),
   isActive: z.boolean(),
   isDefault: z.boolean(),
   sortOrder: z.number().nullable(),
 });
+export type ServiceLocale = z.infer<typeof ServiceLocale>;
 
-const workspaceCategorySchema = z.object({
+export const WorkspaceCategory = z.object({
   categoryCode: z.string(),
-  displayName: textSchema,
+  displayName: Text,
   sortNum: z.number(),
   isActive: z.boolean(),
 });
+export type WorkspaceCategory = z.infer<typeof WorkspaceCategory>;
 
-const distributionSchema = z.object({ currentVersion: z.string(), downloadFilename: z.string(), url: z.string() });
+const Distribution = z.object({ currentVersion: z.string(), downloadFilename: z.string(), url: z.string() });
 
 /**
  * What a test may put in place of the believable data. A list replaces the whole list, except accounts: one whose
  * e-mail address is known changes only the fields that it names, another one is added.
  */
-export const seedSchema = z
+export const Seed = z
   .object({
-    accounts: z.array(accountSchema.partial().required({ email: true })),
-    notices: z.array(noticeSchema),
-    locales: z.array(localeSchema),
-    workspaceCategories: z.array(workspaceCategorySchema),
-    distributions: z.object({ windows: distributionSchema.nullable(), macos: distributionSchema.nullable() }).partial(),
+    accounts: z.array(Account.partial().required({ email: true })),
+    notices: z.array(Notice),
+    locales: z.array(ServiceLocale),
+    workspaceCategories: z.array(WorkspaceCategory),
+    distributions: z.object({ windows: Distribution.nullable(), macos: Distribution.nullable() }).partial(),
     sessionSeconds: z.number(),
   })
   .partial();
-
-export type Account = z.infer<typeof accountSchema>;
-export type Subscription = z.infer<typeof subscriptionSchema>;
-export type ProjectNode = z.infer<typeof projectNodeSchema>;
-export type WorkChannel = z.infer<typeof workChannelSchema>;
-export type Notice = z.infer<typeof noticeSchema>;
-export type ServiceLocale = z.infer<typeof localeSchema>;
-export type Seed = z.infer<typeof seedSchema>;
-
-export type WorkspaceCategory = z.infer<typeof workspaceCategorySchema>;
+export type Seed = z.infer<typeof Seed>;

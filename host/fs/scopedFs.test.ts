@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   realpathSync,
   rmSync,
@@ -11,7 +12,7 @@ import {
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { PageSender } from '../shell/shell';
 import { FsScopeRegistry } from './fsScopeRegistry';
@@ -187,6 +188,19 @@ describe('file operations', () => {
     expect(existsSync(one)).toBe(false);
   });
 
+  it('take a link away, never what it leads to', async () => {
+    const ops = await startWithProject();
+    const [folder, link, moved] = [join(project, 'art'), join(project, 'link'), join(project, 'moved')];
+    mkdirSync(folder);
+    writeFileSync(join(folder, 'hero.png'), 'x');
+    symlinkSync(folder, link);
+    await ops.rename({ oldPath: link, newPath: moved }, page);
+    expect(readdirSync(project).sort()).toEqual(['art', 'moved']);
+    await ops.delete({ path: moved }, page);
+    expect(readdirSync(project)).toEqual(['art']);
+    expect(readdirSync(folder)).toEqual(['hero.png']);
+  });
+
   it('run one after another, so that the last write wins', async () => {
     const ops = await startWithProject();
     const path = join(project, 'state.json');
@@ -241,6 +255,9 @@ describe('downloads', () => {
       `Download failed (404): ${address}/none`,
     );
     expect(existsSync(missing)).toBe(false);
+    // Nothing stays of one that can't be put in its place.
+    await expect(ops.downloadToFile({ url: `${address}/file`, path: dirname(path) }, page)).rejects.toThrow();
+    expect(readdirSync(project)).toEqual(['models']);
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
       'Blocked download protocol: ftp:',
     );

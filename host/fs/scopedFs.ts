@@ -1,4 +1,5 @@
 // The page's file operations, confined to the folders that the scope allows.
+import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
@@ -108,7 +109,7 @@ export class ScopedFsManager {
       }
       const bytes = new Uint8Array(await response.arrayBuffer());
       // A link in the path may have changed while the download ran, so the path is looked at again.
-      await this.#inTurn(async () => this.#write(this.#allowed(target), bytes))();
+      await this.#inTurn(async () => this.#writeWhole(this.#allowed(target), bytes))();
       return { path: target, bytes: bytes.byteLength };
     },
     revealInFolder: async ({ path }) => {
@@ -185,6 +186,18 @@ export class ScopedFsManager {
     // Flushed: else a power cut can leave an empty file behind a rename that came after it.
     await writeFile(target, contents, { flush: true });
     return { path: target };
+  }
+
+  /** Goes beside its place first, so that a full disk leaves no half file there. */
+  async #writeWhole(target: string, bytes: Uint8Array): Promise<void> {
+    const partial = join(dirname(target), `.download-${randomUUID()}`);
+    try {
+      await this.#write(partial, bytes);
+      await rename(partial, target);
+    } catch (failure) {
+      await rm(partial, { force: true });
+      throw failure;
+    }
   }
 
   async #selectDirectory(

@@ -9,7 +9,7 @@ import { FormData, Headers } from 'undici';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { ISOLATED_WORLD } from './pageWorlds';
 import type { BridgeRequest, ShellWindow, WindowOptions } from './shell';
-import { createTestShell, page, plainWindow, runInPage } from './testShell';
+import { createTestShell, page, plainWindow, runInPage } from './testing/testShell';
 
 const test = createTestShell();
 const { shell } = test;

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, it, vi } from 'vitest';
-import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testShell';
+import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
 /** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
 const lockOf = (userDataDir: string) => join(userDataDir, 'browser', 'SingletonLock');

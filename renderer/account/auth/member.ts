@@ -77,6 +77,9 @@ export function toAuthSession(member: Member): AuthSession {
   };
 }
 
+export const includesPlan = (plan: EntitlementPlan, required: EntitlementPlan): boolean =>
+  ENTITLEMENT_PLANS.indexOf(plan) >= ENTITLEMENT_PLANS.indexOf(required);
+
 /** Plans of the service that have no name here count as free. */
 export function toEntitlementPlan(planType: string): EntitlementPlan {
   return ENTITLEMENT_PLANS.find((plan) => plan === planType.toLowerCase()) ?? 'free';

@@ -161,7 +161,9 @@ describe('plugins', () => {
   });
 });
 
-it.each(['/plugin/constructor', '/notice/', '/notice/abc', '/elsewhere'])('has no page at %s', (address) => {
-  open(address);
-  expect(screen.getByRole('status').textContent).toBe('The requested page could not be found.');
+it.each(['/plugin/constructor', '/notice/', '/notice/abc', '/elsewhere'])('leads home from %s', async (address) => {
+  const { navigate } = open(address);
+  expect(screen.getByText('The requested page could not be found.')).toBeDefined();
+  await userEvent.click(screen.getByRole('button', { name: 'Go to Home' }));
+  expect(navigate).toHaveBeenCalledWith('/');
 });

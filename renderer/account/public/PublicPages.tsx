@@ -2,7 +2,8 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../app/core/plugins/launchPaths';
 import { WEB_PLUGIN_PATH } from '../../app/core/routes/routePaths';
-import { ContentState } from '../../app/ui';
+import { Button, ContentState } from '../../app/ui';
+import { translateKey } from '../../text';
 import { ContactPage } from './ContactPage';
 import { NoticeList } from './NoticeList';
 import { PluginCategoryPage } from './PluginCategoryPage';
@@ -17,7 +18,7 @@ const NoticeDetailContent = lazy(async () => {
 });
 
 export function PublicPages() {
-  const { pathname } = usePublicContext();
+  const { pathname, language, navigate } = usePublicContext();
   const text = usePublicText();
 
   if (pathname === '/contact') return <ContactPage />;
@@ -34,7 +35,13 @@ export function PublicPages() {
   const category = PLUGIN_CATEGORIES.find(({ segment }) => pathname === `/plugin/${segment}`);
   if (category) return <PluginCategoryPage category={category.categoryType} title={category.label} />;
   if (pathname === '/plugin') return <PublicPluginCatalog />;
-  return <ContentState state="empty" message={text('요청하신 페이지를 찾을 수 없습니다.')} />;
+  return (
+    <ContentState
+      state="empty"
+      message={text('요청하신 페이지를 찾을 수 없습니다.')}
+      action={<Button onClick={() => navigate('/')}>{translateKey('nav.goToHome', language)}</Button>}
+    />
+  );
 }
 
 /** The web site's page of one plugin: the application has the catalogue instead. */

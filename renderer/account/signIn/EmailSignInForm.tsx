@@ -1,8 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
 import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, InputField } from '../../app/ui';
-import { failureText } from '../failureText';
+import { Button, failureText, InputField } from '../../app/ui';
 import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useProduct } from '../../app/core/product';
+import { failureText } from '../../app/ui';
 import type { OAuthProvider } from '../auth/authService';
-import { failureText } from '../failureText';
 
 /**
  * A sign-in that the system's browser carries out. It ends by itself, or with the code that the browser shows; either

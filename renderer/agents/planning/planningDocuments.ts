@@ -4,8 +4,7 @@ import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
 import { safeFolderName } from '../../projects/model/files/fileNames';
 import { joinPath } from '../../projects/model/files/paths';
 import { replaceFile } from '../../projects/model/files/replaceFile';
-import type { Project } from '../../projects/model/project';
-import { localRoot } from '../../projects/results/localRoot';
+import { localRoot, type Project } from '../../projects/model/project';
 
 interface DocumentVersion {
   id: string;

@@ -1,6 +1,7 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
+import { ApiError } from '../core/api/apiError';
 import { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 import { FormModal } from './FormModal';
 
@@ -33,7 +34,8 @@ describe('ConfirmDialog', () => {
     await userEvent.click(button('Confirm'));
     expect(onConfirm).toHaveBeenCalledTimes(2);
     expect(screen.queryByRole('alert')).toBeNull();
-    await act(async () => fail(new Error('Again.')));
+    await act(async () => fail(new ApiError('ERR_CONNECTION_REFUSED', 0, null, 'NETWORK_ERROR')));
+    expect(screen.getByRole('alert').textContent).toBe('Could not reach the server. Check your connection.');
 
     rerender(dialog(false));
     rerender(dialog(true));

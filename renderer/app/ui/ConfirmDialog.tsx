@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import { errorMessage } from '../../../shared/errorMessage';
 import { useTranslation } from '../../text';
 import { BaseButton, type ButtonVariant } from './Button';
 import { DialogLayout } from './DialogLayout';
+import { failureText } from './failureText';
 import { Modal } from './Modal';
 
 interface ConfirmContent {
@@ -69,7 +69,7 @@ function OpenConfirmDialog({
     try {
       await onConfirm();
     } catch (failure) {
-      setError(errorMessage(failure));
+      setError(failureText(failure));
     } finally {
       running.current = false;
       setPending(false);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { BaseButton } from './Button';
+import { classNames } from './classNames';
 
 interface DialogLayoutProps {
   title: ReactNode;
@@ -51,9 +52,16 @@ export function DialogLayout({
             {rail}
           </div>
         )}
-        <div className="min-h-0 min-w-0 flex-1 overflow-y-auto overscroll-contain px-6 pt-1 pb-6">{children}</div>
+        <div
+          className={classNames(
+            'min-h-0 min-w-0 flex-1 overflow-y-auto overscroll-contain px-6 pt-1',
+            footer ? 'pb-2' : 'pb-6',
+          )}
+        >
+          {children}
+        </div>
       </div>
-      {footer && <footer className="flex flex-none flex-wrap justify-end gap-2 px-6 pb-6">{footer}</footer>}
+      {footer && <footer className="flex flex-none flex-wrap justify-end gap-2 px-6 pt-4 pb-6">{footer}</footer>}
     </div>
   );
 }

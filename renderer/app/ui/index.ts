@@ -17,6 +17,7 @@ export { EmptyState } from './EmptyState';
 export { FailureState } from './FailureState';
 export { FieldFrame } from './FieldFrame';
 export { FormModal } from './FormModal';
+export { failureText } from './failureText';
 export { HistoryTable, type HistoryTableRow } from './HistoryTable';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';

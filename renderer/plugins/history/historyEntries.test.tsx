@@ -1,7 +1,7 @@
 import { renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { mediaHistoryRevisionStore } from '../../projects/results/mediaHistoryRevisionStore';
+import { mediaHistoryRevisionStore } from '../../projects/model/revisionStores';
 import type { ProjectPluginContext } from '../workspaces/projectPluginContext';
 import {
   categoryHistoryKey,

@@ -1,12 +1,11 @@
 import type { AuthService } from '../../account/auth/authService';
+import { type Entitlements, includesPlan } from '../../account/auth/member';
 import type {
   AccessibleLibraryEntry,
   LibraryAccess,
   LibraryCatalogService,
   LibraryEntry,
   LibraryFilter,
-  LibraryPlan,
-  LibraryViewer,
 } from '../model/libraryCatalog';
 import { LIBRARY_ENTRIES } from './libraryEntries';
 
@@ -14,9 +13,8 @@ import { LIBRARY_ENTRIES } from './libraryEntries';
 export class LibraryCatalog implements LibraryCatalogService {
   constructor(private readonly auth: Pick<AuthService, 'getEntitlements'>) {}
 
-  async getViewerContext(): Promise<LibraryViewer> {
-    const { region, ageVerified, plan } = await this.auth.getEntitlements();
-    return { region, ageVerified, plan };
+  getViewerContext(): Promise<Entitlements> {
+    return this.auth.getEntitlements();
   }
 
   async resolveAll(): Promise<AccessibleLibraryEntry[]> {
@@ -48,14 +46,12 @@ export class LibraryCatalog implements LibraryCatalogService {
   }
 }
 
-const PLAN_RANKS: Record<LibraryPlan, number> = { free: 0, pro: 1, studio: 2 };
-
 function resolveLibraryAccess(
   { restrictedRegions = [], requiredPlan = 'free', compliance }: LibraryEntry,
-  { region, plan, ageVerified }: LibraryViewer,
+  { region, plan, ageVerified }: Entitlements,
 ): LibraryAccess {
   if (restrictedRegions.includes(region)) return 'restricted_region';
-  if (PLAN_RANKS[plan] < PLAN_RANKS[requiredPlan]) return 'not_in_plan';
+  if (!includesPlan(plan, requiredPlan)) return 'not_in_plan';
   return compliance === 'ADULT_FULL' && !ageVerified ? 'requires_verification' : 'available';
 }
 

@@ -1,7 +1,5 @@
+import type { EntitlementPlan, Entitlements } from '../../account/auth/member';
 import type { CurationKind, PluginCategory, StyleFamily } from './pluginDefinition';
-
-/** The plans that library entries ask for, lowest first. */
-export type LibraryPlan = 'free' | 'pro' | 'studio';
 
 export interface LibraryEntry {
   id: string;
@@ -11,7 +9,7 @@ export interface LibraryEntry {
   compliance: 'SAFE_STANDARD' | 'SHARED_COMPATIBLE' | 'ADULT_FULL';
   tags: readonly string[];
   /** The lowest plan that may use the entry; every plan without it. */
-  requiredPlan?: LibraryPlan;
+  requiredPlan?: EntitlementPlan;
   /** Two-letter codes of the regions where it may not be used. */
   restrictedRegions?: readonly string[];
 }
@@ -19,12 +17,6 @@ export interface LibraryEntry {
 export type LibraryAccess = 'available' | 'restricted_region' | 'not_in_plan' | 'requires_verification';
 
 export type AccessibleLibraryEntry = LibraryEntry & { access: LibraryAccess };
-
-export interface LibraryViewer {
-  region: string;
-  ageVerified: boolean;
-  plan: LibraryPlan;
-}
 
 export interface LibraryFilter {
   accessibleOnly?: boolean;
@@ -36,7 +28,7 @@ export interface LibraryFilter {
 
 /** The library's entries, each with what the signed-in user may do with it. */
 export interface LibraryCatalogService {
-  getViewerContext(): Promise<LibraryViewer>;
+  getViewerContext(): Promise<Entitlements>;
   resolveAll(): Promise<AccessibleLibraryEntry[]>;
   listEntries(filter?: LibraryFilter): Promise<AccessibleLibraryEntry[]>;
   /** Only what the user may use. */

@@ -73,6 +73,11 @@ export function parseProject(value: unknown): Project {
   return Project.parse(value);
 }
 
+/** The folder that the project's results go into; null for a project without one. */
+export function localRoot({ storageMode, quorvelRootPath }: Project): string | null {
+  return storageMode === 'local' ? quorvelRootPath || null : null;
+}
+
 export interface NewProject {
   name: string;
   description?: string;

@@ -6,7 +6,7 @@ interface Revision {
 }
 
 /** Tells screens that something stored has changed: writers bump it, readers load again with every revision. */
-export const createRevisionStore = () =>
+const createRevisionStore = () =>
   create<Revision>()((set) => ({
     revision: 0,
     bump: () => set(({ revision }) => ({ revision: revision + 1 })),
@@ -17,3 +17,6 @@ export const ProjectDataRevisionStore = createRevisionStore();
 
 /** Jobs. */
 export const queueRevisionStore = createRevisionStore();
+
+/** The histories of project plugins. */
+export const mediaHistoryRevisionStore = createRevisionStore();

@@ -4,15 +4,18 @@ import { SessionStore } from '../../app/core/sessionStore';
 import { useUiLanguage } from '../../text';
 import type { PluginCatalog } from './pluginCatalog';
 import type { PluginDefinition } from './pluginDefinition';
-import { useScopedFallbackData } from './useScopedFallbackData';
+import { isUnanswered, useScopedFallbackData } from './useScopedFallbackData';
 
-/** The plugins in the current language; while another language loads, with their types as names. */
+/**
+ * The plugins in the current language; while another language loads, with their types as names. As long as the server
+ * can't be asked, those that work without it stand beside the error.
+ */
 export function usePluginMetadata() {
   const { plugins } = useServices();
   const language = useUiLanguage();
   const epoch = SessionStore((state) => state.sessionEpoch);
   const scope = `${epoch}:${serialOf(plugins)}`;
-  const { data, error, isPending, refetch } = useQuery({
+  const catalog = useQuery({
     queryKey: ['plugin-metadata', scope, { locale: language }],
     queryFn: async () => {
       // The list falls back to the built-in plugins without a word. This fails when the server can't be asked.
@@ -20,8 +23,15 @@ export function usePluginMetadata() {
       return plugins.list(language);
     },
   });
+  const { data, error, isPending, refetch } = catalog;
+  const builtin = useQuery({
+    queryKey: ['builtin-plugins', scope, { locale: language }],
+    queryFn: () => plugins.list(language),
+    enabled: catalog.failureCount > 0,
+  });
+  const known = useScopedFallbackData({ data, error, scope, fallback: withoutTexts });
   return {
-    data: useScopedFallbackData({ data, error, scope, fallback: withoutTexts }),
+    data: known ?? (isUnanswered(catalog) ? builtin.data : undefined),
     error,
     isPending,
     refetch,

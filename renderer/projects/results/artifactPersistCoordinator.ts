@@ -4,11 +4,10 @@ import { workspaceTabOf } from '../../app/core/routes/workspaceTabs';
 import { parseArtifact } from '../model/artifact';
 import { joinPath } from '../model/files/paths';
 import type { PersistPolicy } from '../model/pluginDefinition';
-import type { Project } from '../model/project';
+import { localRoot, type Project } from '../model/project';
 import type { PersistArtifactRequest, PersistArtifactResult, PersistCoordinator } from '../model/projectServices';
 import { newAudit, nowIso } from '../model/recordValues';
 import type { ArtifactRepository } from '../model/repositories';
-import { localRoot } from './localRoot';
 import { writeNewFile } from './writeNewFile';
 
 interface Ports {

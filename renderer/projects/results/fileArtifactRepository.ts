@@ -1,9 +1,8 @@
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
 import { type Artifact, parseArtifact } from '../model/artifact';
 import { AtomicJsonStore } from '../model/files/atomicJsonStore';
-import { joinPath } from '../model/files/paths';
 import { TaskChains } from '../model/files/taskChains';
-import { ARTIFACT_FILE, ArtifactFile } from '../model/files/userDataFiles';
+import { ARTIFACT_FILE, ArtifactFile, userDataPath } from '../model/files/userDataFiles';
 import type { ArtifactRepository } from '../model/repositories';
 
 /** The saved outputs of all projects, kept in one file. */
@@ -36,8 +35,8 @@ export class FileArtifactRepository implements ArtifactRepository {
     return (await this.store.load(path, ArtifactFile, { throwOnError: true }))?.artifacts ?? [];
   }
 
-  private async path(): Promise<string> {
-    return joinPath(await this.fs.appDataDir(), ARTIFACT_FILE);
+  private path(): Promise<string> {
+    return userDataPath(this.fs, ARTIFACT_FILE);
   }
 
   /** Files outside of projects can be looked at only after the host has been told of their folders. */

@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
 import { StoredDocument } from '../model/files/storedDocument';
 import { TaskChains } from '../model/files/taskChains';
-import { MAX_QUEUE_JOBS, QUEUE_FILE, QueueFile } from '../model/files/userDataFiles';
+import { MAX_QUEUE_JOBS, QUEUE_FILE, QueueFile, userDataPath } from '../model/files/userDataFiles';
 import { parseQueueJob, type QueueJob } from '../model/queueJob';
 import type { JobQueue } from '../model/repositories';
 import { recoverInterruptedJob } from './queueJobs';
@@ -48,8 +48,7 @@ export class FileJobQueue implements JobQueue {
   }
 
   private async read(): Promise<LoadedQueue> {
-    const folder = (await this.fs.appDataDir()).replace(/[/\\]+$/, '');
-    const file = new StoredDocument(this.fs, `${folder}/${QUEUE_FILE}`, QueueFile);
+    const file = new StoredDocument(this.fs, await userDataPath(this.fs, QUEUE_FILE), QueueFile);
     const contents = await file.read();
     if (contents.state === 'unreadable') console.warn('Unreadable queue file; starting fresh.', contents.error);
     const stored = contents.state === 'ready' ? contents.value.jobs : [];

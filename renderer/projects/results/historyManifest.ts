@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
 import { StoredDocument } from '../model/files/storedDocument';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
-import { mediaHistoryRevisionStore } from './mediaHistoryRevisionStore';
+import { mediaHistoryRevisionStore } from '../model/revisionStores';
 
 const manifestIn = (folder: string) => `${folder}/history.json`;
 

@@ -3,8 +3,8 @@ import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
 import { createProject, type Project, withProjectSettings } from '../model/project';
+import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { MediaHistoryArchive } from './mediaHistoryArchive';
-import { mediaHistoryRevisionStore } from './mediaHistoryRevisionStore';
 import { MemoryMediaHistory } from './memoryMediaHistory';
 import { withMovedFiles } from './movedFiles';
 

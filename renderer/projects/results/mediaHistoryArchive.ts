@@ -13,9 +13,9 @@ import {
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
+import { localRoot } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import { HistoryManifest } from './historyManifest';
-import { localRoot } from './localRoot';
 import { withMovedFiles } from './movedFiles';
 import { writeNewFile } from './writeNewFile';
 

@@ -1,9 +1,8 @@
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { joinStorePath } from '../model/files/paths';
 import { projectPaths } from '../model/files/projectPaths';
 import { replaceFile } from '../model/files/replaceFile';
 import type { TaskChains } from '../model/files/taskChains';
-import { isUnlinkJournal, UnlinkJournal, unlinkJournalName } from '../model/files/userDataFiles';
+import { isUnlinkJournal, UnlinkJournal, unlinkJournalName, userDataPath } from '../model/files/userDataFiles';
 import type { ImportTransaction } from '../model/importTransaction';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
@@ -164,8 +163,8 @@ export class LocalProjectConnection {
     for (const cache of this.parts.caches) cache.invalidateProject(projectId);
   }
 
-  private async journalPath(journalName: string): Promise<string> {
-    return joinStorePath(await this.parts.fs.appDataDir(), journalName);
+  private journalPath(journalName: string): Promise<string> {
+    return userDataPath(this.parts.fs, journalName);
   }
 }
 

@@ -3,7 +3,7 @@ import { formatBytes } from '../../text';
 import { type ListedFile, listFilesRecursively } from '../model/files/listFilesRecursively';
 import { joinPath } from '../model/files/paths';
 import { projectPaths } from '../model/files/projectPaths';
-import type { Project } from '../model/project';
+import { localRoot, type Project } from '../model/project';
 import type { ProjectArtifactItem, ProjectArtifacts } from '../model/projectServices';
 import type { WorkChannelRepository } from '../model/repositories';
 
@@ -42,8 +42,8 @@ export class ProjectArtifactLister implements ProjectArtifacts {
     project: Project,
     { excludePluginType }: { excludePluginType?: string } = {},
   ): Promise<ProjectArtifactItem[]> {
-    const root = project.quorvelRootPath?.trim();
-    if (project.storageMode !== 'local' || !root) return [];
+    const root = localRoot(project);
+    if (!root) return [];
     const folders = (await this.fs.exists(projectPaths.plugins(root)))
       ? await this.pluginFolders(root)
       : await this.channelFolders(root, project.id);

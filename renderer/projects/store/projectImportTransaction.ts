@@ -13,6 +13,7 @@ import {
   importJournalName,
   importJournalProject,
   stagedFolderName,
+  userDataPath,
 } from '../model/files/userDataFiles';
 import type { ImportOptions, ImportTransaction, StagedProject } from '../model/importTransaction';
 import { createProject, withRemoteProject } from '../model/project';
@@ -178,7 +179,7 @@ export class ProjectImportTransaction implements ImportTransaction {
     return readJournal(this.fs, await this.journalPath(remoteProjectId), ImportJournal);
   }
 
-  private async journalPath(remoteProjectId: number): Promise<string> {
-    return joinStorePath(await this.fs.appDataDir(), importJournalName(remoteProjectId));
+  private journalPath(remoteProjectId: number): Promise<string> {
+    return userDataPath(this.fs, importJournalName(remoteProjectId));
   }
 }

@@ -1,8 +1,13 @@
 import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { isAtOrBelow, joinStorePath } from '../model/files/paths';
+import { isAtOrBelow } from '../model/files/paths';
 import { StoredDocument } from '../model/files/storedDocument';
 import { TaskChains } from '../model/files/taskChains';
-import { PROJECT_INDEX_FILE, type ProjectIndexEntry, ProjectIndexFile } from '../model/files/userDataFiles';
+import {
+  PROJECT_INDEX_FILE,
+  type ProjectIndexEntry,
+  ProjectIndexFile,
+  userDataPath,
+} from '../model/files/userDataFiles';
 
 /** Knows the root folder of each project. */
 export interface ProjectRoots {
@@ -79,11 +84,7 @@ export class ProjectIndex implements ProjectRoots {
   }
 
   private async openFile() {
-    this.file ??= new StoredDocument(
-      this.fs,
-      joinStorePath(await this.fs.appDataDir(), PROJECT_INDEX_FILE),
-      ProjectIndexFile,
-    );
+    this.file ??= new StoredDocument(this.fs, await userDataPath(this.fs, PROJECT_INDEX_FILE), ProjectIndexFile);
     return this.file;
   }
 }

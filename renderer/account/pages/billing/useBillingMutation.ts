@@ -1,8 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type ProductPlatform, useProduct } from '../../../app/core/product';
+import { failureText } from '../../../app/ui';
 import type { BillingCycle, CheckoutSelection, SubscriptionPlanType } from '../../billing/priceList';
-import { failureText } from '../../failureText';
 
 /** What a person asked for; `label` is the title of the question whether to go on. */
 export type BillingAction = { label: string } & (

@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
-import { Button, FormPanel, InputField } from '../../../app/ui';
-import { failureText } from '../../failureText';
+import { Button, FormPanel, failureText, InputField } from '../../../app/ui';
 import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
 

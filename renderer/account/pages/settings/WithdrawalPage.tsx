@@ -1,8 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
 import { navigateTo } from '../../../app/core/routes/navigateTo';
-import { Button, FieldFrame, FormPanel, StringSelectBox, TextInput } from '../../../app/ui';
-import { failureText } from '../../failureText';
+import { Button, FieldFrame, FormPanel, failureText, StringSelectBox, TextInput } from '../../../app/ui';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useProduct } from '../../../app/core/product';
+import { failureText } from '../../../app/ui';
 import type { AccountProfile } from '../../auth/member';
-import { failureText } from '../../failureText';
 
 const MAX_IMAGE_BYTES = 10 * 1024 * 1024;
 const EMAIL_CODE_COOLDOWN_MS = 180_000;

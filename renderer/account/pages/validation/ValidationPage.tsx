@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useServices } from '../../../app/core/services';
+import { failureText } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { DetectedRegion, RegionValidation } from '../../auth/authService';
-import { failureText } from '../../failureText';
 import { AccountTabs } from '../AccountTabs';
 import { VerifiedRegionCard } from './VerifiedRegionCard';
 import { WebVerificationCard } from './WebVerificationCard';

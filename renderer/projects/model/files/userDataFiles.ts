@@ -1,15 +1,21 @@
 import { z } from 'zod';
+import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
 import { Artifact } from '../artifact';
 import { Project } from '../project';
 import { QueueJob } from '../queueJob';
 import { NonEmptyText, PositiveInt } from '../recordValues';
 import { encodedName } from './fileNames';
+import { joinStorePath } from './paths';
 
 /** The application's own files in the user-data folder, with what stands in them. */
 
 export const PROJECT_INDEX_FILE = 'quorvel.projects.index.json';
 export const QUEUE_FILE = 'quorvel.queue.json';
 export const ARTIFACT_FILE = 'quorvel.downloads.json';
+
+export async function userDataPath(fs: Pick<ScopedFileSystem, 'appDataDir'>, fileName: string): Promise<string> {
+  return joinStorePath(await fs.appDataDir(), fileName);
+}
 
 const schemaVersion = z.literal(1);
 

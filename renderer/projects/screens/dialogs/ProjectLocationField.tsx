@@ -2,9 +2,8 @@ import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
 import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
-import { Button, ControlRow, InputField } from '../../../app/ui';
+import { Button, ControlRow, failureText, InputField } from '../../../app/ui';
 import { useTranslation } from '../../../text';
-import { useFailureText } from '../hooks/useFailureText';
 import { freeProjectFolder, type ProjectPlace } from './projectPlace';
 
 interface ProjectLocationFieldProps {
@@ -18,7 +17,6 @@ interface ProjectLocationFieldProps {
 export function ProjectLocationField({ place, onChange, projectName, disabled }: ProjectLocationFieldProps) {
   const { t } = useTranslation();
   const { scopedFs } = useServices();
-  const failureText = useFailureText();
   const [error, setError] = useState<string | null>(null);
   const folderName = place?.folderName || projectName.trim();
   const folder = useLegacyAsyncData(

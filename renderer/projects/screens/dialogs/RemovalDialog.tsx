@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react';
 import { ConfirmDialog } from '../../../app/ui';
-import { useFailureText } from '../hooks/useFailureText';
 
 interface RemovalDialogProps {
   /** Also the text of the button that does it. */
@@ -13,15 +12,12 @@ interface RemovalDialogProps {
 
 /** Asks before a project is deleted somewhere, or disconnected. */
 export function RemovalDialog({ title, message, onConfirm, onClose }: RemovalDialogProps) {
-  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
 
   const confirm = async () => {
     setBusy(true);
     try {
       await onConfirm();
-    } catch (failure) {
-      throw new Error(failureText(failure));
     } finally {
       setBusy(false);
     }

@@ -1,14 +1,13 @@
 import { useRef, useState } from 'react';
 import { useIsMounted } from '../../../app/core/useIsMounted';
+import { failureText } from '../../../app/ui';
 import { type ProjectDetails, validateProjectDetails } from './projectDetails';
-import { useFailureText } from './useFailureText';
 
 /** Once the screen has gone, what comes after the saving (navigation, messages) must not happen any more. */
 export type SaveProjectDetails = (details: ProjectDetails, isMounted: () => boolean) => Promise<void>;
 
 /** Checks and saves what a form holds, once at a time. A failure becomes the form's error. */
 export function useProjectDetailsSubmit(save: SaveProjectDetails) {
-  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);

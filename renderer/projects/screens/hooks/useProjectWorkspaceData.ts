@@ -5,7 +5,7 @@ import type { PluginDefinition } from '../../model/pluginDefinition';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { usePluginMetadata } from '../../model/usePluginMetadata';
-import { isAccessError, useScopedFallbackData } from '../../model/useScopedFallbackData';
+import { isAccessError, isUnanswered, useScopedFallbackData } from '../../model/useScopedFallbackData';
 import type { WorkChannel } from '../../model/workChannel';
 import { buildWorkspaceTabs, fetchProjectWorkspaces, type WorkspaceTabEntry } from './projectWorkspaces';
 
@@ -50,12 +50,14 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
       ),
     enabled: project !== null,
   });
-  const workspaceTabs = useScopedFallbackData({
+  const knownTabs = useScopedFallbackData({
     data: tabs.data,
     error: tabs.error,
     scope: `${scope}:${projectId}`,
     fallback: withoutLabels,
   });
+  // The project's files are here, whether the server can be asked or not.
+  const workspaceTabs = knownTabs ?? (isUnanswered(tabs) ? buildWorkspaceTabs(null) : undefined);
 
   const metadataError = plugins.error ?? tabs.error;
   return {

@@ -2,11 +2,10 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { useIsMounted } from '../../../app/core/useIsMounted';
-import { Badge, Button, ContentState, FormModal } from '../../../app/ui';
+import { Badge, Button, ContentState, FormModal, failureText } from '../../../app/ui';
 import { useTranslation } from '../../../text';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
-import { useFailureText } from '../hooks/useFailureText';
 
 interface ImportProjectDialogProps {
   open: boolean;
@@ -18,7 +17,6 @@ interface ImportProjectDialogProps {
 export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = null }: ImportProjectDialogProps) {
   const { t } = useTranslation();
   const { projectImport, scopedFs } = useServices();
-  const failureText = useFailureText();
   const isMounted = useIsMounted();
   const [rows, setRows] = useState<RemoteProjectSummary[] | null>(null);
   const [selectedId, setSelectedId] = useState(initialRemoteProjectId);
@@ -56,7 +54,7 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
         .finally(ProjectDataRevisionStore.getState().bump);
       openProject(project.id);
     } catch (failure) {
-      setMessage(failure instanceof Error ? failureText(failure) : t('importProject.importFailed'));
+      setMessage(failureText(failure, t('importProject.importFailed')));
     } finally {
       setImporting(false);
     }

@@ -2,13 +2,12 @@ import { useState } from 'react';
 import { NavigationStore } from '../../../app/core/routes/navigationStore';
 import { useServices } from '../../../app/core/services';
 import { useIsMounted } from '../../../app/core/useIsMounted';
+import { failureText } from '../../../app/ui';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
-import { useFailureText } from '../hooks/useFailureText';
 
 /** Adds the project in a folder that the user picks, and opens it. */
 export function useOpenProjectFolder() {
   const { openLocalProjectFolder } = useServices();
-  const failureText = useFailureText();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const isMounted = useIsMounted();

@@ -124,14 +124,28 @@ it('says when there is nothing to work with', async () => {
   expect(topBar().textContent).toBe('Projects');
 });
 
-it('keeps the way open when the service does not answer', async () => {
-  const { get } = services.apiClient;
-  services.apiClient.get = async () => Promise.reject(new Error('No connection.'));
-  open('2d');
-  const alert = await screen.findByRole('alert');
-  expect(alert.textContent).toContain('Could not update display information.');
-  services.apiClient.get = get;
+it('opens with what works on this computer when the service does not answer', async () => {
+  const { plugins, apiClient } = services;
+  const { get } = apiClient;
+  const listAll = plugins.list;
+  const noConnection = () => Promise.reject(new Error('No connection.'));
+  services.plugins = { ...plugins, listCatalog: noConnection, list: async () => [plugin('sprite.sprite_editor')] };
+  apiClient.get = noConnection;
+  open('sprite-editor');
+  const editor = await screen.findByRole('heading', { name: 'sprite.sprite_editor' });
+  expect(screen.getByRole('alert').textContent).toContain('Could not update display information.');
+  expect(topBar().textContent).toBe('SkyGame planning2D3DSoundCode EditorSprite Editor');
+
   await click('Retry');
-  await screen.findByRole('heading', { name: 'Artwork' });
-  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+  await waitFor(() => expect(screen.getByRole('alert')).toBeDefined());
+  services.plugins.listCatalog = async () => [];
+  services.plugins.list = listAll;
+  apiClient.get = get;
+  await click('Retry');
+  await waitFor(() => expect(editor.textContent).toBe('Sprites'));
+  // Whatever was being edited is still there.
+  expect(editor.isConnected).toBe(true);
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(topBar().textContent).toBe('SkySound2DCode EditorSprite Editor');
+  services.plugins = plugins;
 });

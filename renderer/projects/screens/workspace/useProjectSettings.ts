@@ -1,15 +1,14 @@
 import { useState } from 'react';
 import { useServices } from '../../../app/core/services';
+import { failureText } from '../../../app/ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
-import { useFailureText } from '../hooks/useFailureText';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
 
 /** What the settings page of a project does, and how it went. */
 export function useProjectSettings(given: Project) {
   const services = useServices();
-  const failureText = useFailureText();
   const [saved, setSaved] = useState(given);
   const [autoSaveResults, setAutoSaveResults] = useState(given.settings.autoSaveResults);
   const [busy, setBusy] = useState(false);

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
-import { ApiError } from '../app/core/api/apiError';
-import { setCurrentLanguage } from '../text';
+import { setCurrentLanguage } from '../../text';
+import { ApiError } from '../core/api/apiError';
 import { failureText } from './failureText';
 
 afterEach(() => setCurrentLanguage('en'));
@@ -16,4 +16,5 @@ it('shows what any other failure says, and the given text for one without words'
   expect(failureText(new ApiError('This name is taken.', 409), 'Could not save.')).toBe('This name is taken.');
   expect(failureText(new Error(''), 'Could not save.')).toBe('Could not save.');
   expect(failureText('broken', 'Could not save.')).toBe('Could not save.');
+  expect(failureText('broken')).toBe('broken');
 });

@@ -1,11 +1,11 @@
 // A real browser, hidden and on a profile of its own, for the tests of this folder.
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
-import { bundlePageScripts } from '../../scripts/bundlePageScripts.mjs';
-import { type ChromiumShellOptions, createChromiumShell } from './chromiumShell';
-import type { Shell, ShellWindow, WindowOptions } from './shell';
+import { bundlePageScripts } from '../../../scripts/bundlePageScripts.mjs';
+import { removeFolder } from '../../../scripts/removeFolder.mjs';
+import { type ChromiumShellOptions, createChromiumShell } from '../chromiumShell';
+import type { Shell, ShellWindow, WindowOptions } from '../shell';
 
 export interface TestShell {
   shell: Shell;
@@ -43,19 +43,6 @@ export function createTestShell(options: Partial<ChromiumShellOptions> = {}): Te
       await removeFolder(folder);
     },
   };
-}
-
-/** The helpers of a browser that was killed write on for a moment. */
-async function removeFolder(folder: string): Promise<void> {
-  for (let attempts = 1; ; attempts++) {
-    try {
-      rmSync(folder, { recursive: true, force: true });
-      return;
-    } catch (error) {
-      if (attempts === 50) throw error;
-      await pause(100);
-    }
-  }
 }
 
 export const plainWindow: WindowOptions = { width: 1440, height: 900, show: false, bridge: true, devTools: true };
