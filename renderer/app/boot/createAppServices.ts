@@ -7,10 +7,10 @@ import { BuiltinPluginRepository } from '../../plugins/catalog/builtinPluginRepo
 import { MergedPluginCatalog } from '../../plugins/catalog/mergedPluginCatalog';
 import { createLibraryServices } from '../../projects/memory/createLibraryServices';
 import { createStoreServices } from '../../projects/memory/createStoreServices';
+import { MemoryMediaHistory } from '../../projects/memory/memoryMediaHistory';
 import { mockDatabase } from '../../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../../projects/memory/mockRepositories';
 import { MediaHistoryArchive } from '../../projects/results/mediaHistoryArchive';
-import { MemoryMediaHistory } from '../../projects/results/memoryMediaHistory';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
 import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';

@@ -27,7 +27,7 @@ export const PluginLibraryPage = lazy(async () => ({
   default: (await import('../../projects/library/PluginLibraryPage')).PluginLibraryPage,
 }));
 export const QueueScreen = lazy(async () => ({
-  default: (await import('../../projects/library/QueueScreen')).QueueScreen,
+  default: (await import('../../projects/queue/QueueScreen')).QueueScreen,
 }));
 
 export const NewProjectDialog = lazy(async () => ({

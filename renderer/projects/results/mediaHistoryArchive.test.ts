@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import { MemoryMediaHistory } from '../memory/memoryMediaHistory';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
 import { createProject, type Project, withProjectSettings } from '../model/project';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { MediaHistoryArchive } from './mediaHistoryArchive';
-import { MemoryMediaHistory } from './memoryMediaHistory';
 import { withMovedFiles } from './movedFiles';
 
 const FOLDER = '/p/Sky/.quorvel/plugins/image.artwork';

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { countJobsByStatus } from '../../../projects/library/jobList';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../../../projects/model/revisionStores';
+import { countJobsByStatus } from '../../../projects/queue/jobList';
 import { readLocalProjects } from '../../../projects/screens/lists/localProjectsQuery';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
