@@ -1,10 +1,42 @@
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+
+/** Asks for the letters of the first frame together with its scripts, else it is laid out in the system's font first. */
+const earlyFonts: Plugin = {
+  name: 'quorvel-early-fonts',
+  transformIndexHtml: (_, { bundle = {} }) =>
+    Object.keys(bundle)
+      // Latin letters and the ellipsis; Pretendard comes in 92 files.
+      .filter((file) => /subset\.(91|86)-/.test(file))
+      .map((file) => ({
+        tag: 'link',
+        injectTo: 'head',
+        attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${file}` },
+      })),
+};
 
 export default defineConfig({
   root: 'renderer',
   base: '/',
-  plugins: [react(), tailwindcss()],
-  build: { outDir: '../dist', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 2000 },
+  plugins: [react(), tailwindcss(), earlyFonts],
+  build: {
+    outDir: '../dist',
+    emptyOutDir: true,
+    target: 'chrome120',
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // What every start needs, in files of like size: the browser loads and compiles them side by side.
+          groups: [
+            { name: 'react', test: /node_modules[\\/]react-dom/, tags: ['$initial'] },
+            { name: 'packages', test: /node_modules/, tags: ['$initial'] },
+            { name: 'texts', test: /text[\\/](catalog|literals)[\\/]/, tags: ['$initial'] },
+            { name: 'application', tags: ['$initial'] },
+          ],
+        },
+      },
+    },
+  },
 });

@@ -45,6 +45,8 @@ const FAREWELL_MS = 3_000;
 /** The browser in its own process, with its DevTools on the other end of a pipe: when the pipe ends, it ends. */
 export class BrowserProcess {
   readonly devtools: DevToolsPipe;
+  /** Settles when the browser listens; fails with the reason why it could not start. */
+  readonly ready: Promise<unknown>;
   readonly #child: ChildProcess;
   readonly #options: BrowserOptions;
   readonly #ended: Promise<void>;
@@ -57,6 +59,10 @@ export class BrowserProcess {
       child.once('exit', () => resolve());
       child.once('error', () => resolve());
     });
+    const failure = startFailure(child);
+    // Its pipe ends before the process tells why.
+    this.ready = Promise.race([this.devtools.browser.send('Browser.getVersion').catch(() => failure), failure]);
+    this.ready.catch(() => {});
   }
 
   /** Starts the browser before anything else gets to run, unless its profile is still in use. */
@@ -68,24 +74,7 @@ export class BrowserProcess {
       // Ctrl+C in the terminal is the application's to answer.
       detached: process.platform !== 'win32',
     });
-    let complaints = '';
-    child.stderr?.on('data', (chunk: Buffer) => {
-      complaints = (complaints + chunk.toString()).slice(-2_000);
-    });
-    child.stderr?.on('error', () => {});
-    const failure = new Promise<never>((_, reject) => {
-      child.once('error', reject);
-      child.once('exit', (code) => {
-        // A second browser hands its window over to the first and leaves.
-        const inUse = code === 0 || code === 21;
-        reject(new Error(inUse ? PROFILE_IN_USE : `The browser could not start.\n${complaints.trim()}`));
-      });
-    });
-    const browser = new BrowserProcess(options, child);
-    // Its pipe ends before the process tells why.
-    const ready = browser.devtools.browser.send('Browser.getVersion').catch(() => failure);
-    await Promise.race([ready, failure]);
-    return browser;
+    return new BrowserProcess(options, child);
   }
 
   onEnded(listener: () => void): void {
@@ -111,6 +100,23 @@ export class BrowserProcess {
   kill(): void {
     this.#child.kill('SIGKILL');
   }
+}
+
+/** Never settles while the browser lives. */
+function startFailure(child: ChildProcess): Promise<never> {
+  let complaints = '';
+  child.stderr?.on('data', (chunk: Buffer) => {
+    complaints = (complaints + chunk.toString()).slice(-2_000);
+  });
+  child.stderr?.on('error', () => {});
+  return new Promise((_, reject) => {
+    child.once('error', reject);
+    child.once('exit', (code) => {
+      // A second browser hands its window over to the first and leaves.
+      const inUse = code === 0 || code === 21;
+      reject(new Error(inUse ? PROFILE_IN_USE : `The browser could not start.\n${complaints.trim()}`));
+    });
+  });
 }
 
 const PROFILE_IN_USE = 'The application is already running with this profile.';
@@ -140,7 +146,7 @@ function switches(options: BrowserOptions): string[] {
       : []),
     ...sandboxSwitches(),
     `--window-size=${width},${height}`,
-    hidden ? firstPage : `--app=${firstPage}`,
+    `--app=${firstPage}`,
   ];
 }
 

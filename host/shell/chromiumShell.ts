@@ -112,19 +112,16 @@ class ChromiumShell implements Shell {
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
     const { address, mark } = placeholder('QUORVEL');
-    const [browserProcess] = await Promise.all([
-      BrowserProcess.launch({
-        program,
-        profileDir: this.profileDir,
-        hidden,
-        unthrottled: selfCheck,
-        devToolsPort,
-        firstPage: address,
-        width: 1440,
-        height: 900,
-      }),
-      this.#server.start(),
-    ]);
+    const browserProcess = await BrowserProcess.launch({
+      program,
+      profileDir: this.profileDir,
+      hidden,
+      unthrottled: selfCheck,
+      devToolsPort,
+      firstPage: address,
+      width: 1440,
+      height: 900,
+    });
     const windows = new ChromiumWindows({
       process: browserProcess,
       session: this.session,
@@ -137,6 +134,17 @@ class ChromiumShell implements Shell {
       onAllClosed: () => callAll(this.#allClosedListeners),
       onActivate: () => callAll(this.#activateListeners),
     });
+    // The browser finds these commands when it begins to listen, and carries them out before anything else.
+    const origin = this.pageOrigin('quorvel://app/');
+    for (const permission of PERMISSIONS) {
+      // Older browsers don't know them all.
+      browserProcess.devtools.browser.tell('Browser.setPermission', { permission, setting: 'granted', origin });
+    }
+    const prepared = windows.start(mark);
+    // What went wrong, `ready` tells.
+    prepared.catch(() => {});
+    await Promise.all([browserProcess.ready, this.#server.start()]);
+    await prepared;
     this.#started = { process: browserProcess, windows };
     browserProcess.onEnded(() => {
       windows.closeAll();
@@ -144,12 +152,6 @@ class ChromiumShell implements Shell {
     });
     process.on('SIGINT', this.#quitOnSignal);
     process.on('SIGTERM', this.#quitOnSignal);
-    const origin = this.pageOrigin('quorvel://app/');
-    for (const permission of PERMISSIONS) {
-      // Older browsers don't know them all.
-      browserProcess.devtools.browser.tell('Browser.setPermission', { permission, setting: 'granted', origin });
-    }
-    await windows.start(mark);
   }
 
   createWindow(options: WindowOptions): Promise<ShellWindow> {

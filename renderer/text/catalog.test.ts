@@ -33,9 +33,9 @@ describe('texts', () => {
 
   it('have one French text for each English one', () => {
     const rows = [...keyed.map(([, row]) => row), ...literals];
-    expect(rows.filter(([en, , fr]) => fr !== undefined && fr !== frenchDictionary.get(en))).toEqual([]);
-    expect(rows.filter(([en]) => !frenchDictionary.has(en))).toEqual([]);
-    expect([...frCaOverrides.keys()].filter((en) => !frenchDictionary.has(en))).toEqual([]);
+    expect(rows.filter(([en, , fr]) => fr !== undefined && fr !== frenchDictionary().get(en))).toEqual([]);
+    expect(rows.filter(([en]) => !frenchDictionary().has(en))).toEqual([]);
+    expect([...frCaOverrides.keys()].filter((en) => !frenchDictionary().has(en))).toEqual([]);
   });
 
   it('have one English text for each Korean one that screens write', () => {
@@ -63,7 +63,7 @@ describe('texts', () => {
   });
 
   it('keep to the French rules of punctuation', () => {
-    const faulty = [...frenchDictionary.values()].filter((text) =>
+    const faulty = [...frenchDictionary().values()].filter((text) =>
       /'|\.\.\.|[\u00a0\u202f]|[^\s][?!;](?=\s|$)|[^\s"]:(?=\s|$)/.test(text),
     );
     expect(faulty).toEqual([]);

@@ -12,12 +12,17 @@ function* keyedRows(rows: TextRows): Generator<TextRow> {
   }
 }
 
+let dictionary: ReadonlyMap<string, string> | undefined;
+
 /** The French text of every English text of the interface. */
-export const frenchDictionary: ReadonlyMap<string, string> = new Map(
-  [...englishLiterals, ...koreanLiterals, ...keyedRows(catalogRows)].flatMap(([en, , fr]) =>
-    fr === undefined ? [] : [[en, fr] as const],
-  ),
-);
+export function frenchDictionary(): ReadonlyMap<string, string> {
+  dictionary ??= new Map(
+    [...englishLiterals, ...koreanLiterals, ...keyedRows(catalogRows)].flatMap(([en, , fr]) =>
+      fr === undefined ? [] : [[en, fr] as const],
+    ),
+  );
+  return dictionary;
+}
 
 const canadianWordingRules: readonly (readonly [RegExp, string])[] = [
   [/adresse e-mail/g, 'adresse courriel'],
@@ -30,7 +35,7 @@ const canadianWordingRules: readonly (readonly [RegExp, string])[] = [
 ];
 
 export function findFrench(text: string, language: string): string | undefined {
-  const french = frenchDictionary.get(text);
+  const french = frenchDictionary().get(text);
   if (french === undefined || language !== 'fr-CA') return french;
   return canadianWordingRules.reduce(
     (result, [pattern, replacement]) => result.replace(pattern, replacement),

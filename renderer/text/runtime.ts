@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { initReactI18next, useTranslation } from 'react-i18next';
 import { catalogs } from './catalogs';
-import { normalizeLanguage, setCurrentLanguage, type UiLanguage } from './language';
+import { normalizeLanguage, setCurrentLanguage, UI_LANGUAGES, type UiLanguage } from './language';
 
 /** Settles when the catalogues are ready. */
 export const i18nReady: Promise<void> = i18next
@@ -10,7 +10,14 @@ export const i18nReady: Promise<void> = i18next
     lng: 'en',
     fallbackLng: 'en',
     resources: Object.fromEntries(
-      Object.entries(catalogs).map(([language, translation]) => [language, { translation }]),
+      UI_LANGUAGES.map((language) => [
+        language,
+        {
+          get translation() {
+            return catalogs[language];
+          },
+        },
+      ]),
     ),
     // All texts are in memory, so the first component that renders finds them there.
     initAsync: false,

@@ -1,3 +1,4 @@
+import './schemasWithoutEval';
 import '../ui/theme.css';
 import '../shell/shell.css';
 import { startRenderer } from './startRenderer';

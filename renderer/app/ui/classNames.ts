@@ -14,5 +14,7 @@ const merge = extendTailwindMerge({
 
 /** Joins class names; of two utilities that set the same thing the later one wins, so a caller's class overrides. */
 export function classNames(...parts: ClassValue[]): string {
-  return merge(clsx(parts));
+  const given = parts.filter(Boolean);
+  // One part alone overrides nothing, and the first merge takes long: the application's first frame does without.
+  return given.length > 1 ? merge(clsx(given)) : clsx(given);
 }

@@ -11,7 +11,6 @@ import {
   Tag,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classNames } from '../../ui';
 
 /** What the caller's control takes: the look, the name and the content of an entry. */
 interface ControlProps {
@@ -103,7 +102,7 @@ export function SidebarNavigation({
       }
     >
       <NavGroup>{[...PRIMARY_NAV_ITEMS, ...(authenticated ? SIGNED_IN_NAV_ITEMS : [])].map(draw)}</NavGroup>
-      <NavGroup className="mt-3 border-t border-line-soft pt-3">{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
+      <NavGroup>{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
     </SidebarColumn>
   );
 }
@@ -125,8 +124,8 @@ function SidebarColumn({ brand, children, footer, label }: SidebarColumnProps) {
   );
 }
 
-function NavGroup({ children, className }: { children: ReactNode; className?: string }) {
-  return <nav className={classNames('quorvel-shell__navigation', className)}>{children}</nav>;
+function NavGroup({ children }: { children: ReactNode }) {
+  return <nav className="quorvel-shell__navigation">{children}</nav>;
 }
 
 interface NavItemProps {
