@@ -7,15 +7,15 @@ import { root } from './prepare.mjs';
 const layers = [
   ['shared'],
   ['renderer/text'],
-  ['renderer/app/core'],
-  ['renderer/app/ui'],
+  ['renderer/core'],
+  ['renderer/ui'],
   ['renderer/account'],
   ['renderer/projects'],
   ['renderer/plugins'],
   ['renderer/agents'],
   ['renderer/code', 'renderer/sprite', 'renderer/three_d'],
-  ['renderer/app/shell'],
-  ['renderer/app/boot'],
+  ['renderer/shell'],
+  ['renderer/boot'],
 ];
 /** Rooms outside the page, with what each may import besides itself. */
 const others = { host: ['shared', 'scripts'], service: ['shared'], e2e: ['shared', 'service', 'scripts'] };

@@ -1,5 +1,5 @@
-import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/app/ui/categoryGlyphs';
-import type { IllustratedPluginType } from '../renderer/app/ui/sharedAssets';
+import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/ui/categoryGlyphs';
+import type { IllustratedPluginType } from '../renderer/ui/sharedAssets';
 import { Tile } from './pieces';
 import { PLUGIN_GLYPHS } from './pluginGlyphs';
 

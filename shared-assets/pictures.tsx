@@ -1,14 +1,14 @@
 // Every drawn picture of the application as SVG text, with the files that the build makes of it.
 import type { ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
-import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/app/ui/categoryGlyphs';
+import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/ui/categoryGlyphs';
 import {
   type IllustratedPluginType,
   pluginMediaPath,
   sharedAssetPaths,
   THUMBNAIL_SIZES,
   thumbnailManifest,
-} from '../renderer/app/ui/sharedAssets';
+} from '../renderer/ui/sharedAssets';
 import { AstronautArt } from './AstronautArt';
 import { mix } from './drawing';
 import { Landscape } from './Landscape';

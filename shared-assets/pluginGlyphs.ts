@@ -20,7 +20,7 @@ import {
   Trees,
   UserRound,
 } from 'lucide-react';
-import type { IllustratedPluginType } from '../renderer/app/ui/sharedAssets';
+import type { IllustratedPluginType } from '../renderer/ui/sharedAssets';
 
 /** The one white glyph that stands for each tool. */
 export const PLUGIN_GLYPHS: Record<IllustratedPluginType, LucideIcon> = {

@@ -18,7 +18,7 @@ import {
   Zap,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { IllustratedPluginType } from '../renderer/app/ui/sharedAssets';
+import type { IllustratedPluginType } from '../renderer/ui/sharedAssets';
 import { MOON, mix, NIGHT, PAPER, range } from './drawing';
 import { Landscape } from './Landscape';
 import { Cube, Figure, Lines, Panel, PixelHero, Tile, type Tones } from './pieces';

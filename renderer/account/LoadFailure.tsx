@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query';
-import { FailureState } from '../app/ui';
+import { FailureState } from '../ui';
 
 export interface LoadFailureProps {
   query: Pick<UseQueryResult, 'data' | 'isError' | 'isFetching' | 'refetch'>;

@@ -1,4 +1,4 @@
-import { downloadFile } from '../app/core/downloadFile';
+import { downloadFile } from '../core/downloadFile';
 
 const BYTE_ORDER_MARK = '\uFEFF';
 

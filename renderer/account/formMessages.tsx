@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { ContentState } from '../app/ui';
+import { ContentState } from '../ui';
 
 /** Why a form was refused. */
 export function FormAlert({ children }: { children: ReactNode }) {

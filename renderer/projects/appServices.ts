@@ -1,4 +1,4 @@
-// The services of this room in the application's record. `app/boot` builds them; a key with "?" exists only where the
+// The services of this room in the application's record. `boot` builds them; a key with "?" exists only where the
 // runtime has local projects or a server.
 import type { LibraryCatalogService } from './model/libraryCatalog';
 import type { LocalVaultService } from './model/localVault';
@@ -23,7 +23,7 @@ import type {
   WorkChannelRepository,
 } from './model/repositories';
 
-declare module '../app/core/services' {
+declare module '../core/services' {
   interface AppServices {
     projects: ProjectRepository;
     folders: FolderRepository;

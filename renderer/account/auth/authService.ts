@@ -2,7 +2,7 @@ import type { SubscriptionOverview } from '../billing/subscription';
 import type { CreditUsageEntry, PagedCreditUsage } from '../credits/creditHistory';
 import type { AccountProfile, AuthSession, Entitlements, NotificationPreferences } from './member';
 
-declare module '../../app/core/services' {
+declare module '../../core/services' {
   interface AppServices {
     auth: AuthService;
   }

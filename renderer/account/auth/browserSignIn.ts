@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { errorMessage } from '../../../shared/errorMessage';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiError } from '../../app/core/api/apiError';
-import { ApiRoutes } from '../../app/core/api/apiRoutes';
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
+import { ApiRoutes } from '../../core/api/apiRoutes';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { OAuthProvider, SignInErrorListener } from './authService';
 import type { AuthSessionStore } from './authSessionStore';
 import type { MemberSnapshot } from './member';

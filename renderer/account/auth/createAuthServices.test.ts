@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { SessionStore } from '../../app/core/sessionStore';
-import { gate } from '../../app/core/testing/gate';
+import { SessionStore } from '../../core/sessionStore';
+import { gate } from '../../core/testing/gate';
 import { MockCreditService } from '../credits/mockCreditService';
 import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { createAuthServices } from './createAuthServices';

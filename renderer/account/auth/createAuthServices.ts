@@ -1,13 +1,13 @@
 // Who is signed in: the account services over the backend or, without one, over records in the page.
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { authRetrySkipPaths } from '../../app/core/api/apiRoutes';
-import { AuthRetryApiClient } from '../../app/core/api/authRetryApiClient';
-import { DesktopApiClient } from '../../app/core/api/desktopApiClient';
-import { FetchApiClient } from '../../app/core/api/fetchApiClient';
-import { isDesktop } from '../../app/core/desktopBridge';
-import { guardedNavigate, hasUnsavedWork } from '../../app/core/guards/guardedNavigate';
-import type { RuntimeConfig } from '../../app/core/runtimeConfig';
-import { SessionStore } from '../../app/core/sessionStore';
+import type { ApiClient } from '../../core/api/apiClient';
+import { authRetrySkipPaths } from '../../core/api/apiRoutes';
+import { AuthRetryApiClient } from '../../core/api/authRetryApiClient';
+import { DesktopApiClient } from '../../core/api/desktopApiClient';
+import { FetchApiClient } from '../../core/api/fetchApiClient';
+import { isDesktop } from '../../core/desktopBridge';
+import { guardedNavigate, hasUnsavedWork } from '../../core/guards/guardedNavigate';
+import type { RuntimeConfig } from '../../core/runtimeConfig';
+import { SessionStore } from '../../core/sessionStore';
 import type { CreditService } from '../credits/creditService';
 import { HttpCreditService } from '../credits/httpCreditService';
 import { MockCreditService } from '../credits/mockCreditService';

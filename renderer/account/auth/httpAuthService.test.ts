@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { SessionStore } from '../../app/core/sessionStore';
-import { gate } from '../../app/core/testing/gate';
+import { SessionStore } from '../../core/sessionStore';
+import { gate } from '../../core/testing/gate';
 import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 
 async function signedIn(routes: Parameters<typeof installAccountHost>[0] = {}) {

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiRoutes, memberRequests } from '../../app/core/api/apiRoutes';
-import { type RequestDescriptor, sendApiRequest } from '../../app/core/api/requests';
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
+import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { SubscriptionOverview } from '../billing/subscription';
 import {
   type CreditUsageEntry,

@@ -1,6 +1,6 @@
 import type { LoginWindowArgs, LoginWindowResult } from '../../../shared/bridge';
-import { invokeApi } from '../../app/core/desktopBridge';
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import { invokeApi } from '../../core/desktopBridge';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import { getCurrentLanguage } from '../../text';
 
 type LoginPage = Required<Omit<LoginWindowArgs, 'locale'>>;

@@ -1,7 +1,7 @@
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiError } from '../../app/core/api/apiError';
-import { billingRequests } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
+import { billingRequests } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
 import { SubscriptionOverview } from '../billing/subscription';
 import type { AuthSessionStore } from './authSessionStore';
 import { type EntitlementPlan, type MemberSnapshot, memberUserId, toEntitlementPlan } from './member';

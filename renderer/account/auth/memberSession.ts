@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiError } from '../../app/core/api/apiError';
-import { ApiRoutes, memberRequests } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
-import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
+import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
+import { invokeApi, isDesktop } from '../../core/desktopBridge';
 import type { AuthSessionStore } from './authSessionStore';
 import { MemberSnapshot } from './member';
 

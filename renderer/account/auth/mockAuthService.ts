@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { SubscriptionOverview } from '../billing/subscription';
 import type { CreditUsageEntry } from '../credits/creditHistory';
 import type { AuthService, DetectedRegion, OAuthProvider, RegionValidation, SignUpRequest } from './authService';

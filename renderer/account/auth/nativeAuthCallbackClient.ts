@@ -1,4 +1,4 @@
-import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
+import { invokeApi, isDesktop } from '../../core/desktopBridge';
 import { getCurrentLanguage } from '../../text';
 
 /** The host's listener for the one-time code of a browser sign-in. There is none outside the desktop shell. */

@@ -1,4 +1,4 @@
-import { getRuntimeConfig } from '../../app/core/runtimeConfig';
+import { getRuntimeConfig } from '../../core/runtimeConfig';
 
 /** The service's web pages that the account services open. */
 export const WEB_PATHS = {

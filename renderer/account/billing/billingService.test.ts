@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { PaymentCallbackResult } from '../../../shared/bridge';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { BillingService } from './billingService';
 import { DesktopPaymentAuthorizer } from './paymentAuthorizer';

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import type { PaymentCallbackResult } from '../../../shared/bridge';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiError } from '../../app/core/api/apiError';
-import { billingRequests, memberRequests } from '../../app/core/api/apiRoutes';
-import { type RequestDescriptor, sendApiRequest } from '../../app/core/api/requests';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
+import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
+import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { type Member, MemberSnapshot } from '../auth/member';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
 import { PaymentOrderList } from './paymentOrders';
@@ -16,7 +16,7 @@ import {
 } from './priceList';
 import { BillingSubscription } from './subscription';
 
-declare module '../../app/core/services' {
+declare module '../../core/services' {
   interface AppServices {
     /** Absent without the service. Only the public side, so that tests can put a plain object in its place. */
     billing?: Pick<BillingService, keyof BillingService>;

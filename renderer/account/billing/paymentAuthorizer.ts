@@ -1,6 +1,6 @@
 import type { PaymentCallbackResult } from '../../../shared/bridge';
-import { invokeApi, isDesktop } from '../../app/core/desktopBridge';
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import { invokeApi, isDesktop } from '../../core/desktopBridge';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { CheckoutSelection } from './priceList';
 
 interface PaymentAuthorizationRequest {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { creditHistoryPath } from '../../app/core/api/apiRoutes';
+import type { ApiClient } from '../../core/api/apiClient';
+import { creditHistoryPath } from '../../core/api/apiRoutes';
 
 const CreditHistoryItem = z.object({
   pluginName: z.string(),

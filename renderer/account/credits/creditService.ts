@@ -1,4 +1,4 @@
-declare module '../../app/core/services' {
+declare module '../../core/services' {
   interface AppServices {
     credits: CreditService;
   }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiRoutes } from '../../app/core/api/apiRoutes';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiRoutes } from '../../core/api/apiRoutes';
 import type { AuthSessionStore } from '../auth/authSessionStore';
 import { memberUserId } from '../auth/member';
 import { type CreditBalance, type CreditCheck, type CreditService, checkAgainst } from './creditService';

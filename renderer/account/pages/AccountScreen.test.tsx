@@ -1,6 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import { AccountScreen } from './AccountScreen';
 import { renderAccountPage } from './testing/renderAccountPage';
 

@@ -1,9 +1,9 @@
 // The account pages, one for each account tab. Every page is loaded when it is first opened.
 import { type ComponentType, lazy, Suspense } from 'react';
-import type { AccountTab } from '../../app/core/appRoute';
-import { DesktopProductProvider } from '../../app/core/DesktopProductProvider';
-import { SkeletonList } from '../../app/ui';
+import type { AccountTab } from '../../core/appRoute';
+import { DesktopProductProvider } from '../../core/DesktopProductProvider';
 import { useTranslation } from '../../text';
+import { SkeletonList } from '../../ui';
 import { AccountTabs } from './AccountTabs';
 
 const PAGES: Record<AccountTab, ComponentType> = {

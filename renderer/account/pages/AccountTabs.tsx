@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import type { AccountTab } from '../../app/core/appRoute';
-import { ACCOUNT_PATHS } from '../../app/core/routes/appPaths';
-import { NavigationStore } from '../../app/core/routes/navigationStore';
-import { AccountLayout, classNames, ScrollStrip } from '../../app/ui';
+import type { AccountTab } from '../../core/appRoute';
+import { ACCOUNT_PATHS } from '../../core/routes/appPaths';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import { useSourceText, useTranslation } from '../../text';
+import { AccountLayout, classNames, ScrollStrip } from '../../ui';
 
 /** The pages that have a place in the tab bar, in its order. */
 const TABS = [

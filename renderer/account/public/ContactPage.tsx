@@ -2,8 +2,8 @@ import { useMutation } from '@tanstack/react-query';
 import { MessageCircle } from 'lucide-react';
 import { Controller } from 'react-hook-form';
 import { z } from 'zod';
-import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, CONTROL_SURFACE, classNames, FieldFrame, PageHeading, SelectBox, TextInput } from '../../app/ui';
+import { useSchemaForm } from '../../core/useSchemaForm';
+import { Button, CONTROL_SURFACE, classNames, FieldFrame, PageHeading, SelectBox, TextInput } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { usePublicContext, usePublicText } from './publicContext';
 

@@ -1,5 +1,5 @@
-import { ApiError } from '../../app/core/api/apiError';
-import { Button, ContentState, Image } from '../../app/ui';
+import { ApiError } from '../../core/api/apiError';
+import { Button, ContentState, Image } from '../../ui';
 import { NoticeRichText } from './NoticeRichText';
 import { CategoryBadge, Notice } from './notice';
 import { noticeListPath } from './noticePages';

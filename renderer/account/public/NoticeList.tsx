@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight, Megaphone } from 'lucide-react';
 import { Fragment, type ReactNode, useEffect } from 'react';
-import { Badge, ContentState, PageHeading, ScrollStrip, SkeletonList } from '../../app/ui';
+import { Badge, ContentState, PageHeading, ScrollStrip, SkeletonList } from '../../ui';
 import { CategoryBadge, NOTICE_CATEGORIES, NoticeListResponse, type NoticeSummary } from './notice';
 import { clampNoticePage, noticeListPath, noticePageCount, parsePageParam, shownNoticePages } from './noticePages';
 import { PublicLink, PublicText, usePublicContext, usePublicSearchParams, usePublicText } from './publicContext';

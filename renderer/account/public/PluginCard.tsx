@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Image, PluginCardFrame } from '../../app/ui';
+import { Image, PluginCardFrame } from '../../ui';
 
 interface PluginCardProps {
   plugin: { title: string; description: string; iconUrl?: string; bannerUrl?: string };

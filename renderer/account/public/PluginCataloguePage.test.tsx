@@ -2,7 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
-import { createQueryClient } from '../../app/core/queryClient';
+import { createQueryClient } from '../../core/queryClient';
 import { PluginCataloguePage } from './PluginCataloguePage';
 
 const plugin = (id: number, pluginKey: string, category: string, sortNum?: number) => ({

@@ -1,7 +1,7 @@
 import type { QueryKey } from '@tanstack/react-query';
 import { Search } from 'lucide-react';
 import { Fragment, type ReactElement, type ReactNode, useState } from 'react';
-import { ContentState, ScrollStrip, TextInput } from '../../app/ui';
+import { ContentState, ScrollStrip, TextInput } from '../../ui';
 import { LoadFailure } from '../LoadFailure';
 import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
 import { type CatalogItem, usePluginCatalogQuery } from './usePluginCatalogQuery';

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import { BaseButton } from '../../app/ui';
+import { BaseButton } from '../../ui';
 import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
 import { PublicPluginCard } from './PublicPluginCard';
 import { PublicText, usePublicText } from './publicContext';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { SkeletonCard, SkeletonStatus } from '../../app/ui';
+import { SkeletonCard, SkeletonStatus } from '../../ui';
 
 export function PluginGrid({ children }: { children: ReactNode }) {
   return <div className="grid auto-rows-fr gap-4 md:grid-cols-2 xl:grid-cols-3">{children}</div>;

@@ -2,9 +2,9 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
-import { ApiError } from '../../app/core/api/apiError';
-import { createQueryClient } from '../../app/core/queryClient';
-import { InAppLink } from '../../app/core/routes/InAppLink';
+import { ApiError } from '../../core/api/apiError';
+import { createQueryClient } from '../../core/queryClient';
+import { InAppLink } from '../../core/routes/InAppLink';
 import { PublicPages } from './PublicPages';
 import { type PublicPageContext, PublicProvider } from './publicContext';
 

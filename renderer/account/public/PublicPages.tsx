@@ -1,9 +1,9 @@
 // The pages of the public site that the application shows itself: notices, contact and the catalogue of plugins.
 import { lazy, Suspense, useEffect } from 'react';
-import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../app/core/plugins/launchPaths';
-import { WEB_PLUGIN_PATH } from '../../app/core/routes/routePaths';
-import { Button, ContentState } from '../../app/ui';
+import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../core/plugins/launchPaths';
+import { WEB_PLUGIN_PATH } from '../../core/routes/routePaths';
 import { translateKey } from '../../text';
+import { Button, ContentState } from '../../ui';
 import { ContactPage } from './ContactPage';
 import { NoticeList } from './NoticeList';
 import { PluginCategoryPage } from './PluginCategoryPage';

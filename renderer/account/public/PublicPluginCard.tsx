@@ -1,5 +1,5 @@
-import { pluginTypeForServerKey } from '../../app/core/plugins/pluginServerKeys';
-import { Button, Image, sharedAssetPaths } from '../../app/ui';
+import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
+import { Button, Image, sharedAssetPaths } from '../../ui';
 import { PluginCard } from './PluginCard';
 import { PublicText, usePublicContext } from './publicContext';
 import type { PublicPlugin } from './publicPlugin';

@@ -1,4 +1,4 @@
-import { PageTabsFrame } from '../../app/ui';
+import { PageTabsFrame } from '../../ui';
 import { PluginCataloguePage } from './PluginCataloguePage';
 import { PublicPluginCard } from './PublicPluginCard';
 import { usePublicContext, usePublicSearchParams, usePublicText } from './publicContext';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { Badge, type BadgeTone } from '../../app/ui';
+import { Badge, type BadgeTone } from '../../ui';
 import { PublicText } from './publicContext';
 
 export const NoticeListResponse = z.object({

@@ -1,7 +1,7 @@
 // Small pieces that the public pages share.
 import type { ReactNode } from 'react';
-import { Skeleton, SkeletonStatus } from '../../app/ui';
 import { DATE_FORMAT_PRESETS, formatDate } from '../../text';
+import { Skeleton, SkeletonStatus } from '../../ui';
 import { PublicLink, usePublicContext } from './publicContext';
 
 export function PublicDate({ value }: { value: string }) {

@@ -1,5 +1,5 @@
 import { type QueryKey, type UseQueryOptions, type UseQueryResult, useQuery } from '@tanstack/react-query';
-import type { ResponseSchema } from '../../app/core/api/apiClient';
+import type { ResponseSchema } from '../../core/api/apiClient';
 import { LoadFailure } from '../LoadFailure';
 import { usePublicContext, usePublicText } from './publicContext';
 

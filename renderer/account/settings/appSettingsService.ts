@@ -1,6 +1,6 @@
 import { type AppPreferences, loadAppPreferences, saveAppPreferences, type UiLanguage } from '../../text';
 
-declare module '../../app/core/services' {
+declare module '../../core/services' {
   interface AppServices {
     appSettings: Pick<AppSettingsService, keyof AppSettingsService>;
   }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { useProduct } from '../../app/core/product';
-import { Button } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { Button } from '../../ui';
 
 interface AuthFormPageProps {
   title: string;

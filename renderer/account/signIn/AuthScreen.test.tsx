@@ -1,10 +1,10 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../app/core/DesktopProductProvider';
-import { type AppServices, ServicesProvider } from '../../app/core/services';
-import { SessionStore } from '../../app/core/sessionStore';
-import { gate } from '../../app/core/testing/gate';
+import { DesktopProductProvider } from '../../core/DesktopProductProvider';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
+import { gate } from '../../core/testing/gate';
 import type { AuthService } from '../auth/authService';
 import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { AuthScreen } from './AuthScreen';

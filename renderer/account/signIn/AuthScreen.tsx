@@ -1,7 +1,7 @@
 // The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
 import { type ComponentPropsWithRef, useState } from 'react';
-import { useProduct } from '../../app/core/product';
-import { AuthFormLayout, AuthFrame } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { AuthFormLayout, AuthFrame } from '../../ui';
 import { FormAlert } from '../formMessages';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
-import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, failureText, InputField } from '../../app/ui';
+import { useSchemaForm } from '../../core/useSchemaForm';
+import { Button, failureText, InputField } from '../../ui';
 import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
 

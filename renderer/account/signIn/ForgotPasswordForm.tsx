@@ -1,8 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
-import { useProduct } from '../../app/core/product';
-import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, failureText, InputField } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { useSchemaForm } from '../../core/useSchemaForm';
+import { Button, failureText, InputField } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { AuthFormPage } from './AuthFormPage';
 import { emailSchema } from './credentialRules';

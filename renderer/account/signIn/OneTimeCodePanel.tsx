@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { z } from 'zod';
-import { useProduct } from '../../app/core/product';
-import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, ControlRow, TextInput } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { useSchemaForm } from '../../core/useSchemaForm';
+import { Button, ControlRow, TextInput } from '../../ui';
 
 interface OneTimeCodePanelProps {
   busy: boolean;

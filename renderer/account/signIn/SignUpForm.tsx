@@ -1,9 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { z } from 'zod';
-import { useProduct } from '../../app/core/product';
-import { useSchemaForm } from '../../app/core/useSchemaForm';
-import { Button, failureText, InputField } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { useSchemaForm } from '../../core/useSchemaForm';
+import { Button, failureText, InputField } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { AuthFormPage } from './AuthFormPage';
 import { emailSchema, passwordSchema } from './credentialRules';

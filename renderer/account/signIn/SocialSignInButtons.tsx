@@ -1,4 +1,4 @@
-import { sharedAssetPaths } from '../../app/ui';
+import { sharedAssetPaths } from '../../ui';
 
 interface SocialSignInButtonsProps {
   google: string;

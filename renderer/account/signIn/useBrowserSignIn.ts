@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { useProduct } from '../../app/core/product';
-import { failureText } from '../../app/ui';
+import { useProduct } from '../../core/product';
+import { failureText } from '../../ui';
 import type { OAuthProvider } from '../auth/authService';
 
 /**

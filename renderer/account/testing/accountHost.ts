@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import type { ApiProxyResponse } from '../../../shared/bridge';
-import { SessionStore } from '../../app/core/sessionStore';
-import { installFakeBridge } from '../../app/core/testing/fakeBridge';
+import { SessionStore } from '../../core/sessionStore';
+import { installFakeBridge } from '../../core/testing/fakeBridge';
 import { createAuthServices } from '../auth/createAuthServices';
 import type { Member, MemberSnapshot } from '../auth/member';
 

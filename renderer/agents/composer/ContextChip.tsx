@@ -1,5 +1,5 @@
 import { FileText, Image, X } from 'lucide-react';
-import { classNames } from '../../app/ui';
+import { classNames } from '../../ui';
 
 interface ContextChipProps {
   /** `code` is a part of the project, the others were brought along. */

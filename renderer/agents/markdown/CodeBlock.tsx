@@ -1,8 +1,8 @@
 import './markdown.css';
 import { Check, Copy } from 'lucide-react';
 import { lazy, Suspense } from 'react';
-import { BaseButton } from '../../app/ui';
 import { normalizeLanguage, translateSourceText } from '../../text';
+import { BaseButton } from '../../ui';
 import { useCopy } from '../messages/useCopy';
 
 const HighlightedCode = lazy(async () => {

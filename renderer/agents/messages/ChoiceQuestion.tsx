@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import { CONTROL_SURFACE, classNames } from '../../app/ui';
+import { CONTROL_SURFACE, classNames } from '../../ui';
 
 interface ChatChoice {
   id: string;

@@ -1,4 +1,4 @@
-import { openExternalUrl } from '../../app/core/routes/openExternalUrl';
+import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import { useUiLanguage } from '../../text';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { MessageBody } from './MessageBody';

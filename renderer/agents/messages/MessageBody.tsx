@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { BaseButton } from '../../app/ui';
+import { BaseButton } from '../../ui';
 import { useCopy } from './useCopy';
 
 type CopyAction = () => void | Promise<void>;

@@ -1,4 +1,4 @@
-import { downloadFile } from '../../app/core/downloadFile';
+import { downloadFile } from '../../core/downloadFile';
 import { type ResourceType, urlResourceType } from '../composer/attachments';
 
 interface DownloadedFile {

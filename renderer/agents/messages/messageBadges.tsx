@@ -1,5 +1,5 @@
 // The short marks of files and changes in a conversation. They are codes, the same in every language.
-import { Badge, type BadgeProps, classNames } from '../../app/ui';
+import { Badge, type BadgeProps, classNames } from '../../ui';
 
 interface Mark {
   text: string;

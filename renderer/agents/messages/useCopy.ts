@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { useIsMounted } from '../../app/core/useIsMounted';
+import { useIsMounted } from '../../core/useIsMounted';
 
 const SHOWN_MS = 2000;
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
-import { Button, FormModal } from '../../app/ui';
 import type { PersistDestination } from '../../projects/model/projectServices';
 import { useTranslation } from '../../text';
+import { Button, FormModal } from '../../ui';
 
 interface DialogProps {
   onClose: () => void;

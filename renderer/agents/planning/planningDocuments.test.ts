@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { createProject, withProjectSettings } from '../../projects/model/project';
 import {
   autosavePlanningDocuments,

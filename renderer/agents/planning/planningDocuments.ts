@@ -1,6 +1,6 @@
 // Keeps the documents of the planning agent in the project: one file for each version.
-import { isDesktop } from '../../app/core/desktopBridge';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import { isDesktop } from '../../core/desktopBridge';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { safeFolderName } from '../../projects/model/files/fileNames';
 import { joinPath } from '../../projects/model/files/paths';
 import { replaceFile } from '../../projects/model/files/replaceFile';

@@ -1,4 +1,4 @@
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../app/core/plugins/pluginServerKeys';
+import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
 import {
   type PluginCategory,
   type PluginDefinition,

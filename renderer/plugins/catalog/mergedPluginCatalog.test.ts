@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { FetchApiClient } from '../../app/core/api/fetchApiClient';
+import { FetchApiClient } from '../../core/api/fetchApiClient';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { BuiltinPluginRepository } from './builtinPluginRepository';
 import { MergedPluginCatalog } from './mergedPluginCatalog';

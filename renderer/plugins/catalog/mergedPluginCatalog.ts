@@ -1,5 +1,5 @@
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../app/core/plugins/pluginServerKeys';
+import type { ApiClient } from '../../core/api/apiClient';
+import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
 import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { getCurrentLanguage, type UiLanguage } from '../../text';

@@ -1,7 +1,7 @@
 import { Pause, Play } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
-import { BaseButton, classNames } from '../../app/ui';
 import { formatDuration, translateKey } from '../../text';
+import { BaseButton, classNames } from '../../ui';
 
 interface AudioPlayerProps {
   src?: string;

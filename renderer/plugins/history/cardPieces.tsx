@@ -1,7 +1,7 @@
 // What the cards of generated results are made of.
 import { Check } from 'lucide-react';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
-import { CARD_SURFACE, classNames } from '../../app/ui';
+import { CARD_SURFACE, classNames } from '../../ui';
 
 interface CardFrameProps extends ComponentPropsWithRef<'div'> {
   selected?: boolean;

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { replacingEntry } from '../../app/core/routes/navigateTo';
-import { NavigationStore } from '../../app/core/routes/navigationStore';
-import { useServices } from '../../app/core/services';
-import { useLegacyAsyncData } from '../../app/core/useLegacyAsyncData';
+import { replacingEntry } from '../../core/routes/navigateTo';
+import { NavigationStore } from '../../core/routes/navigationStore';
+import { useServices } from '../../core/services';
+import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import { useTranslation } from '../../text';
 import { WorkspaceNotFound } from './WorkspaceNotFound';
 

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { Suspense, useMemo } from 'react';
-import { type AppServices, useServices } from '../../app/core/services';
-import { WorkspaceSkeleton } from '../../app/ui';
+import { type AppServices, useServices } from '../../core/services';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import type { WorkChannel } from '../../projects/model/workChannel';
 import { useTranslation } from '../../text';
+import { WorkspaceSkeleton } from '../../ui';
 import {
   buildProjectPluginContext,
   type PluginWorkspaceProps,

@@ -1,6 +1,6 @@
-import { Badge, EmptyState, PluginIcon } from '../../app/ui';
 import { localPluginDescription, localPluginName } from '../../projects/library/pluginTexts';
 import { useTranslation } from '../../text';
+import { Badge, EmptyState, PluginIcon } from '../../ui';
 import { useIsPresentation, usePluginSelector } from './presentation';
 import type { PluginWorkspaceProps } from './projectPluginContext';
 import { WorkspaceBar } from './WorkspaceBar';

@@ -1,4 +1,4 @@
-import { NavigationStore } from '../../app/core/routes/navigationStore';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import { usePluginMetadata } from '../../projects/model/usePluginMetadata';
 import { categoryLabel, useTranslation } from '../../text';

@@ -1,6 +1,6 @@
-import { NavigationStore } from '../../app/core/routes/navigationStore';
-import { Button, EmptyState } from '../../app/ui';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import { useTranslation } from '../../text';
+import { Button, EmptyState } from '../../ui';
 
 export function WorkspaceNotFound({ projectId }: { projectId: string }) {
   const { t } = useTranslation();

@@ -1,4 +1,4 @@
-import type { AppServices } from '../../app/core/services';
+import type { AppServices } from '../../core/services';
 import type { InputMode, PluginCategory, PluginDefinition } from '../../projects/model/pluginDefinition';
 import type { WorkChannel } from '../../projects/model/workChannel';
 

@@ -6,7 +6,7 @@ import { UpcomingWorkspace } from './UpcomingWorkspace';
 export type WorkspaceLayouts = Readonly<Record<WorkspaceLayoutType, ComponentType<PluginWorkspaceProps>>>;
 
 /**
- * The component of each layout that a plugin's manifest can name. Rooms above this one can't stand here: `app/shell`
+ * The component of each layout that a plugin's manifest can name. Rooms above this one can't stand here: `shell`
  * puts their workspaces over these rows where it shows a plugin.
  */
 export const workspaceLayoutRegistry: WorkspaceLayouts = {

@@ -1,6 +1,6 @@
 import { Lightbulb } from 'lucide-react';
-import { Button } from '../../app/ui';
 import { useTranslation } from '../../text';
+import { Button } from '../../ui';
 import { useHelpHintDismissal } from './useHelpHintDismissal';
 
 interface HelpHintProps {

@@ -2,7 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { type AppServices, ServicesProvider } from '../../app/core/services';
+import { type AppServices, ServicesProvider } from '../../core/services';
 import { BuiltinPluginRepository } from '../../plugins/catalog/builtinPluginRepository';
 import { PluginStartStore } from '../model/dialogStores';
 import type { CatalogPluginSummary, PluginCatalog } from '../model/pluginCatalog';

@@ -1,5 +1,5 @@
-import { PageTabsFrame } from '../../app/ui';
 import { useUiText } from '../../text';
+import { PageTabsFrame } from '../../ui';
 import { PluginLibraryScreen, type PluginLibraryScreenProps } from './PluginLibraryScreen';
 
 export function PluginLibraryPage(props: PluginLibraryScreenProps) {

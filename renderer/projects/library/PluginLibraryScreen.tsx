@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { PluginCard } from '../../account/public/PluginCard';
 import { PluginCataloguePage } from '../../account/public/PluginCataloguePage';
-import { useServices } from '../../app/core/services';
-import { Badge, Button, PluginIcon } from '../../app/ui';
+import { useServices } from '../../core/services';
 import { useTranslation, useUiLanguage, useUiText } from '../../text';
+import { Badge, Button, PluginIcon } from '../../ui';
 import { PluginStartStore } from '../model/dialogStores';
 import type { PluginDefinition } from '../model/pluginDefinition';
 import { HelpHint } from './HelpHint';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import { type Project, withPluginBinding, withProjectDetails, withRemoteProject } from '../model/project';
 import { changeProject } from '../model/projectChanges';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';

@@ -1,4 +1,4 @@
-import type { ApiClient } from '../../app/core/api/apiClient';
+import type { ApiClient } from '../../core/api/apiClient';
 import type { ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import { GuardedProjects } from './guardedProjects';
 import { GuardedWorkChannels } from './guardedWorkChannels';

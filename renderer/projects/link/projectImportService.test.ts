@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import type { PluginDefinition } from '../model/pluginDefinition';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
 import { ProjectImportService } from './projectImportService';

@@ -1,7 +1,7 @@
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { projectRequests } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
-import { pluginTypeForServerKey } from '../../app/core/plugins/pluginServerKeys';
+import type { ApiClient } from '../../core/api/apiClient';
+import { projectRequests } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
+import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { ImportTransaction, StagedProject } from '../model/importTransaction';
 import type { PluginCatalog } from '../model/pluginCatalog';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import { withProjectDetails } from '../model/project';
 import { changeProject } from '../model/projectChanges';

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { ApiError } from '../../app/core/api/apiError';
-import { projectRequests, workChannelMovePath, workChannelPath } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
+import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
+import { projectRequests, workChannelMovePath, workChannelPath } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
 import { TaskChains } from '../model/files/taskChains';
 import { type Project, withRemoteProject } from '../model/project';
 import { changeProject } from '../model/projectChanges';

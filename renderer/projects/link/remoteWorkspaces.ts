@@ -1,5 +1,5 @@
 /** Which work channel on the server belongs to a project's plugin, or to a work channel here. */
-import { ProjectId } from '../../app/core/ids';
+import { ProjectId } from '../../core/ids';
 import type { GenerationContext } from '../model/generationContext';
 import { type PluginBinding, withPluginBinding } from '../model/project';
 import { changeProject, changeWorkChannel } from '../model/projectChanges';

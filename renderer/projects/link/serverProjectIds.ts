@@ -1,6 +1,6 @@
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { projectRequests } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
+import type { ApiClient } from '../../core/api/apiClient';
+import { projectRequests } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
 import { type ServerProjectNode, ServerProjectTree } from '../model/serverProjects';
 
 interface Answer {

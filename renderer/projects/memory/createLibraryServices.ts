@@ -1,4 +1,4 @@
-import type { AppServices } from '../../app/core/services';
+import type { AppServices } from '../../core/services';
 import { LibraryCatalog } from './libraryCatalog';
 import { LocalVault } from './localVault';
 import { mockDatabase } from './mockDatabase';

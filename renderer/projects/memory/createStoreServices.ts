@@ -1,5 +1,5 @@
-import { isDesktop } from '../../app/core/desktopBridge';
-import type { AppServices } from '../../app/core/services';
+import { isDesktop } from '../../core/desktopBridge';
+import type { AppServices } from '../../core/services';
 import { ArtifactPersistCoordinator } from '../results/artifactPersistCoordinator';
 import { FileArtifactRepository } from '../results/fileArtifactRepository';
 import { FileJobQueue } from '../results/fileJobQueue';

@@ -1,4 +1,4 @@
-import { createId } from '../../app/core/ids';
+import { createId } from '../../core/ids';
 import type {
   LocalVaultAsset,
   LocalVaultService,

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { MockScopedFileSystem } from '../../app/core/ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import { parseCurationSession } from '../model/curationSession';
 import { createProject, withProjectDetails } from '../model/project';
 import { newAudit } from '../model/recordValues';

@@ -1,4 +1,4 @@
-import { createId } from '../../app/core/ids';
+import { createId } from '../../core/ids';
 import { COVER_ACCEPT_TYPES, loadUploadedCovers, readFileAsDataUrl, saveUploadedCovers } from '../model/projectCovers';
 import type { ProjectCovers } from '../model/projectServices';
 import { shrinkImage } from './shrinkImage';

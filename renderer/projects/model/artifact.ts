@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ArtifactId, ProjectId, RunRecordId } from '../../app/core/ids';
+import { ArtifactId, ProjectId, RunRecordId } from '../../core/ids';
 import { Audit, JsonMap, NonEmptyText, OutputKind, PositiveInt, renamedField } from './recordValues';
 
 /** One saved output of a plugin. */

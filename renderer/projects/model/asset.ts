@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ArtifactId, AssetId, ProjectId } from '../../app/core/ids';
+import { ArtifactId, AssetId, ProjectId } from '../../core/ids';
 import { Audit, JsonMap, NonEmptyText, OutputKind, PositiveInt, renamedField } from './recordValues';
 
 /** An asset of the game, made from artifacts. */

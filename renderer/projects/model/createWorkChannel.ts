@@ -1,4 +1,4 @@
-import type { AppServices } from '../../app/core/services';
+import type { AppServices } from '../../core/services';
 import { createWorkChannelRecord, type NewWorkChannel, type WorkChannel } from './workChannel';
 
 /** Adds a work channel for a plugin that the catalogue offers. */

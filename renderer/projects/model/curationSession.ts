@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { BakeJobId, CurationEventId, CurationSessionId, LocalVaultAssetId, RunRecordId } from '../../app/core/ids';
+import { BakeJobId, CurationEventId, CurationSessionId, LocalVaultAssetId, RunRecordId } from '../../core/ids';
 import { Audit, IsoDateTime, NonEmptyText, PositiveInt, renamedField } from './recordValues';
 
 /** The work of putting a character, a prop or a scene together from the library. */

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { createId, FolderId, ProjectId } from '../../app/core/ids';
+import { createId, FolderId, ProjectId } from '../../core/ids';
 import { Audit, NonEmptyText, newAudit, PositiveInt, touched } from './recordValues';
 
 /** A named group of work channels inside a project. */

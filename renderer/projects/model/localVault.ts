@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ArtifactId, LocalVaultAssetId, ProjectId, RunRecordId } from '../../app/core/ids';
+import { ArtifactId, LocalVaultAssetId, ProjectId, RunRecordId } from '../../core/ids';
 import { Audit, IsoDateTime, NonEmptyText, OutputKind, PositiveInt, renamedField } from './recordValues';
 
 const VaultAssetSource = z.discriminatedUnion('kind', [

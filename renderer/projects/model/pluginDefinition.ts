@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { PluginId } from '../../app/core/ids';
+import { PluginId } from '../../core/ids';
 import { JsonMap, NonEmptyText, OutputKind, PositiveInt } from './recordValues';
 
 /** What the catalogue says about a plugin, one production tool that works in a project. */

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { CoverImageId, createId, ProjectId } from '../../app/core/ids';
+import { CoverImageId, createId, ProjectId } from '../../core/ids';
 import { PluginCategory } from './pluginDefinition';
 import { Audit, JsonMap, NonEmptyText, newAudit, PositiveInt, touched, upgradeWith } from './recordValues';
 

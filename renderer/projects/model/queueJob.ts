@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ProjectId, QueueJobId, WorkChannelId } from '../../app/core/ids';
+import { ProjectId, QueueJobId, WorkChannelId } from '../../core/ids';
 import { Audit, JsonMap, NonEmptyText, PositiveInt, renamedField } from './recordValues';
 
 const JobSpec = z.discriminatedUnion('kind', [

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { AppServices } from '../../app/core/services';
+import type { AppServices } from '../../core/services';
 import { parseArtifact } from './artifact';
 import { createWorkChannel } from './createWorkChannel';
 import { createFolder } from './folder';

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { pluginTypeForServerKey, serverKeyForPluginType } from '../../app/core/plugins/pluginServerKeys';
+import type { ApiClient } from '../../core/api/apiClient';
+import { pluginTypeForServerKey, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { listAllProjectHistory, type ProjectHistoryPage } from './projectHistory';
 import { countServerChannels, ServerProjectTree } from './serverProjects';
 

@@ -1,8 +1,8 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { type AppServices, ServicesProvider } from '../../app/core/services';
-import { gate } from '../../app/core/testing/gate';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import { gate } from '../../core/testing/gate';
 import { switchUiLanguage } from '../../text';
 import type { PluginDefinition } from './pluginDefinition';
 import { usePluginMetadata } from './usePluginMetadata';

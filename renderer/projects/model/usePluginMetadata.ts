@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { useServices } from '../../app/core/services';
-import { SessionStore } from '../../app/core/sessionStore';
+import { useServices } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
 import { useUiLanguage } from '../../text';
 import type { PluginCatalog } from './pluginCatalog';
 import type { PluginDefinition } from './pluginDefinition';

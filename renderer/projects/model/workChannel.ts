@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ArtifactId, createId, FolderId, ProjectId, RunRecordId, WorkChannelId } from '../../app/core/ids';
+import { ArtifactId, createId, FolderId, ProjectId, RunRecordId, WorkChannelId } from '../../core/ids';
 import { InputMode, PluginCategory } from './pluginDefinition';
 import { Audit, IsoDateTime, JsonMap, NonEmptyText, newAudit, PositiveInt, touched, upgradeWith } from './recordValues';
 

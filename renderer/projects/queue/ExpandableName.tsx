@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { classNames } from '../../app/ui';
+import { classNames } from '../../ui';
 
 interface ExpandableNameProps {
   name: string;

@@ -1,5 +1,5 @@
 import { Check, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
-import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../app/ui';
+import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
 import { ExpandableName } from './ExpandableName';
 

@@ -1,8 +1,8 @@
 import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { NavigationStore } from '../../app/core/routes/navigationStore';
-import { Badge, EmptyState, FailureState, PageHeading, SkeletonList, StatusPluginFilter } from '../../app/ui';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
+import { Badge, EmptyState, FailureState, PageHeading, SkeletonList, StatusPluginFilter } from '../../ui';
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';

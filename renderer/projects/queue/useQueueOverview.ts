@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { type AppServices, useServices } from '../../app/core/services';
-import { useLegacyAsyncData } from '../../app/core/useLegacyAsyncData';
+import { type AppServices, useServices } from '../../core/services';
+import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import type { Project } from '../model/project';
 import type { QueueJob } from '../model/queueJob';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../model/revisionStores';

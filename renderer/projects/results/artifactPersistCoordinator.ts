@@ -1,6 +1,6 @@
-import { createId } from '../../app/core/ids';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { workspaceTabOf } from '../../app/core/routes/workspaceTabs';
+import { createId } from '../../core/ids';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { workspaceTabOf } from '../../core/routes/workspaceTabs';
 import { parseArtifact } from '../model/artifact';
 import { joinPath } from '../model/files/paths';
 import type { PersistPolicy } from '../model/pluginDefinition';

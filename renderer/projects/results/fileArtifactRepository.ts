@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { type Artifact, parseArtifact } from '../model/artifact';
 import { AtomicJsonStore } from '../model/files/atomicJsonStore';
 import { TaskChains } from '../model/files/taskChains';

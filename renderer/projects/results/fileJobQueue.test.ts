@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import type { QueueJob } from '../model/queueJob';
 import { FileJobQueue } from './fileJobQueue';
 import { createGenerationJob, markResultUnconfirmed, saveJobAndNotify } from './queueJobs';

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { StoredDocument } from '../model/files/storedDocument';
 import { TaskChains } from '../model/files/taskChains';
 import { MAX_QUEUE_JOBS, QUEUE_FILE, QueueFile, userDataPath } from '../model/files/userDataFiles';

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { StoredDocument } from '../model/files/storedDocument';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';

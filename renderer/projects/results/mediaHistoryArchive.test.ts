@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { MemoryMediaHistory } from '../memory/memoryMediaHistory';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';

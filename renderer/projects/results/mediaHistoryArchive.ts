@@ -1,7 +1,7 @@
-import { ProjectId } from '../../app/core/ids';
-import { serverKeyForPluginType } from '../../app/core/plugins/pluginServerKeys';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
-import { workspaceTabOf } from '../../app/core/routes/workspaceTabs';
+import { ProjectId } from '../../core/ids';
+import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { workspaceTabOf } from '../../core/routes/workspaceTabs';
 import {
   encodedName,
   extensionFromUrl,

@@ -1,4 +1,4 @@
-import { createId } from '../../app/core/ids';
+import { createId } from '../../core/ids';
 import type { GenerationContext } from '../model/generationContext';
 import { parseQueueJob, type QueueJob } from '../model/queueJob';
 import { type JsonMap, newAudit, touched } from '../model/recordValues';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { FaultyFileSystem } from '../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { parseArtifact } from '../model/artifact';
 import { type PluginDefinition, parsePluginDefinition } from '../model/pluginDefinition';
 import { createProject } from '../model/project';

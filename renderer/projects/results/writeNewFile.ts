@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { uniqueFilePath } from '../model/files/freeNames';
 import { comparablePath } from '../model/files/paths';
 

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { LocalStorageProjectsStore } from '../memory/localStorageProjectsStore';
 import { mockDatabase } from '../memory/mockDatabase';
 import { MockFolderRepository, MockProjectRepository, MockWorkChannelRepository } from '../memory/mockRepositories';

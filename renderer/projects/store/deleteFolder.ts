@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { isAtOrBelow, joinStorePath } from '../model/files/paths';
 
 /** The file that proves whose folder it is goes last, so that a removal that was cut off can be taken up again. */

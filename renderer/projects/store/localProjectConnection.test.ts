@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { gate } from '../../app/core/testing/gate';
+import type { ApiClient } from '../../core/api/apiClient';
+import { gate } from '../../core/testing/gate';
 import { createFolder, type Folder, withFolderRemoteProject } from '../model/folder';
 import { createProject, type Project, withRemoteProject } from '../model/project';
 import { createLocalRepositories } from './localRepositories';

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { projectPaths } from '../model/files/projectPaths';
 import { replaceFile } from '../model/files/replaceFile';
 import type { TaskChains } from '../model/files/taskChains';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import { createProject, type Project, withProjectDetails } from '../model/project';
 import { createWorkChannelRecord, type NewWorkChannel } from '../model/workChannel';

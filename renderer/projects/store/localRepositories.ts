@@ -3,7 +3,7 @@
  * (`ProjectFolderStore`), the repositories over both, and the operations that lose nothing when they are cut off
  * (`ProjectImportTransaction`, `LocalProjectConnection`).
  */
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { TaskChains } from '../model/files/taskChains';
 import type { ProjectRepository } from '../model/repositories';
 import { LocalFolderRepository } from './localFolderRepository';

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import type { TaskChains } from '../model/files/taskChains';
 import type { Project } from '../model/project';
 import type { LocalProjectConnection, ProjectCache } from './localProjectConnection';

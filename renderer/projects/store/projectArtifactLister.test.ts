@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { MockScopedFileSystem } from '../../app/core/ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import { createProject } from '../model/project';
 import { createWorkChannelRecord } from '../model/workChannel';
 import { fileCategoryOf, ProjectArtifactLister } from './projectArtifactLister';

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { formatBytes } from '../../text';
 import { type ListedFile, listFilesRecursively } from '../model/files/listFilesRecursively';
 import { joinPath } from '../model/files/paths';

@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../app/core/api/apiClient';
-import { projectRequests } from '../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../app/core/api/requests';
+import type { ApiClient } from '../../core/api/apiClient';
+import { projectRequests } from '../../core/api/apiRoutes';
+import { sendApiRequest } from '../../core/api/requests';
 import type { ImportTransaction } from '../model/importTransaction';
 import type { ProjectConnection } from '../model/projectServices';
 import type { ProjectRepository } from '../model/repositories';

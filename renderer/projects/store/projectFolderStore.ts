@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
 import { uniqueMirrorName } from '../model/files/freeNames';
 import { joinStorePath } from '../model/files/paths';

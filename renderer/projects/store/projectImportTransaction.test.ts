@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { gate } from '../../app/core/testing/gate';
+import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import type { StagedProject } from '../model/importTransaction';
 import { createLocalRepositories } from './localRepositories';

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { isAtOrBelow } from '../model/files/paths';
 import { StoredDocument } from '../model/files/storedDocument';
 import { TaskChains } from '../model/files/taskChains';

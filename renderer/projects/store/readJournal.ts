@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 
 /**
  * null when there is none. A power cut can take the contents of a new file, or leave zeros in their place: such a

@@ -1,5 +1,5 @@
-import { useProduct } from '../../../app/core/product';
-import { SimpleConfirmDialog } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { SimpleConfirmDialog } from '../../../ui';
 import type { BillingAction } from './useBillingMutation';
 
 interface BillingConfirmDialogProps {

@@ -1,5 +1,5 @@
-import { useProduct } from '../../../app/core/product';
-import { Button, ContentState } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { Button, ContentState } from '../../../ui';
 import type { useBillingMutation } from './useBillingMutation';
 
 type BillingProgressProps = Pick<ReturnType<typeof useBillingMutation>, 'mutation' | 'message'>;

@@ -1,6 +1,6 @@
-import { useProduct } from '../../../app/core/product';
-import { Badge, Button, PlanBenefits, ProductCard } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
 import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
+import { Badge, Button, PlanBenefits, ProductCard } from '../../../ui';
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
 import { groupCount } from '../groupCount';

@@ -1,9 +1,9 @@
 import { screen, within } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../app/core/DesktopProductProvider';
-import { SessionStore } from '../../../app/core/sessionStore';
-import { gate } from '../../../app/core/testing/gate';
+import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
+import { SessionStore } from '../../../core/sessionStore';
+import { gate } from '../../../core/testing/gate';
 import { type FakeServices, renderAccountPage } from '../testing/renderAccountPage';
 import { PricingPage } from './PricingPage';
 import { SubscriptionManagement } from './SubscriptionManagement';

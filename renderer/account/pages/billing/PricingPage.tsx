@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { useProduct } from '../../../app/core/product';
-import { Button, ContentState, PageHeading, Panel, PricingLayout, ProductCard } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
 import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
+import { Button, ContentState, PageHeading, Panel, PricingLayout, ProductCard } from '../../../ui';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';

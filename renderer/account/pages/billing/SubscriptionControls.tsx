@@ -1,5 +1,5 @@
-import { useProduct } from '../../../app/core/product';
-import { Button } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { Button } from '../../../ui';
 import type { BillingSubscription } from '../../billing/subscription';
 import { isCancellationScheduled, isFreePlan } from './planOffer';
 import type { BillingAction } from './useBillingMutation';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useProduct } from '../../../app/core/product';
-import { classNames } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { classNames } from '../../../ui';
 import { QueryFailure } from '../QueryFailure';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { useProduct, useProductFormat } from '../../../app/core/product';
-import { Badge, FactList, FormPanel, SkeletonList } from '../../../app/ui';
+import { useProduct, useProductFormat } from '../../../core/product';
 import { formatCredits } from '../../../text';
+import { Badge, FactList, FormPanel, SkeletonList } from '../../../ui';
 import type { SubscriptionOverview } from '../../billing/subscription';
 import { PaymentHistory } from '../history/PaymentHistory';
 import { QueryFailure } from '../QueryFailure';

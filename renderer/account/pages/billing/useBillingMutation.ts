@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
-import { type ProductPlatform, useProduct } from '../../../app/core/product';
-import { failureText } from '../../../app/ui';
+import { type ProductPlatform, useProduct } from '../../../core/product';
+import { failureText } from '../../../ui';
 import type { BillingCycle, CheckoutSelection, SubscriptionPlanType } from '../../billing/priceList';
 
 /** What a person asked for; `label` is the title of the question whether to go on. */

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useProduct } from '../../../app/core/product';
+import { useProduct } from '../../../core/product';
 
 export function useBillingSubscription() {
   const { billing, keys } = useProduct();

@@ -1,7 +1,7 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useProduct, useProductFormat } from '../../../app/core/product';
-import { FormPanel } from '../../../app/ui';
+import { useProduct, useProductFormat } from '../../../core/product';
+import { FormPanel } from '../../../ui';
 import type { PagedCreditUsage } from '../../credits/creditHistory';
 import { toCsv } from '../../csv';
 import { FormAlert } from '../../formMessages';

@@ -1,6 +1,6 @@
 import type { UseInfiniteQueryResult } from '@tanstack/react-query';
-import { Button, HistoryTable, type HistoryTableRow, SkeletonList } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { Button, HistoryTable, type HistoryTableRow, SkeletonList } from '../../../ui';
 import { QueryFailure } from '../QueryFailure';
 
 interface HistoryListProps {

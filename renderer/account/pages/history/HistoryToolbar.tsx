@@ -1,7 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query';
 import { Download } from 'lucide-react';
-import { Button, SelectBox, type SelectOption } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { Button, SelectBox, type SelectOption } from '../../../ui';
 import type { useCsvExport } from './useCsvExport';
 
 interface HistoryToolbarProps {

@@ -1,8 +1,8 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useProduct, useProductFormat } from '../../../app/core/product';
-import { FormPanel } from '../../../app/ui';
+import { useProduct, useProductFormat } from '../../../core/product';
 import { formatCurrency } from '../../../text';
+import { FormPanel } from '../../../ui';
 import { fetchAllPaymentOrders, paymentOrdersCsv } from '../../billing/paymentOrders';
 import { historyDateRange } from '../../credits/creditHistory';
 import { FormAlert } from '../../formMessages';

@@ -1,7 +1,7 @@
 import { screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../app/core/DesktopProductProvider';
-import { gate } from '../../../app/core/testing/gate';
+import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
+import { gate } from '../../../core/testing/gate';
 import { downloadCsv } from '../../csv';
 import { renderAccountPage } from '../testing/renderAccountPage';
 import { CreditUsagePage } from './CreditUsagePage';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useIsMounted } from '../../../app/core/useIsMounted';
+import { useIsMounted } from '../../../core/useIsMounted';
 import { downloadCsv } from '../../csv';
 
 interface CsvFile {

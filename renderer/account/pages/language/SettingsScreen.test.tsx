@@ -1,7 +1,7 @@
 import { act, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { SessionStore } from '../../../app/core/sessionStore';
-import { gate } from '../../../app/core/testing/gate';
+import { SessionStore } from '../../../core/sessionStore';
+import { gate } from '../../../core/testing/gate';
 import { getCurrentLanguage, switchUiLanguage } from '../../../text';
 import { renderAccountPage } from '../testing/renderAccountPage';
 import { SettingsScreen } from './SettingsScreen';

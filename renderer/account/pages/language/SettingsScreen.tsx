@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import { z } from 'zod';
-import { useServices } from '../../../app/core/services';
-import { SessionStore } from '../../../app/core/sessionStore';
-import { Button, LanguageSelect } from '../../../app/ui';
+import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import {
   type LocaleCatalogItem,
   localeOptionsFromCatalog,
@@ -12,6 +11,7 @@ import {
   useTranslation,
   useUiLanguage,
 } from '../../../text';
+import { Button, LanguageSelect } from '../../../ui';
 import { SettingsPageLayout } from './SettingsPageLayout';
 
 const preferredLocaleReply = z.object({ preferredLocale: z.string() });

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../app/core/DesktopProductProvider';
+import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
 import type { AuthService } from '../../auth/authService';
 import type { AccountProfile } from '../../auth/member';
 import { renderAccountPage } from '../testing/renderAccountPage';

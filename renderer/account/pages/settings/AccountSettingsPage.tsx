@@ -1,4 +1,5 @@
-import { useProduct } from '../../../app/core/product';
+import { useProduct } from '../../../core/product';
+import { formatDuration } from '../../../text';
 import {
   Avatar,
   Button,
@@ -9,8 +10,7 @@ import {
   isSubmitEnter,
   SuccessText,
   TextInput,
-} from '../../../app/ui';
-import { formatDuration } from '../../../text';
+} from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
 import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
 import { NotificationToggle } from './NotificationToggle';

@@ -1,4 +1,4 @@
-import { Panel, Skeleton, SkeletonStatus } from '../../../app/ui';
+import { Panel, Skeleton, SkeletonStatus } from '../../../ui';
 import { SettingsColumns } from './SettingsColumns';
 
 /** The shape of the settings while they are read; `message` is for those who can't see it. */

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
-import { useProduct } from '../../../app/core/product';
-import { Button, FormPanel, failureText, InputField } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { Button, FormPanel, failureText, InputField } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
 

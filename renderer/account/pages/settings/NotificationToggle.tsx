@@ -1,4 +1,4 @@
-import { ToggleSwitch } from '../../../app/ui';
+import { ToggleSwitch } from '../../../ui';
 import { SettingsRow } from './SettingsRow';
 
 interface NotificationToggleProps {

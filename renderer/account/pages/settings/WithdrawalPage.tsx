@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
-import { useProduct } from '../../../app/core/product';
-import { navigateTo } from '../../../app/core/routes/navigateTo';
-import { Button, FieldFrame, FormPanel, failureText, StringSelectBox, TextInput } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { navigateTo } from '../../../core/routes/navigateTo';
+import { Button, FieldFrame, FormPanel, failureText, StringSelectBox, TextInput } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
 

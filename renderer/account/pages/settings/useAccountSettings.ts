@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { useProduct } from '../../../app/core/product';
-import { failureText } from '../../../app/ui';
+import { useProduct } from '../../../core/product';
+import { failureText } from '../../../ui';
 import type { AccountProfile } from '../../auth/member';
 
 const MAX_IMAGE_BYTES = 10 * 1024 * 1024;

@@ -3,8 +3,8 @@ import { render } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type { ReactNode } from 'react';
 import { onTestFinished } from 'vitest';
-import { type AppServices, ServicesProvider } from '../../../app/core/services';
-import { SessionStore } from '../../../app/core/sessionStore';
+import { type AppServices, ServicesProvider } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import type { AuthService } from '../../auth/authService';
 
 type Billing = NonNullable<AppServices['billing']>;

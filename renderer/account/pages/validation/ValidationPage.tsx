@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { useServices } from '../../../app/core/services';
-import { failureText } from '../../../app/ui';
+import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
+import { failureText } from '../../../ui';
 import type { DetectedRegion, RegionValidation } from '../../auth/authService';
 import { AccountTabs } from '../AccountTabs';
 import { VerifiedRegionCard } from './VerifiedRegionCard';

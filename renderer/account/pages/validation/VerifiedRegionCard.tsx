@@ -1,5 +1,5 @@
-import { Badge, Card, CardBody, FactList, SectionHeading } from '../../../app/ui';
 import { formatDate, useTranslation, useUiLanguage } from '../../../text';
+import { Badge, Card, CardBody, FactList, SectionHeading } from '../../../ui';
 import type { RegionValidation } from '../../auth/authService';
 
 const formatLongDate = (date: string, language: string) =>

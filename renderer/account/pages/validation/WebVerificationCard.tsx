@@ -1,5 +1,5 @@
-import { Button, Card, CardBody, SectionHeading } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { Button, Card, CardBody, SectionHeading } from '../../../ui';
 import type { DetectedRegion } from '../../auth/authService';
 import { FormAlert } from '../../formMessages';
 

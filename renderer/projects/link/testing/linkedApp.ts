@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { TransportClient, type TransportReply, type TransportRequest } from '../../../app/core/api/transportClient';
+import { TransportClient, type TransportReply, type TransportRequest } from '../../../core/api/transportClient';
 import type { LocaleCatalogClient } from '../../../text/localeCatalog';
 import { createProject, type Project } from '../../model/project';
 import { createWorkChannelRecord, type WorkChannel } from '../../model/workChannel';

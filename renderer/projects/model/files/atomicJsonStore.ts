@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { temporaryPath } from './replaceFile';
 import { TaskChains } from './taskChains';
 

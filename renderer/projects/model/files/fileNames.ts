@@ -1,4 +1,4 @@
-import { resolveAddress } from '../../../app/core/routes/appAddress';
+import { resolveAddress } from '../../../core/routes/appAddress';
 
 /** Turns what people, servers and records call things into names that files and folders can have. */
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { FaultyFileSystem } from '../../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import {
   encodedName,
   extensionFromUrl,

@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 
 let written = 0;
 

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { replaceFile } from './replaceFile';
 
 export type DocumentContents<T> =

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { z } from 'zod';
-import { FaultyFileSystem } from '../../../app/core/testing/faultyFileSystem';
-import { gate } from '../../../app/core/testing/gate';
+import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
+import { gate } from '../../../core/testing/gate';
 import { AtomicJsonStore } from './atomicJsonStore';
 import { StoredDocument } from './storedDocument';
 import { TaskChains } from './taskChains';

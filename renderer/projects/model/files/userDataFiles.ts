@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { Artifact } from '../artifact';
 import { Project } from '../project';
 import { QueueJob } from '../queueJob';

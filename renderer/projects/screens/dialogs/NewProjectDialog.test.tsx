@@ -1,8 +1,8 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { type AppServices, ServicesProvider } from '../../../app/core/services';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { type AppServices, ServicesProvider } from '../../../core/services';
 import { startLinkedApp } from '../../link/testing/linkedApp';
 import { ProjectCoverStore } from '../../memory/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';

@@ -1,8 +1,8 @@
 import { useId, useState } from 'react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
-import { Button, FormModal, FormStack } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
+import { Button, FormModal, FormStack } from '../../../ui';
 import { validateCoverFile } from '../../memory/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';

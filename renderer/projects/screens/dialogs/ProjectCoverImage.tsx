@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useMemo, useState } from 'react';
-import { useServices } from '../../../app/core/services';
-import { avatarGradient, classNames, Image } from '../../../app/ui';
+import { useServices } from '../../../core/services';
+import { avatarGradient, classNames, Image } from '../../../ui';
 import type { Project } from '../../model/project';
 
 interface ProjectCoverImageProps {

@@ -1,7 +1,7 @@
 import { ImagePlus } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef } from 'react';
-import { avatarGradient, Button } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { avatarGradient, Button } from '../../../ui';
 import type { Project } from '../../model/project';
 import { COVER_ACCEPT_TYPES, COVER_KEYS } from '../../model/projectCovers';
 import { ProjectCoverImage } from './ProjectCoverImage';

@@ -1,8 +1,8 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { type AppServices, ServicesProvider } from '../../../app/core/services';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { type AppServices, ServicesProvider } from '../../../core/services';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import { createProject, type Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';

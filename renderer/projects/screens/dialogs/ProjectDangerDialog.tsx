@@ -1,5 +1,5 @@
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
 import { RichText, useTranslation } from '../../../text';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';

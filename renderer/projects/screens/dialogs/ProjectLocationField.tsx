@@ -1,9 +1,9 @@
 import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
-import { useServices } from '../../../app/core/services';
-import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
-import { Button, ControlRow, failureText, InputField } from '../../../app/ui';
+import { useServices } from '../../../core/services';
+import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { useTranslation } from '../../../text';
+import { Button, ControlRow, failureText, InputField } from '../../../ui';
 import { freeProjectFolder, type ProjectPlace } from './projectPlace';
 
 interface ProjectLocationFieldProps {

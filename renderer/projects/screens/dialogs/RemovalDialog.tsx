@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { ConfirmDialog } from '../../../app/ui';
+import { ConfirmDialog } from '../../../ui';
 
 interface RemovalDialogProps {
   /** Also the text of the button that does it. */

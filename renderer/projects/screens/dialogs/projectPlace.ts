@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../../app/core/ports/scopedFileSystem';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { safeFolderName } from '../../model/files/fileNames';
 import { uniqueFolderPath } from '../../model/files/freeNames';
 

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import { InputField, TextareaField } from '../../../app/ui';
+import { InputField, TextareaField } from '../../../ui';
 import { MAX_DESCRIPTION_LENGTH, MAX_NAME_LENGTH, type ProjectDetails } from './projectDetails';
 
 interface ProjectDetailsFieldsProps {

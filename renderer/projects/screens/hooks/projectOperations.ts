@@ -1,5 +1,5 @@
 // What the screens do with whole projects.
-import type { AppServices } from '../../../app/core/services';
+import type { AppServices } from '../../../core/services';
 import type { PluginCategory } from '../../model/pluginDefinition';
 import {
   createProject,

@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { ApiClient, RequestOptions } from '../../../app/core/api/apiClient';
-import { projectRequests } from '../../../app/core/api/apiRoutes';
-import { sendApiRequest } from '../../../app/core/api/requests';
-import { WORKSPACE_TABS, type WorkspaceTab } from '../../../app/core/appRoute';
-import { categorySegmentFor } from '../../../app/core/plugins/launchPaths';
+import type { ApiClient, RequestOptions } from '../../../core/api/apiClient';
+import { projectRequests } from '../../../core/api/apiRoutes';
+import { sendApiRequest } from '../../../core/api/requests';
+import { WORKSPACE_TABS, type WorkspaceTab } from '../../../core/appRoute';
+import { categorySegmentFor } from '../../../core/plugins/launchPaths';
 
 const ProjectWorkspaceCategory = z.object({
   /** Such as "GAME_DESIGN"; the server may know categories that have no tab here. */

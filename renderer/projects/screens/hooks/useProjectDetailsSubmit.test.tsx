@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { gate } from '../../../app/core/testing/gate';
+import { gate } from '../../../core/testing/gate';
 import { switchUiLanguage } from '../../../text';
 import { type SaveProjectDetails, useProjectDetailsSubmit } from './useProjectDetailsSubmit';
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
-import { useIsMounted } from '../../../app/core/useIsMounted';
-import { failureText } from '../../../app/ui';
+import { useIsMounted } from '../../../core/useIsMounted';
+import { failureText } from '../../../ui';
 import { type ProjectDetails, validateProjectDetails } from './projectDetails';
 
 /** Once the screen has gone, what comes after the saving (navigation, messages) must not happen any more. */

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { useServices } from '../../../app/core/services';
-import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
+import { useServices } from '../../../core/services';
+import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';

@@ -1,6 +1,6 @@
 import { Cloud, CloudAlert, Download, TriangleAlert } from 'lucide-react';
-import { Badge, Button, Card, ProjectCardContent } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { Badge, Button, Card, ProjectCardContent } from '../../../ui';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 
 interface CloudProjectCardProps {

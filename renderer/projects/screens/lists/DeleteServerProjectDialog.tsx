@@ -1,4 +1,4 @@
-import { useServices } from '../../../app/core/services';
+import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
 import { RemovalDialog } from '../dialogs/RemovalDialog';
 

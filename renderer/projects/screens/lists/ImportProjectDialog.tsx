@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
-import { useIsMounted } from '../../../app/core/useIsMounted';
-import { Badge, Button, ContentState, FormModal, failureText } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
+import { useIsMounted } from '../../../core/useIsMounted';
 import { useTranslation } from '../../../text';
+import { Badge, Button, ContentState, FormModal, failureText } from '../../../ui';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 

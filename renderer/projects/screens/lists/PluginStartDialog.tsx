@@ -1,11 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
-import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
-import { Button, FailureState, FormModal, PluginIcon } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
+import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { useTranslation } from '../../../text';
+import { Button, FailureState, FormModal, PluginIcon } from '../../../ui';
 import { localPluginName } from '../../library/pluginTexts';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { PluginDefinition } from '../../model/pluginDefinition';

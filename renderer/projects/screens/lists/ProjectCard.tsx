@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import { Badge, ProjectCardContent } from '../../../app/ui';
 import { useTranslation } from '../../../text';
+import { Badge, ProjectCardContent } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectCoverImage } from '../dialogs/ProjectCoverImage';
 

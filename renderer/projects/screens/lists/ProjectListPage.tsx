@@ -8,7 +8,7 @@ import {
   type SelectOption,
   SkeletonCard,
   SkeletonStatus,
-} from '../../../app/ui';
+} from '../../../ui';
 import { CardGrid } from './CardGrid';
 import { CreateProjectTile } from './CreateProjectTile';
 

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
-import { ContentState } from '../../../app/ui';
+import { ContentState } from '../../../ui';
 
 interface ProjectPickerProps {
   projects: readonly { key: string; name: string }[];

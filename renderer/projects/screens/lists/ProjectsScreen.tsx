@@ -1,9 +1,9 @@
 import { CloudDownload, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
-import { Button, ContentState } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
+import { Button, ContentState } from '../../../ui';
 import { NewProjectDialogStore } from '../../model/dialogStores';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { PROJECT_SORT_KEYS } from '../hooks/projectSort';

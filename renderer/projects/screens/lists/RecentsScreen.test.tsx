@@ -1,8 +1,8 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { recordRecentProject } from '../../../app/core/routes/recentProjects';
-import { type AppServices, ServicesProvider } from '../../../app/core/services';
+import { recordRecentProject } from '../../../core/routes/recentProjects';
+import { type AppServices, ServicesProvider } from '../../../core/services';
 import { createProject } from '../../model/project';
 import { RecentsScreen } from './RecentsScreen';
 

@@ -1,7 +1,7 @@
 import { History } from 'lucide-react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { EmptyState, FailureState, SkeletonList } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useTranslation } from '../../../text';
+import { EmptyState, FailureState, SkeletonList } from '../../../ui';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { CardGrid } from './CardGrid';
 import { ProjectCard } from './ProjectCard';

@@ -1,4 +1,4 @@
-import type { AppServices } from '../../../app/core/services';
+import type { AppServices } from '../../../core/services';
 
 /** How many work channels each project has. One whose channels can't be read counts as empty. */
 export async function countChannels(

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { useServices } from '../../../app/core/services';
-import { useIsMounted } from '../../../app/core/useIsMounted';
-import { failureText } from '../../../app/ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
+import { useIsMounted } from '../../../core/useIsMounted';
+import { failureText } from '../../../ui';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 
 /** Adds the project in a folder that the user picks, and opens it. */

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { recentProjectsFor } from '../../../app/core/routes/recentProjects';
-import { useServices } from '../../../app/core/services';
-import { useLegacyAsyncData } from '../../../app/core/useLegacyAsyncData';
+import { recentProjectsFor } from '../../../core/routes/recentProjects';
+import { useServices } from '../../../core/services';
+import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { countChannels } from './countChannels';
 import { readLocalProjects } from './localProjectsQuery';

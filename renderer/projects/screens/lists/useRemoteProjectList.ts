@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { useServices } from '../../../app/core/services';
+import { useServices } from '../../../core/services';
 import type { Project } from '../../model/project';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';

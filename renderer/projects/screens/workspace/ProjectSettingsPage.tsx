@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { Button, ContentState, isSubmitEnter } from '../../../app/ui';
+import { Button, ContentState, isSubmitEnter } from '../../../ui';
 import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
 import { type SaveProjectDetails, useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';

@@ -1,7 +1,7 @@
 import { useId } from 'react';
-import { useServices } from '../../../app/core/services';
-import { Button, FailureState } from '../../../app/ui';
+import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
+import { Button, FailureState } from '../../../ui';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
 import { ProjectSettingsPage } from './ProjectSettingsPage';

@@ -1,5 +1,5 @@
 import { ArrowLeft, Settings } from 'lucide-react';
-import { ScrollStrip } from '../../../app/ui';
+import { ScrollStrip } from '../../../ui';
 
 interface ProjectTopBarProps<Key extends string> {
   projectName?: string;

@@ -1,10 +1,10 @@
 import { Blocks, FolderX } from 'lucide-react';
 import { type ComponentType, type ReactNode, useMemo } from 'react';
-import type { WorkspaceTab } from '../../../app/core/appRoute';
-import { NavigationStore } from '../../../app/core/routes/navigationStore';
-import { workspaceTabOf } from '../../../app/core/routes/workspaceTabs';
-import { EmptyState, FailureState, StringSelectBox, WorkspaceSkeleton } from '../../../app/ui';
+import type { WorkspaceTab } from '../../../core/appRoute';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { workspaceTabOf } from '../../../core/routes/workspaceTabs';
 import { useTranslation, useUiText } from '../../../text';
+import { EmptyState, FailureState, StringSelectBox, WorkspaceSkeleton } from '../../../ui';
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { isAccessError } from '../../model/useScopedFallbackData';
 import type { WorkChannel } from '../../model/workChannel';

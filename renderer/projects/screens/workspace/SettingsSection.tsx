@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classNames } from '../../../app/ui';
+import { classNames } from '../../../ui';
 
 interface SettingsSectionProps {
   title: string;

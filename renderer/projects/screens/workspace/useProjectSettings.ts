@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useServices } from '../../../app/core/services';
-import { failureText } from '../../../app/ui';
+import { useServices } from '../../../core/services';
+import { failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';

@@ -1,4 +1,4 @@
-import { FaultyFileSystem } from '../../../app/core/testing/faultyFileSystem';
+import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { joinStorePath } from '../../model/files/paths';
 
 const USER_DATA = '/mock/userData';

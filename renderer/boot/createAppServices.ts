@@ -1,0 +1,72 @@
+// The composition root: builds every service of the page once, and is the only place that does.
+import { createAuthServices } from '../account/auth/createAuthServices';
+import { BillingService } from '../account/billing/billingService';
+import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { AppSettingsService } from '../account/settings/appSettingsService';
+import type { ApiClient } from '../core/api/apiClient';
+import { isDesktop } from '../core/desktopBridge';
+import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';
+import { createDesktopAdapters } from '../core/ports/desktopAdapters';
+import { getRuntimeConfig } from '../core/runtimeConfig';
+import type { AppServices } from '../core/services';
+import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
+import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
+import { createLibraryServices } from '../projects/memory/createLibraryServices';
+import { createStoreServices } from '../projects/memory/createStoreServices';
+import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
+import { mockDatabase } from '../projects/memory/mockDatabase';
+import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
+import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import { createProjectServices } from './createProjectServices';
+import { followAccount } from './followAccount';
+
+interface Overrides {
+  /** Sends the requests in place of the runtime's own client. */
+  apiClient?: ApiClient;
+  /** Called after the service has refused the session. */
+  onSessionExpired?(): void;
+  pluginStream?: PluginStream;
+}
+
+export function createAppServices(config = getRuntimeConfig(), overrides: Overrides = {}): AppServices {
+  const useDesktop = isDesktop();
+  const hasBackend = config.apiMode === 'http';
+
+  const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
+  const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
+  const stores = createStoreServices({ scopedFs });
+  const library = createLibraryServices({ auth, queue: stores.queue });
+  const appSettings = new AppSettingsService(library.localVault);
+
+  const builtinPlugins = new BuiltinPluginRepository();
+  const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
+  const { projects } = projectServices;
+
+  followAccount({ auth, appSettings });
+
+  return {
+    config,
+    apiClient,
+    scopedFs,
+    processRunner,
+    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    capabilities: { localProjects: useDesktop, cloudProjects: false },
+
+    auth,
+    credits,
+    appSettings,
+    billing: hasBackend
+      ? new BillingService(apiClient, new DesktopPaymentAuthorizer(config.quorvelWebUrl), () =>
+          auth.invalidateBillingCache?.(),
+        )
+      : undefined,
+
+    ...projectServices,
+    ...stores,
+    ...library,
+    plugins,
+    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
+    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
+  };
+}

@@ -1,0 +1,18 @@
+import type { TransportErrorCode } from '../../../shared/bridge';
+
+/** The failure of every backend call. */
+export class ApiError extends Error {
+  override readonly name = 'ApiError';
+
+  constructor(
+    message: string,
+    /** The reply's HTTP status; 0 when no reply came. */
+    readonly status: number,
+    /** The parsed reply: a JSON value, raw text or null. */
+    readonly body?: unknown,
+    /** Only for failures of the transport. */
+    readonly code?: TransportErrorCode,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,5 @@
+import { createLocaleCatalogClient, hostLocaleLoader } from '../../text';
+import { invokeApi } from '../desktopBridge';
+
+/** The server's locales, as the desktop shell reads them: one catalogue for requests and event streams. */
+export const localeCatalog = createLocaleCatalogClient(hostLocaleLoader((args) => invokeApi('request', args)));

@@ -1,0 +1,78 @@
+import { getCurrentLanguage } from '../../text';
+import { invokeFs } from '../desktopBridge';
+import type { ScopedFileSystem } from './scopedFileSystem';
+
+/** The host's file system. Scope checks, dialogs and failures are the host's. */
+export class DesktopScopedFileSystem implements ScopedFileSystem {
+  async readTextFile(path: string) {
+    return (await invokeFs('readTextFile', { path })).contents;
+  }
+
+  async writeTextFile(path: string, contents: string) {
+    return (await invokeFs('writeTextFile', { path, contents })).path;
+  }
+
+  readFileBase64(path: string) {
+    return invokeFs('readFileBase64', { path });
+  }
+
+  async writeFileBytes(path: string, bytes: Uint8Array) {
+    return (await invokeFs('writeFileBytes', { path, bytes })).path;
+  }
+
+  async copyFile(sourcePath: string, targetPath: string) {
+    return (await invokeFs('copyFile', { sourcePath, targetPath })).path;
+  }
+
+  downloadToFile(url: string, path: string) {
+    return invokeFs('downloadToFile', { url, path });
+  }
+
+  async revealInFolder(path: string) {
+    await invokeFs('revealInFolder', { path });
+  }
+
+  async mkdir(path: string) {
+    return (await invokeFs('mkdir', { path })).path;
+  }
+
+  async exists(path: string) {
+    return (await invokeFs('exists', { path })).exists;
+  }
+
+  stat(path: string) {
+    return invokeFs('stat', { path });
+  }
+
+  async listDir(path: string) {
+    return (await invokeFs('listDir', { path })).entries;
+  }
+
+  async delete(path: string) {
+    await invokeFs('delete', { path });
+  }
+
+  async rename(oldPath: string, newPath: string) {
+    return (await invokeFs('rename', { oldPath, newPath })).path;
+  }
+
+  async vaultCacheDir() {
+    return (await invokeFs('vaultCacheDir')).path;
+  }
+
+  async appDataDir() {
+    return (await invokeFs('userDataDir')).path;
+  }
+
+  async registerProjectRoot(path: string) {
+    return (await invokeFs('registerProjectRoot', { path })).path;
+  }
+
+  async selectDirectory() {
+    return (await invokeFs('selectDirectory', { locale: getCurrentLanguage() })).path;
+  }
+
+  async selectExportDirectory() {
+    return (await invokeFs('selectExportDirectory', { locale: getCurrentLanguage() })).path;
+  }
+}

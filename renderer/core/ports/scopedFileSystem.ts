@@ -1,0 +1,29 @@
+import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../../shared/bridge';
+
+/** Files and folders inside the places that the host allows. Paths are absolute, in the host platform's form. */
+export interface ScopedFileSystem {
+  readTextFile(path: string): Promise<string>;
+  /** Creates missing parent folders; gives the written path. */
+  writeTextFile(path: string, contents: string): Promise<string>;
+  readFileBase64(path: string): Promise<FsBase64Contents>;
+  writeFileBytes(path: string, bytes: Uint8Array): Promise<string>;
+  /** Never overwrites. */
+  copyFile(sourcePath: string, targetPath: string): Promise<string>;
+  downloadToFile(url: string, path: string): Promise<FsDownloadResult>;
+  revealInFolder(path: string): Promise<void>;
+  mkdir(path: string): Promise<string>;
+  exists(path: string): Promise<boolean>;
+  stat(path: string): Promise<FsStat>;
+  /** A missing folder has no entries. */
+  listDir(path: string): Promise<FsDirectoryEntry[]>;
+  /** Removes a folder with everything in it; a missing path is no failure. */
+  delete(path: string): Promise<void>;
+  /** Replaces a file at the new path. */
+  rename(oldPath: string, newPath: string): Promise<string>;
+  vaultCacheDir(): Promise<string>;
+  appDataDir(): Promise<string>;
+  registerProjectRoot(path: string): Promise<string>;
+  /** null when the user cancels. */
+  selectDirectory(): Promise<string | null>;
+  selectExportDirectory(): Promise<string | null>;
+}

@@ -1,0 +1,158 @@
+// The one top-level screen: it lives as long as an account is signed in, or as nobody is.
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
+import { navigateTo } from '../core/routes/navigateTo';
+import { NavigationStore } from '../core/routes/navigationStore';
+import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from '../core/routes/routeAccess';
+import { routeToBrowserPath } from '../core/routes/routePaths';
+import { useHistorySync } from '../core/routes/useHistorySync';
+import { useServices } from '../core/services';
+import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
+import { pageTitle, publicPageLabel, sidebarDestination } from './destinations';
+import { AccountMenu } from './frame/AccountMenu';
+import { AppFrame } from './frame/AppFrame';
+import { SidebarBrand } from './frame/SidebarBrand';
+import { SidebarNavigation, SignInItem } from './frame/SidebarNavigation';
+import { useCreditBalanceSync } from './main/useCreditBalanceSync';
+import { useGenerationStream } from './main/useGenerationStream';
+import { isSignInPage, ShellContent } from './ShellContent';
+import { UpdateAvailableButton } from './update/UpdateAvailableButton';
+import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
+
+export function DesktopShell() {
+  // First: the other effects look at the route, which it reads from the address.
+  useHistorySync();
+  const session = useDesktopSession();
+  useSignInRedirects(session);
+  const signedIn = session.phase === 'signedIn';
+  useGenerationStream(signedIn);
+  useCreditBalanceSync(signedIn);
+  useUnloadGuard();
+
+  const route = NavigationStore((state) => state.route);
+  const [collapsed, setCollapsed] = useState(false);
+  const { t } = useTranslation();
+  const translate = useSourceText();
+
+  const listPath = route.name === 'public' ? publicPageLabel(route.pathname)?.listPath : undefined;
+  return (
+    <AppFrame
+      platform="desktop"
+      collapsed={collapsed}
+      canvas={route.name === 'project'}
+      label={pageTitle(route, { t, translate })}
+      backAction={
+        listPath
+          ? { label: translate('목록으로'), onClick: () => guardedNavigate(() => navigateTo(listPath)) }
+          : undefined
+      }
+      sidebar={
+        <SidebarNavigation
+          brand={
+            <SidebarBrand
+              collapsed={collapsed}
+              onToggle={() => setCollapsed(!collapsed)}
+              onHome={() => guardedNavigate(() => NavigationStore.getState().goHome())}
+              homeLabel={t('nav.goToHome')}
+              toggleLabel={t(collapsed ? 'nav.expandSidebar' : 'nav.collapseSidebar')}
+            />
+          }
+          beforeSettings={<UpdateAvailableButton collapsed={collapsed} />}
+          account={<AccountArea state={session} collapsed={collapsed} />}
+          authenticated={signedIn}
+          collapsed={collapsed}
+          translate={translate}
+          destination={(itemId) => {
+            const { active, go } = sidebarDestination(itemId, route);
+            return {
+              active,
+              render: (control) => <button type="button" {...control} onClick={() => guardedNavigate(go)} />,
+            };
+          }}
+        />
+      }
+    >
+      <ShellContent route={route} {...session} />
+    </AppFrame>
+  );
+}
+
+/** To the sign-in page where a page needs an account, and from there to where the person wanted to go. */
+function useSignInRedirects({ phase }: SessionState): void {
+  const route = NavigationStore((state) => state.route);
+  useLayoutEffect(() => {
+    if (phase === 'signedOut' && routeRequiresAuth(route)) {
+      navigateTo(loginPathWithRedirect(routeToBrowserPath(route)), true);
+    }
+    if (phase === 'signedIn' && route.name === 'public' && isSignInPage(route)) {
+      navigateTo(sanitizeRedirect(new URLSearchParams(route.search).get('redirect')), true);
+    }
+  }, [phase, route]);
+}
+
+/** Closing the window with unsaved work: the browser asks whether to stay or leave. */
+function useUnloadGuard(): void {
+  useEffect(() => {
+    const askFirst = (event: BeforeUnloadEvent) => {
+      if (!hasUnsavedWork()) return;
+      event.preventDefault();
+      event.returnValue = '';
+    };
+    window.addEventListener('beforeunload', askFirst);
+    return () => window.removeEventListener('beforeunload', askFirst);
+  }, []);
+}
+
+interface AccountAreaProps {
+  state: SessionState;
+  collapsed: boolean;
+}
+
+function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps) {
+  const { auth } = useServices();
+  const [open, setOpen] = useState(false);
+  const profile = useDesktopProfile(phase === 'signedIn' && open);
+  const language = useUiLanguage();
+  const translate = useSourceText();
+
+  if (phase === 'loading') return null;
+  if (phase !== 'signedIn') {
+    return (
+      <SignInItem
+        collapsed={collapsed}
+        label={translate('로그인')}
+        renderControl={(control) => (
+          <button type="button" {...control} onClick={() => guardedNavigate(() => navigateTo('/auth/login'))} />
+        )}
+      />
+    );
+  }
+  const openAccount = (tab: 'settings' | 'pricing') => () =>
+    guardedNavigate(() => NavigationStore.getState().openAccount(tab));
+  return (
+    <AccountMenu
+      name={session.displayName || session.email || ''}
+      avatar={profile?.avatarUrl}
+      collapsed={collapsed}
+      open={open}
+      onOpenChange={setOpen}
+      plan={profile?.planLabel ?? 'FREE'}
+      credits={formatCredits(profile?.credits, language, 'balance')}
+      labels={{
+        account: translate('마이페이지'),
+        plan: translate('현재 플랜'),
+        credits: translate('크래딧 잔량'),
+        pricing: translate('플랜 및 가격'),
+        signOut: translate('로그아웃'),
+        error: translate('로그아웃에 실패했습니다.'),
+      }}
+      onAccount={openAccount('settings')}
+      onPricing={openAccount('pricing')}
+      guardSignOut={guardedNavigate}
+      onSignOut={async () => {
+        await auth.signOut();
+        NavigationStore.getState().goHome();
+      }}
+    />
+  );
+}

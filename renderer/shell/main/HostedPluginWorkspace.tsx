@@ -1,0 +1,16 @@
+import { ProjectPluginWorkspace } from '../../plugins/workspaces/ProjectPluginWorkspace';
+import { PresentationProvider } from '../../plugins/workspaces/presentation';
+import { type WorkspaceLayouts, workspaceLayoutRegistry } from '../../plugins/workspaces/workspaceLayoutRegistry';
+import type { HostedPluginWorkspaceProps } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
+
+/** The workspaces of the rooms above the plugins' own take the place of its rows here. */
+const layouts: WorkspaceLayouts = { ...workspaceLayoutRegistry };
+
+/** What the project's screen shows below its tabs. */
+export function HostedPluginWorkspace({ pluginSelector, ...workspace }: HostedPluginWorkspaceProps) {
+  return (
+    <PresentationProvider pluginSelector={pluginSelector}>
+      <ProjectPluginWorkspace {...workspace} layouts={layouts} />
+    </PresentationProvider>
+  );
+}

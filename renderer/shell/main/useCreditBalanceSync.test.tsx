@@ -1,0 +1,38 @@
+import { act, renderHook } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { CreditBalanceStore } from '../../account/credits/creditBalanceStore';
+import type { CreditBalance } from '../../account/credits/creditService';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
+import { gate } from '../../core/testing/gate';
+import { historyBindingsStore } from '../../plugins/historyBindingsStore';
+import { useCreditBalanceSync } from './useCreditBalanceSync';
+
+it('reads the balance after everything that may change it, and believes the last answer only', async () => {
+  const answers = [gate<CreditBalance>(), gate<CreditBalance>(), gate<CreditBalance>()];
+  let asked = 0;
+  const getBalance = async () => {
+    const answer = answers[asked++];
+    if (!answer) throw new Error('Offline');
+    return answer.passed;
+  };
+  const answer = (index: number, available_credits: number) =>
+    act(async () => answers[index]?.open({ available_credits } as CreditBalance));
+  const shown = () => CreditBalanceStore.getState().getDisplayBalance();
+  renderHook(() => useCreditBalanceSync(true), {
+    wrapper: (props) => (
+      <ServicesProvider services={{ credits: { getBalance } } as unknown as AppServices} {...props} />
+    ),
+  });
+
+  act(() => historyBindingsStore.getState().invalidate(7));
+  act(() => SessionStore.getState().bump());
+  expect(asked).toBe(3);
+  await answer(2, 30);
+  await answer(0, 10);
+  expect(shown()).toBe(30);
+
+  await act(async () => historyBindingsStore.getState().invalidate());
+  expect(CreditBalanceStore.getState()).toMatchObject({ syncPhase: 'error', errorMessage: 'Offline' });
+  expect(shown()).toBe(30);
+});

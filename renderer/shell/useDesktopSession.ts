@@ -1,0 +1,45 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import type { AccountProfile, AuthSession } from '../account/auth/member';
+import { useServices } from '../core/services';
+import { SessionStore } from '../core/sessionStore';
+
+export type SessionState =
+  { phase: 'loading' | 'failed' | 'signedOut'; session: null } | { phase: 'signedIn'; session: AuthSession };
+
+/**
+ * Who is signed in. It is read again with every revision; meanwhile, and when that fails, what is known stays, or every
+ * screen with its unsaved work would be closed.
+ */
+export function useDesktopSession(): SessionState & { refetch(): Promise<unknown> } {
+  const { auth } = useServices();
+  const epoch = SessionStore((state) => state.sessionEpoch);
+  const { data, isError, isFetching, refetch } = useQuery({
+    queryKey: ['desktop-session', epoch],
+    queryFn: () => auth.getSession(),
+  });
+  useEffect(
+    () =>
+      SessionStore.subscribe((next, previous) => {
+        if (next.revision !== previous.revision) void refetch();
+      }),
+    [refetch],
+  );
+
+  if (data) return { phase: 'signedIn', session: data, refetch };
+  if (data === null) return { phase: 'signedOut', session: null, refetch };
+  return { phase: isError && !isFetching ? 'failed' : 'loading', session: null, refetch };
+}
+
+/** Plan and credits; asked for while somebody looks at them. */
+export function useDesktopProfile(enabled: boolean): AccountProfile | null {
+  const { auth } = useServices();
+  const revision = SessionStore((state) => state.revision);
+  const epoch = SessionStore((state) => state.sessionEpoch);
+  const { data } = useQuery({
+    queryKey: ['desktop-profile', revision, epoch],
+    queryFn: () => auth.getAccountProfile(),
+    enabled,
+  });
+  return data ?? null;
+}

@@ -1,0 +1,20 @@
+import { afterEach, expect, it } from 'vitest';
+import { ApiError } from '../core/api/apiError';
+import { setCurrentLanguage } from '../text';
+import { failureText } from './failureText';
+
+afterEach(() => setCurrentLanguage('en'));
+
+it('tells people that the server was out of reach, and not what the transport wrote about it', () => {
+  const offline = new ApiError('NETWORK_ERROR [PUT /members; ERR_CONNECTION_REFUSED]', 0, null, 'NETWORK_ERROR');
+  expect(failureText(offline)).toBe('Could not reach the server. Check your connection.');
+  setCurrentLanguage('ko');
+  expect(failureText(offline)).toBe('서버에 연결하지 못했습니다. 연결을 확인하세요.');
+});
+
+it('shows what any other failure says, and the given text for one without words', () => {
+  expect(failureText(new ApiError('This name is taken.', 409), 'Could not save.')).toBe('This name is taken.');
+  expect(failureText(new Error(''), 'Could not save.')).toBe('Could not save.');
+  expect(failureText('broken', 'Could not save.')).toBe('Could not save.');
+  expect(failureText('broken')).toBe('broken');
+});
