@@ -1,7 +1,6 @@
 // The composition root: builds every service of the page once, and is the only place that does.
-import { createAuthServices } from '../account/auth/createAuthServices';
 import { BillingService } from '../account/billing/billingService';
-import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
@@ -17,6 +16,7 @@ import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import { createAuthServices } from './createAuthServices';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
 
@@ -32,7 +32,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const useDesktop = isDesktop();
   const hasBackend = config.apiMode === 'http';
 
-  const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
+  const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
   const stores = createStoreServices({ scopedFs });
   const library = createLibraryServices({ auth, queue: stores.queue });
@@ -57,8 +57,10 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     credits,
     appSettings,
     billing: hasBackend
-      ? new BillingService(apiClient, new DesktopPaymentAuthorizer(config.quorvelWebUrl), () =>
-          auth.invalidateBillingCache?.(),
+      ? new BillingService(
+          apiClient,
+          useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
+          () => auth.invalidateBillingCache?.(),
         )
       : undefined,
 

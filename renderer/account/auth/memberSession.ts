@@ -3,7 +3,6 @@ import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
-import { invokeApi, isDesktop } from '../../core/desktopBridge';
 import type { AuthSessionStore } from './authSessionStore';
 import { MemberSnapshot } from './member';
 
@@ -16,6 +15,8 @@ export class MemberSession {
   constructor(
     private readonly api: ApiClient,
     private readonly store: AuthSessionStore,
+    /** Deletes the session's cookies, where they aren't the browser's own. */
+    private readonly clearCookies: () => Promise<void>,
   ) {}
 
   async ensureSnapshot(): Promise<MemberSnapshot | null> {
@@ -75,7 +76,7 @@ export class MemberSession {
       console.warn('Logout endpoint failed; clearing local session anyway.', error);
     }
     if (this.store.getGeneration() !== generation && this.store.getSnapshot()) return false;
-    if (isDesktop()) await invokeApi('clearSession').catch(() => {});
+    await this.clearCookies().catch(() => {});
     this.clear();
     return true;
   }

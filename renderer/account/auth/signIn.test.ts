@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 
 const TOKEN = 'POST /auth/native/token';
 const CANCELLED = 'Native sign-in attempt was cancelled.';

@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { PaymentCallbackResult } from '../../../shared/bridge';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { gate } from '../../core/testing/gate';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { BillingService } from './billingService';
 import { DesktopPaymentAuthorizer } from './paymentAuthorizer';
 import type { CheckoutSelection } from './priceList';

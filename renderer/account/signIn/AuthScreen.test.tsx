@@ -1,12 +1,13 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { DesktopProductProvider } from '../../core/DesktopProductProvider';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import type { AuthService } from '../auth/authService';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { AuthScreen } from './AuthScreen';
 
 function show(auth: Partial<AuthService>) {

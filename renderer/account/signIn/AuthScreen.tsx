@@ -1,8 +1,9 @@
 // The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
 import { type ComponentPropsWithRef, useState } from 'react';
 import { useProduct } from '../../core/product';
-import { AuthFormLayout, AuthFrame } from '../../ui';
 import { FormAlert } from '../formMessages';
+import { AuthFormLayout } from './AuthFormLayout';
+import { AuthFrame } from './AuthFrame';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
 import { OneTimeCodePanel } from './OneTimeCodePanel';

@@ -2,7 +2,6 @@ import { onTestFinished, vi } from 'vitest';
 import type { ApiProxyResponse } from '../../../shared/bridge';
 import { SessionStore } from '../../core/sessionStore';
 import { installFakeBridge } from '../../core/testing/fakeBridge';
-import { createAuthServices } from '../auth/createAuthServices';
 import type { Member, MemberSnapshot } from '../auth/member';
 
 interface ServiceRequest {
@@ -85,13 +84,3 @@ export function memberSnapshot(member: Partial<Member> = {}): MemberSnapshot {
     notificationSettings: { isEnableEmailNewLetterNotification: true, isEnableEmailNoticeNotification: false },
   };
 }
-
-export const createHttpServices = () =>
-  createAuthServices({
-    config: {
-      runtime: 'desktop',
-      apiMode: 'http',
-      apiBaseUrl: 'https://web.example/external-api',
-      quorvelWebUrl: 'https://web.example',
-    },
-  });

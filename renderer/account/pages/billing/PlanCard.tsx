@@ -1,9 +1,11 @@
 import { useProduct } from '../../../core/product';
 import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
-import { Badge, Button, PlanBenefits, ProductCard } from '../../../ui';
+import { Badge, Button } from '../../../ui';
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
 import { groupCount } from '../groupCount';
+import { PlanBenefits } from './PlanBenefits';
+import { ProductCard } from './ProductCard';
 import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefits';
 import { planOffer } from './planOffer';
 import type { BillingAction } from './useBillingMutation';

@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useProduct, useProductFormat } from '../../../core/product';
 import { formatCredits } from '../../../text';
-import { Badge, FactList, FormPanel, SkeletonList } from '../../../ui';
+import { Badge, SkeletonList } from '../../../ui';
 import type { SubscriptionOverview } from '../../billing/subscription';
+import { FactList } from '../FactList';
+import { FormPanel } from '../FormPanel';
 import { PaymentHistory } from '../history/PaymentHistory';
 import { QueryFailure } from '../QueryFailure';
 import { isFreePlan } from './planOffer';

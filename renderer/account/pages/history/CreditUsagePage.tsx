@@ -1,10 +1,10 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useProduct, useProductFormat } from '../../../core/product';
-import { FormPanel } from '../../../ui';
 import type { PagedCreditUsage } from '../../credits/creditHistory';
 import { toCsv } from '../../csv';
 import { FormAlert } from '../../formMessages';
+import { FormPanel } from '../FormPanel';
 import { groupCount } from '../groupCount';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';

@@ -5,13 +5,13 @@ import {
   Button,
   ControlRow,
   FailureState,
-  FormPanel,
   InputField,
   isSubmitEnter,
   SuccessText,
   TextInput,
 } from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
+import { FormPanel } from '../FormPanel';
 import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
 import { NotificationToggle } from './NotificationToggle';
 import { SettingsColumns } from './SettingsColumns';

@@ -1,8 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../core/product';
-import { Button, FormPanel, failureText, InputField } from '../../../ui';
+import { Button, failureText, InputField } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
+import { FormPanel } from '../FormPanel';
 
 export function ChangePasswordPage() {
   const { auth, navigate, t } = useProduct();

@@ -1,9 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../core/product';
 import { navigateTo } from '../../../core/routes/navigateTo';
-import { Button, FieldFrame, FormPanel, failureText, StringSelectBox, TextInput } from '../../../ui';
+import { Button, FieldFrame, failureText, StringSelectBox, TextInput } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
+import { FormPanel } from '../FormPanel';
 
 export function WithdrawalPage() {
   const { auth, navigate, t } = useProduct();
