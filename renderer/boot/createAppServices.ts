@@ -1,6 +1,7 @@
 // The composition root: builds every service of the page once, and is the only place that does.
 import { BillingService } from '../account/billing/billingService';
 import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { PaymentJournal } from '../account/billing/paymentJournal';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
@@ -17,6 +18,7 @@ import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
 import { createAuthServices } from './createAuthServices';
+import { createPaymentFile } from './createPaymentFile';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
 
@@ -43,7 +45,16 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
   const { projects } = projectServices;
 
-  followAccount({ auth, appSettings });
+  const billing = hasBackend
+    ? new BillingService({
+        api: apiClient,
+        authorizer: useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
+        journal: new PaymentJournal(createPaymentFile(scopedFs)),
+        onChanged: () => auth.invalidateBillingCache?.(),
+      })
+    : undefined;
+
+  followAccount({ auth, appSettings, billing });
 
   return {
     config,
@@ -56,13 +67,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     auth,
     credits,
     appSettings,
-    billing: hasBackend
-      ? new BillingService(
-          apiClient,
-          useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
-          () => auth.invalidateBillingCache?.(),
-        )
-      : undefined,
+    billing,
 
     ...projectServices,
     ...stores,

@@ -1,12 +1,17 @@
 import { z } from 'zod';
-import type { PaymentCallbackResult } from '../../../shared/bridge';
-import type { ApiClient } from '../../core/api/apiClient';
+import { createStore } from 'zustand';
+import type { ApiNetworkDiagnostic, PaymentCallbackResult } from '../../../shared/bridge';
+import type { ApiClient, RequestOptions } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { type Member, MemberSnapshot } from '../auth/member';
+import { historyDateRange } from '../credits/creditHistory';
+import { type BillingAction, type BillingOperation, isRunning, NO_OPERATION } from './billingOperation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
+import type { PaymentJournal, SentPayment } from './paymentJournal';
 import { PaymentOrderList } from './paymentOrders';
+import { planOffer } from './planOffer';
 import {
   type BillingCycle,
   type CheckoutSelection,
@@ -23,17 +28,40 @@ declare module '../../core/services' {
   }
 }
 
+/** The service may take minutes to confirm a payment. Whoever gives up earlier pays again for what they then have twice. */
+const LONGEST_CONFIRMATION_MS = 600_000;
+const LOOK_AGAIN_MS = 5_000;
+
+/** Failures before anything was sent. */
+const NEVER_SENT: readonly unknown[] = [
+  'ERR_CONNECTION_REFUSED',
+  'ERR_NAME_NOT_RESOLVED',
+  'ERR_ADDRESS_UNREACHABLE',
+  'ERR_INTERNET_DISCONNECTED',
+];
+
 const anyReply = z.unknown();
 
 const paidPlans = PRICING_PLANS.filter((plan) => plan.monthly > 0);
+
+function findPlan(productId: number) {
+  const plan = paidPlans.find(({ id }) => id === productId);
+  if (!plan) throw new Error('Invalid product.');
+  return plan;
+}
+
+function findPack(productId: number) {
+  const pack = CREDIT_PACKS.find(({ id }) => id === productId);
+  if (!pack) throw new Error('Invalid product.');
+  return pack;
+}
 
 type Confirmation = (result: PaymentCallbackResult, customer: Member, orderId: string) => RequestDescriptor;
 
 /** How a payment for the selection is confirmed, once its result is found to belong to the order. */
 function confirmationOf(selection: CheckoutSelection): Confirmation {
   if (selection.kind === 'credit') {
-    const pack = CREDIT_PACKS.find(({ id }) => id === selection.productId);
-    if (!pack) throw new Error('Invalid product.');
+    const pack = findPack(selection.productId);
     return ({ paymentKey, orderId: paidOrder, amount }, _customer, orderId) => {
       if (!paymentKey || paidOrder !== orderId || Number(amount) !== pack.amount) {
         throw new Error('Payment result does not match the order.');
@@ -48,8 +76,7 @@ function confirmationOf(selection: CheckoutSelection): Confirmation {
   };
   if (selection.kind === 'card') return (result, customer) => billingRequests.card(authorizedKey(result, customer));
 
-  const plan = paidPlans.find(({ id }) => id === selection.productId);
-  if (!plan) throw new Error('Invalid product.');
+  const plan = findPlan(selection.productId);
   return (result, customer, orderId) =>
     billingRequests.enroll({
       ...authorizedKey(result, customer),
@@ -60,23 +87,51 @@ function confirmationOf(selection: CheckoutSelection): Confirmation {
     });
 }
 
-/** Subscriptions, credit packs and their payment. One change runs at a time; a second one is refused. */
+/** What a failed confirmation says about the payment. */
+function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finished' | 'unknown' {
+  if (!(failure instanceof ApiError)) return 'unknown';
+  const { status, body } = failure;
+  if (status === 0) {
+    return NEVER_SENT.includes((body as ApiNetworkDiagnostic | null)?.networkCode) ? 'refused' : 'unknown';
+  }
+  if (status === 500) return 'finished';
+  // The API client answers so in place of a reply to an account that has gone.
+  if (status === 409 && accountIsGone) return 'unknown';
+  // A gateway that has lost patience doesn't stop the service behind it.
+  return status > 500 || status === 408 ? 'unknown' : 'refused';
+}
+
+interface Run {
+  action: BillingAction;
+  /** Aborted when the person gives up, and when the account changes. */
+  abort: AbortController;
+}
+
+interface BillingParts {
+  api: ApiClient;
+  authorizer: PaymentAuthorizer;
+  journal: PaymentJournal;
+  /** Called after everything that may have changed the subscription or the credits. */
+  onChanged(): void;
+}
+
+/**
+ * Subscriptions, credit packs and their payment. One action runs at a time; a second one is refused. What runs, and how it
+ * ended, stands in `operation`: it goes on while people are on other pages.
+ */
 export class BillingService {
-  private busy = false;
-  /** Raised by every cancellation, so that a running checkout notices. */
-  private cancellation = 0;
+  readonly operation = createStore<BillingOperation>(() => NO_OPERATION);
+  private running: Run | null = null;
+  private accountId: string | null = null;
+  /** Until then a payment from before this start may still turn up. */
+  private resumed: Promise<void> = Promise.resolve();
 
-  constructor(
-    private readonly api: ApiClient,
-    private readonly authorizer: PaymentAuthorizer,
-    /** Called after every change of the subscription or the credits. */
-    private readonly onChanged: () => void = () => {},
-  ) {}
+  constructor(private readonly parts: BillingParts) {}
 
-  async getSubscription(): Promise<BillingSubscription> {
+  async getSubscription(options?: RequestOptions): Promise<BillingSubscription> {
     const free = { planType: 'FREE' };
     try {
-      return (await sendApiRequest(this.api, billingRequests.subscription(), BillingSubscription.nullable())) ?? free;
+      return (await this.send(billingRequests.subscription(), BillingSubscription.nullable(), options)) ?? free;
     } catch (error) {
       if (error instanceof ApiError && error.status === 404) return free;
       throw error;
@@ -84,73 +139,195 @@ export class BillingService {
   }
 
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList> {
-    return sendApiRequest(this.api, billingRequests.paymentOrders(startDate, endDate, cursor, 100), PaymentOrderList);
+    return this.send(billingRequests.paymentOrders(startDate, endDate, cursor, 100), PaymentOrderList);
   }
 
   /** Whether the payment was confirmed; false when the person gave up or took too long. */
   checkout(selection: CheckoutSelection): Promise<boolean> {
-    return this.exclusive(() => this.runCheckout(selection));
+    return this.exclusive({ kind: 'checkout', selection }, (run) => this.runCheckout(run, selection));
   }
 
-  async changePlan(planType: SubscriptionPlanType, billingCycle: BillingCycle): Promise<void> {
+  async changePlan(planType: SubscriptionPlanType, cycle: BillingCycle): Promise<void> {
     if (!paidPlans.some(({ type }) => type === planType)) throw new Error('Invalid plan.');
-    await this.exclusive(async () => {
-      await sendApiRequest(this.api, billingRequests.plan({ planType, billingCycle }), anyReply);
-      this.onChanged();
-    });
+    await this.exclusive({ kind: 'change', planType, cycle }, (run) =>
+      this.confirm(run, billingRequests.plan({ planType, billingCycle: cycle })),
+    );
   }
 
   async cancelSubscription(): Promise<void> {
-    await this.exclusive(async () => {
-      await sendApiRequest(this.api, billingRequests.cancel(), anyReply);
-      this.onChanged();
-    });
+    await this.exclusive({ kind: 'cancel' }, (run) => this.confirm(run, billingRequests.cancel()));
   }
 
   /** Ends the wait for the browser. A payment that is already being confirmed runs to its end. */
   async cancelCheckout(): Promise<void> {
-    this.cancellation += 1;
-    await this.authorizer.cancel();
+    if (this.operation.getState().phase === 'authorizing') await this.giveUp();
   }
 
-  private async exclusive<T>(operation: () => Promise<T>): Promise<T> {
-    if (this.busy) throw new Error('A billing operation is already in progress.');
-    this.busy = true;
+  /** Whoever has seen how the last action ended needn't be told again. */
+  dismissOutcome(): void {
+    if (!isRunning(this.operation.getState())) this.operation.setState(NO_OPERATION, true);
+  }
+
+  /**
+   * Nothing of one account's billing reaches the next: a wait for the browser ends. A payment that was being confirmed is
+   * looked for as soon as its account is back.
+   */
+  changeAccount(accountId: string | null): void {
+    if (this.running) this.giveUp().catch(() => {});
+    this.running = null;
+    this.accountId = accountId;
+    this.operation.setState(NO_OPERATION, true);
+    this.resumed = accountId === null ? Promise.resolve() : this.resume(accountId).catch(() => {});
+  }
+
+  private async giveUp(): Promise<void> {
+    this.running?.abort.abort();
+    await this.parts.authorizer.cancel();
+  }
+
+  private async exclusive(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
+    await this.resumed;
+    return this.start(action, work);
+  }
+
+  private async start(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
+    if (this.running) throw new Error('A billing operation is already in progress.');
+    const run: Run = { action, abort: new AbortController() };
+    this.running = run;
     try {
-      return await operation();
-    } finally {
-      this.busy = false;
+      const done = await work(run);
+      this.finish(run, { phase: done ? 'done' : 'cancelled', action });
+      return done;
+    } catch (error) {
+      // What was given up fails in many ways; none of them is news.
+      const gaveUp = run.abort.signal.aborted;
+      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error });
+      if (gaveUp) return false;
+      throw error;
     }
   }
 
-  private async runCheckout(selection: CheckoutSelection): Promise<boolean> {
-    const begun = this.cancellation;
-    const isCancelled = () => this.cancellation !== begun;
-    const confirmation = confirmationOf(selection);
+  /** Not for a run whose account has gone. */
+  private show(run: Run, operation: BillingOperation): void {
+    if (this.running === run) this.operation.setState(operation, true);
+  }
 
-    const customer = await this.readMember();
-    if (isCancelled()) return false;
-    if (!customer.customerKey) throw new Error('Missing billing customer identity.');
+  private finish(run: Run, outcome: BillingOperation): void {
+    if (this.running !== run) return;
+    this.show(run, outcome);
+    this.running = null;
+    if (outcome.phase !== 'cancelled') this.parts.onChanged();
+  }
+
+  private async runCheckout(run: Run, selection: CheckoutSelection): Promise<boolean> {
+    const confirmation = confirmationOf(selection);
+    this.show(run, { phase: 'authorizing', action: run.action });
+    const { signal } = run.abort;
+
+    const customer = await this.readCustomer(selection, signal);
+    const { customerKey, email } = customer;
+    if (!customerKey) throw new Error('Missing billing customer identity.');
 
     const orderId = `quorvel-${selection.kind}-${crypto.randomUUID()}`;
-    const { customerKey, email } = customer;
-    const result = await this.authorizer.authorize({ selection, customerKey, email, orderId });
-    if (!result || isCancelled()) return false;
+    const result = await this.parts.authorizer.authorize({ selection, customerKey, email, orderId });
+    if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
 
-    // The browser may have taken minutes: pay only for the account that began.
-    const member = await this.readMember();
-    if (isCancelled()) return false;
+    // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
+    const [member, earlierPayments] = await Promise.all([
+      this.readCustomer(selection, signal),
+      selection.kind === 'credit' ? this.listPaymentIds().catch(() => null) : null,
+    ]);
+    if (signal.aborted) return false;
     if (member.customerKey !== customerKey) {
       throw new Error('The signed-in account changed. Payment was not confirmed.');
     }
 
-    await sendApiRequest(this.api, confirmation(result, member, orderId), anyReply);
-    this.onChanged();
-    return true;
+    const request = confirmation(result, member, orderId);
+    if (selection.kind === 'card') return this.confirm(run, request);
+    return this.confirm(run, request, { accountId: customerKey, selection, sentAt: Date.now(), earlierPayments });
   }
 
-  private async readMember(): Promise<Member> {
-    return (await sendApiRequest(this.api, memberRequests.member(), MemberSnapshot)).member;
+  /** The member, if the selection can still be sold to them: the page that offered it may have been open for hours. */
+  private async readCustomer(selection: CheckoutSelection, signal: AbortSignal): Promise<Member> {
+    const [{ member }, subscription] = await Promise.all([
+      this.send(memberRequests.member(), MemberSnapshot, { signal }),
+      selection.kind === 'plan' ? this.getSubscription({ signal }) : null,
+    ]);
+    if (selection.kind === 'plan' && subscription) {
+      const offer = planOffer(subscription, findPlan(selection.productId), selection.cycle);
+      if (!offer.isOpen) throw new Error('You already have this plan.');
+      if (offer.byChange) throw new Error('You already have a subscription. Change its plan instead.');
+    }
+    return member;
+  }
+
+  /** Has the service carry something out. Once it is sent, nothing takes it back. */
+  private async confirm(run: Run, request: RequestDescriptor, payment?: SentPayment): Promise<boolean> {
+    this.show(run, { phase: 'confirming', action: run.action });
+    const { signal } = run.abort;
+    const { journal } = this.parts;
+    if (payment) await journal.add(payment);
+    try {
+      if (!signal.aborted) await this.send(request, anyReply, { timeoutMs: LONGEST_CONFIRMATION_MS });
+    } catch (error) {
+      const outcome = outcomeOf(error, signal.aborted);
+      if (payment && outcome !== 'refused') {
+        return this.settle(run, payment, outcome === 'finished' ? 0 : payment.sentAt + LONGEST_CONFIRMATION_MS);
+      }
+      if (payment) await journal.remove(payment.accountId);
+      throw error;
+    }
+    if (payment) await journal.remove(payment.accountId);
+    return !signal.aborted;
+  }
+
+  /** Takes up the payment that was being confirmed when the application ended, or when the account signed out. */
+  private async resume(accountId: string): Promise<void> {
+    const payment = await this.parts.journal.find(accountId);
+    if (!payment || this.accountId !== accountId) return;
+    const action: BillingAction = { kind: 'checkout', selection: payment.selection };
+    this.start(action, (run) => {
+      this.show(run, { phase: 'confirming', action });
+      return this.settle(run, payment, payment.sentAt + LONGEST_CONFIRMATION_MS);
+    }).catch(() => {}); // the outcome says it
+  }
+
+  /** Looks whether a payment has arrived, until it has or can't any more. The journal keeps it when its account goes. */
+  private async settle(run: Run, payment: SentPayment, end: number): Promise<boolean> {
+    while (!run.abort.signal.aborted) {
+      const isLast = Date.now() >= end;
+      const hasArrived = await this.hasArrived(payment).catch(() => null);
+      if (run.abort.signal.aborted) break;
+      if (hasArrived || (hasArrived === false && isLast)) {
+        await this.parts.journal.remove(payment.accountId);
+        if (hasArrived) return true;
+        throw new Error('The service has no record of this payment.');
+      }
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+    }
+    return false;
+  }
+
+  private async hasArrived({ selection, earlierPayments }: SentPayment): Promise<boolean> {
+    if (selection.kind === 'plan') {
+      return !planOffer(await this.getSubscription(), findPlan(selection.productId), selection.cycle).isOpen;
+    }
+    if (!earlierPayments) return false;
+    const { amount } = findPack(selection.productId);
+    return (await this.listPaymentIds(amount)).some((id) => !earlierPayments.includes(id));
+  }
+
+  /** The newest payments for credits; with an amount, only those. */
+  private async listPaymentIds(amount?: number): Promise<number[]> {
+    const { startDate, endDate } = historyDateRange(1, new Date());
+    const { items } = await this.listPaymentOrders(startDate, endDate, null);
+    return items
+      .filter((order) => order.paymentPurpose !== 'SUBSCRIPTION' && (amount === undefined || order.amount === amount))
+      .map(({ id }) => id);
+  }
+
+  private send<T>(request: RequestDescriptor, schema: z.ZodType<T>, options?: RequestOptions): Promise<T> {
+    return sendApiRequest(this.parts.api, request, schema, options);
   }
 }

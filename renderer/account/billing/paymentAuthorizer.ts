@@ -32,8 +32,8 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
       openExternalUrl(this.checkoutPage(request, state, `http://127.0.0.1:${port}/payment/callback`));
       return await invokeApi('waitPaymentCallback');
     } finally {
-      // The result counts, whatever becomes of the listener.
-      await this.cancel().catch(() => {});
+      // The result counts, whatever becomes of the listener. Another payment may listen by now.
+      if (!this.pending || this.pending === request) await this.cancel().catch(() => {});
     }
   }
 

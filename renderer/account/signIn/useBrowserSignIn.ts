@@ -22,6 +22,8 @@ export function useBrowserSignIn() {
     [auth],
   );
 
+  const showFailure = (failure: unknown) => setError(failureText(failure, t('auth.signInFailed')));
+
   const run = async (action: (isCurrent: () => boolean) => Promise<unknown>) => {
     const own = attempt.current;
     const isCurrent = () => attempt.current === own;
@@ -30,7 +32,7 @@ export function useBrowserSignIn() {
     try {
       await action(isCurrent);
     } catch (failure) {
-      if (isCurrent()) setError(failureText(failure, t('auth.signInFailed')));
+      if (isCurrent()) showFailure(failure);
     } finally {
       setBusy(false);
     }
@@ -44,7 +46,7 @@ export function useBrowserSignIn() {
     start(provider: OAuthProvider) {
       attempt.current += 1;
       return run(async (isCurrent) => {
-        await auth.beginOAuthSignIn(provider, (message) => isCurrent() && setError(message));
+        await auth.beginOAuthSignIn(provider, (failure) => isCurrent() && showFailure(failure));
         if (isCurrent()) setAwaitsCode(true);
       });
     },

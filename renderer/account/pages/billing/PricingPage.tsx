@@ -1,18 +1,19 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useProduct } from '../../../core/product';
 import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
 import { Button, ContentState, PageHeading, Panel } from '../../../ui';
+import type { BillingAction } from '../../billing/billingOperation';
+import { isFreePlan } from '../../billing/planOffer';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
 import { PlanCard } from './PlanCard';
 import { PricingLayout } from './PricingLayout';
 import { ProductCard } from './ProductCard';
-import { isFreePlan } from './planOffer';
 import { SubscriptionControls } from './SubscriptionControls';
-import { type BillingAction, useBillingMutation } from './useBillingMutation';
+import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
@@ -20,20 +21,25 @@ export function PricingPage() {
   const say = useSourceText();
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
-  const { mutation, message, clearMessage } = useBillingMutation();
+  const { operation, running, start, dismiss } = useBillingOperation();
   const query = useBillingSubscription();
   const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => plugins.list() });
 
   const subscription = query.data;
-  const running = mutation.isPending;
   const disabled = !query.isSuccess || running;
   const ask = (action: BillingAction) => {
-    clearMessage();
+    dismiss();
     setAsked(action);
   };
 
-  // Nobody is left to see how a payment ends: the browser's result is no longer waited for.
-  useEffect(() => () => void billing?.cancelCheckout().catch(() => {}), [billing]);
+  // A purchase is given up with the page: the browser's result is no longer waited for.
+  const begunHere = useRef(false);
+  useEffect(
+    () => () => {
+      if (begunHere.current) billing?.cancelCheckout().catch(() => {});
+    },
+    [billing],
+  );
 
   return (
     <div className="quorvel-page-stack">
@@ -42,7 +48,7 @@ export function PricingPage() {
       {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
       {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
       <div className="sticky top-16 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
-        <BillingProgress mutation={mutation} message={message} />
+        <BillingProgress operation={operation} />
       </div>
       <PricingLayout
         cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
@@ -83,7 +89,6 @@ export function PricingPage() {
         credits={CREDIT_PACKS.map((pack) => {
           const credits = formatQuantity(pack.credits, 'credit', language);
           const price = formatCurrency(pack.amount, 'KRW', language);
-          const label = `${credits} · ${price}`;
           return (
             <ProductCard
               key={pack.id}
@@ -93,7 +98,7 @@ export function PricingPage() {
                 <Button
                   variant="subtle"
                   disabled={disabled}
-                  onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id }, label })}
+                  onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id } })}
                 >
                   {t('billing.buy')}
                 </Button>
@@ -116,7 +121,8 @@ export function PricingPage() {
         action={asked}
         onCancel={() => setAsked(null)}
         onConfirm={(action) => {
-          mutation.mutate(action);
+          begunHere.current = true;
+          start(action);
           setAsked(null);
         }}
       />

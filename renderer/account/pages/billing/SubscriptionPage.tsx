@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { useProduct, useProductFormat } from '../../../core/product';
 import { formatCredits } from '../../../text';
 import { Badge, SkeletonList } from '../../../ui';
+import { isFreePlan } from '../../billing/planOffer';
 import type { SubscriptionOverview } from '../../billing/subscription';
 import { FactList } from '../FactList';
 import { FormPanel } from '../FormPanel';
 import { PaymentHistory } from '../history/PaymentHistory';
 import { QueryFailure } from '../QueryFailure';
-import { isFreePlan } from './planOffer';
 import { SubscriptionManagement } from './SubscriptionManagement';
 
 const STATUS_KEYS: Readonly<Record<string, string>> = {
