@@ -1,16 +1,15 @@
 import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
-import { navigateTo } from '../core/routes/navigateTo';
-import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
-import { PluginStartStore } from '../projects/model/dialogStores';
+import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { useTranslation } from '../text';
-import { FailureState } from '../ui';
+import { FailureState, failureText } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
 import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
+import { startPlugin } from './startPlugin';
 import type { SessionState } from './useDesktopSession';
 
 /** The sign-in pages, and the form that each begins with. */
@@ -43,9 +42,11 @@ export function ShellContent(props: ShellContentProps) {
   );
 }
 
-function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
+function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactNode {
+  const { phase } = session;
   const signedIn = phase === 'signedIn';
-  const withoutSession = phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
+  const withoutSession =
+    session.phase === 'failed' ? <SessionFailure error={session.error} onRetry={refetch} /> : <LoadingPage />;
 
   if (!signedIn && routeRequiresAuth(route)) return withoutSession;
   if (route.name === 'public' && !isSignInPage(route)) {
@@ -54,7 +55,7 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (route.name === 'account' && route.tab === 'pricing') return <AccountScreen tab="pricing" />;
   if (route.name === 'global' && route.section === 'settings') return <SettingsScreen />;
   if (route.name === 'global' && route.section === 'library' && !signedIn) {
-    return <PluginLibraryPage onStart={startAfterSignIn} />;
+    return <PluginLibraryPage onStart={startPlugin} />;
   }
   // On a sign-in page somebody who is signed in is on the way to another one.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
@@ -69,15 +70,7 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   );
 }
 
-/** The plugin's dialog waits for the signed-in library. */
-function startAfterSignIn(pluginType: string): void {
-  PluginStartStore.getState().open(pluginType);
-  navigateTo(loginPathWithRedirect('/library'));
-}
-
-function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
+function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
-  return (
-    <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
-  );
+  return <FailureState message={failureText(error)} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />;
 }

@@ -6,6 +6,9 @@ import { sendApiRequest } from '../../core/api/requests';
 import type { AuthSessionStore } from './authSessionStore';
 import { MemberSnapshot } from './member';
 
+/** Whoever signs out shouldn't wait for a service that hangs: without its cookies the session is gone from here anyway. */
+const LOGOUT_LIMIT_MS = 3_000;
+
 /** Asks the service whose session its cookies hold, and keeps the answer in the store. */
 export class MemberSession {
   private snapshotLoad: Promise<MemberSnapshot | null> | null = null;
@@ -71,7 +74,7 @@ export class MemberSession {
   async end(): Promise<boolean> {
     const generation = this.store.getGeneration();
     try {
-      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown());
+      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown(), { timeoutMs: LOGOUT_LIMIT_MS });
     } catch (error) {
       console.warn('Logout endpoint failed; clearing local session anyway.', error);
     }

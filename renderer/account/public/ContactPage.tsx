@@ -44,6 +44,8 @@ function ContactForm() {
     defaultValues: { category: '', name: '', email: '', content: '' },
     // What was wrong stands until the next attempt.
     reValidateMode: 'onSubmit',
+    // Done below: the form's own way doesn't reach the category.
+    shouldFocusError: false,
   });
   const { errors } = formState;
   // Fields that are empty come first.
@@ -60,7 +62,11 @@ function ContactForm() {
         (inquiry) => {
           if (!sending.isPending) sending.mutate(inquiry);
         },
-        () => sending.reset(),
+        (faulty) => {
+          sending.reset();
+          const first = Object.keys(Inquiry.shape).find((name) => name in faulty);
+          document.getElementById(`inquiry-${first}`)?.focus();
+        },
       )}
     >
       <FieldFrame flat id="inquiry-category" label={text('카테고리')}>

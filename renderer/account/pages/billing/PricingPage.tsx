@@ -47,7 +47,7 @@ export function PricingPage() {
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
       {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
       {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
-      <div className="sticky top-16 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
+      <div className="sticky top-16 z-10 rounded-xl bg-surface-raised shadow-pop empty:hidden">
         <BillingProgress operation={operation} />
       </div>
       <PricingLayout

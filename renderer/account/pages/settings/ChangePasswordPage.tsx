@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../core/product';
+import { useIsMounted } from '../../../core/useIsMounted';
 import { Button, failureText, InputField } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
@@ -7,6 +8,7 @@ import { FormPanel } from '../FormPanel';
 
 export function ChangePasswordPage() {
   const { auth, navigate, t } = useProduct();
+  const isMounted = useIsMounted();
   const [currentPassword, setCurrentPassword] = useState('');
   const [newPassword, setNewPassword] = useState('');
   const [confirmation, setConfirmation] = useState('');
@@ -22,7 +24,7 @@ export function ChangePasswordPage() {
     setError(null);
     try {
       await auth.changePassword(currentPassword, newPassword);
-      navigate('settings');
+      if (isMounted()) navigate('settings');
     } catch (reason) {
       setError(failureText(reason, t('auth.passwordChangeFailed')));
     } finally {

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useProduct } from '../../../core/product';
 import { navigateTo } from '../../../core/routes/navigateTo';
+import { NavigationStore } from '../../../core/routes/navigationStore';
 import { Button, FieldFrame, failureText, StringSelectBox, TextInput } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
@@ -24,7 +25,8 @@ export function WithdrawalPage() {
       if (!session?.email || email.trim() !== session.email) return setError(t('account.withdrawEmailMismatch'));
       await auth.withdraw(reason);
       // Without the way back here, where the next person to sign in would find their own account's end.
-      navigateTo('/auth/login', true);
+      const { route } = NavigationStore.getState();
+      if (route.name === 'account' && route.tab === 'withdrawal') navigateTo('/auth/login', true);
     } catch (failure) {
       setError(failureText(failure, t('account.withdrawFailed')));
     } finally {
