@@ -6,12 +6,18 @@ export type BillingAction =
   | { kind: 'change'; planType: SubscriptionPlanType; cycle: BillingCycle }
   | { kind: 'cancel' };
 
-/** The last action, and how far it is. Only the wait for the browser can be stopped. */
+/**
+ * The last action, and how far it is. While it is `authorizing` the browser is waited for, and once it is `authorized` the
+ * person has done their part; either can still be stopped. What is being confirmed can't.
+ */
 export type BillingOperation =
   | { phase: 'idle' }
-  | { phase: 'authorizing' | 'confirming' | 'done' | 'cancelled'; action: BillingAction }
+  | { phase: 'authorizing' | 'authorized' | 'confirming' | 'done' | 'cancelled'; action: BillingAction }
   | { phase: 'failed'; action: BillingAction; error: unknown };
 
 export const NO_OPERATION: BillingOperation = { phase: 'idle' };
 
-export const isRunning = ({ phase }: BillingOperation): boolean => phase === 'authorizing' || phase === 'confirming';
+export const isStoppable = ({ phase }: BillingOperation): boolean => phase === 'authorizing' || phase === 'authorized';
+
+export const isRunning = (operation: BillingOperation): boolean =>
+  isStoppable(operation) || operation.phase === 'confirming';

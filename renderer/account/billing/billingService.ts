@@ -7,7 +7,7 @@ import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { type Member, MemberSnapshot } from '../auth/member';
 import { historyDateRange } from '../credits/creditHistory';
-import { type BillingAction, type BillingOperation, isRunning, NO_OPERATION } from './billingOperation';
+import { type BillingAction, type BillingOperation, isRunning, isStoppable, NO_OPERATION } from './billingOperation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
 import type { PaymentJournal, SentPayment } from './paymentJournal';
 import { PaymentOrderList } from './paymentOrders';
@@ -160,7 +160,7 @@ export class BillingService {
 
   /** Ends the wait for the browser. A payment that is already being confirmed runs to its end. */
   async cancelCheckout(): Promise<void> {
-    if (this.operation.getState().phase === 'authorizing') await this.giveUp();
+    if (isStoppable(this.operation.getState())) await this.giveUp();
   }
 
   /** Whoever has seen how the last action ended needn't be told again. */
@@ -232,6 +232,7 @@ export class BillingService {
     const result = await this.parts.authorizer.authorize({ selection, customerKey, email, orderId });
     if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
+    this.show(run, { phase: 'authorized', action: run.action });
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
     const [member, earlierPayments] = await Promise.all([

@@ -20,6 +20,7 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
   );
   switch (phase) {
     case 'authorizing':
+    case 'authorized':
       return (
         <ContentState
           state="loading"

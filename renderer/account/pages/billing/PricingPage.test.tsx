@@ -117,6 +117,19 @@ it('gives up a purchase with its page, and says so on the next one', async () =>
   expect(await screen.findByText(GIVEN_UP)).toBeTruthy();
 });
 
+it('goes on with a purchase that was paid for when its page is left', async () => {
+  const read = gate();
+  const { user, host, unmount, billing } = setUp({ authorize: pays('12100') });
+  const buy = await enabledButton(await findCard('1,000 credits'), 'Buy');
+  host.routes['GET /billing/payment-orders'] = () => read.passed.then(() => ({ items: [], hasNext: false }));
+  await user.click(buy);
+  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  await vi.waitFor(() => expect(billing.operation.getState().phase).toBe('authorized'));
+  unmount();
+  read.open();
+  await vi.waitFor(() => expect(billing.operation.getState().phase).toBe('done'));
+});
+
 it('shows a change of the card wherever it can be stopped', async () => {
   const { user, show, unmount } = atTheBrowser(<SubscriptionManagement />);
   await user.click(await screen.findByRole('button', { name: 'Change payment card' }));

@@ -32,11 +32,13 @@ export function PricingPage() {
     setAsked(action);
   };
 
-  // A purchase is given up with the page: the browser's result is no longer waited for.
+  // A purchase is given up with the page, unless the person has already paid in the browser.
   const begunHere = useRef(false);
   useEffect(
     () => () => {
-      if (begunHere.current) billing?.cancelCheckout().catch(() => {});
+      if (begunHere.current && billing?.operation.getState().phase === 'authorizing') {
+        billing.cancelCheckout().catch(() => {});
+      }
     },
     [billing],
   );
