@@ -26,7 +26,7 @@ const CATEGORIES = [
 export function ContactPage() {
   const text = usePublicText();
   return (
-    <section className="quorvel-page-stack w-full max-w-3xl">
+    <section className="quorvel-page-stack mx-auto w-full max-w-3xl">
       <PageHeading
         icon={<MessageCircle />}
         title={text('고객 문의')}
@@ -59,9 +59,7 @@ function ContactForm() {
       noValidate
       className="quorvel-panel quorvel-form-stack"
       onSubmit={handleSubmit(
-        (inquiry) => {
-          if (!sending.isPending) sending.mutate(inquiry);
-        },
+        (inquiry) => sending.mutateAsync(inquiry).catch(() => {}),
         (faulty) => {
           sending.reset();
           const first = Object.keys(Inquiry.shape).find((name) => name in faulty);

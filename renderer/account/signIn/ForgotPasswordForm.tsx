@@ -19,7 +19,11 @@ export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
   return (
     <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={onBack}>
       {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
-      <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => recovery.mutate(values))}>
+      <form
+        noValidate
+        className="quorvel-form-stack"
+        onSubmit={handleSubmit((values) => recovery.mutateAsync(values).catch(() => {}))}
+      >
         <InputField
           {...register('email')}
           type="email"

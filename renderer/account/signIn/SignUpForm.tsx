@@ -34,7 +34,11 @@ export function SignUpForm({ onBack }: { onBack(): void }) {
       {signUp.isSuccess ? (
         <FormDone>{t('auth.signUpComplete')}</FormDone>
       ) : (
-        <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => signUp.mutate(values))}>
+        <form
+          noValidate
+          className="quorvel-form-stack"
+          onSubmit={handleSubmit((values) => signUp.mutateAsync(values).catch(() => {}))}
+        >
           <InputField {...register('email')} type="email" autoComplete="email" label={t('auth.email')} />
           <InputField
             {...register('password')}
