@@ -6,18 +6,23 @@ export type BillingAction =
   | { kind: 'change'; planType: SubscriptionPlanType; cycle: BillingCycle }
   | { kind: 'cancel' };
 
-/**
- * The last action, and how far it is. While it is `authorizing` the browser is waited for, and once it is `authorized` the
- * person has done their part; either can still be stopped. What is being confirmed can't.
- */
+/** The browser is waited for or, once `authorized`, has answered. Until the payment is being confirmed it can be stopped. */
+interface Authorization {
+  phase: 'authorizing' | 'authorized';
+  action: BillingAction;
+}
+
+/** The last action, and how far it is. */
 export type BillingOperation =
   | { phase: 'idle' }
-  | { phase: 'authorizing' | 'authorized' | 'confirming' | 'done' | 'cancelled'; action: BillingAction }
+  | Authorization
+  | { phase: 'confirming' | 'done' | 'cancelled'; action: BillingAction }
   | { phase: 'failed'; action: BillingAction; error: unknown };
 
 export const NO_OPERATION: BillingOperation = { phase: 'idle' };
 
-export const isStoppable = ({ phase }: BillingOperation): boolean => phase === 'authorizing' || phase === 'authorized';
+export const isStoppable = (operation: BillingOperation): operation is Authorization =>
+  operation.phase === 'authorizing' || operation.phase === 'authorized';
 
 export const isRunning = (operation: BillingOperation): boolean =>
   isStoppable(operation) || operation.phase === 'confirming';

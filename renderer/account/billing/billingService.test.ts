@@ -278,15 +278,21 @@ describe('nobody pays twice', () => {
     expect(billing.operation.getState()).toMatchObject({ action: { selection: plan } });
   });
 
-  it('waits for no browser once the account has changed', async () => {
+  it('waits for no browser once the account has changed, and tells it when it is back', async () => {
     const waiting = gate<null>();
     const { host, billing } = setUp(() => waiting.passed);
     host.ops.cancelPaymentCallback = () => waiting.open(null);
     const checkout = billing.checkout(pack);
     await vi.waitFor(() => expect(host.openedPages()).toHaveLength(1));
-    billing.changeAccount('cus_ben');
+    billing.changeAccount(null);
     expect(await checkout).toBe(false);
+    billing.changeAccount('cus_ben');
     expect(phase(billing)).toBe('idle');
+    billing.changeAccount('cus_ana');
+    expect(billing.operation.getState()).toEqual({
+      phase: 'cancelled',
+      action: { kind: 'checkout', selection: pack },
+    });
   });
 });
 

@@ -123,6 +123,8 @@ export class BillingService {
   readonly operation = createStore<BillingOperation>(() => NO_OPERATION);
   private running: Run | null = null;
   private accountId: string | null = null;
+  /** What accounts that have gone weren't told yet: a session can end by itself while its owner pays in the browser. */
+  private readonly untold = new Map<string | null, BillingOperation>();
   /** Until then a payment from before this start may still turn up. */
   private resumed: Promise<void> = Promise.resolve();
 
@@ -173,10 +175,14 @@ export class BillingService {
    * looked for as soon as its account is back.
    */
   changeAccount(accountId: string | null): void {
+    const last = this.operation.getState();
+    if (isStoppable(last)) this.untold.set(this.accountId, { ...last, phase: 'cancelled' });
+    else if (!isRunning(last)) this.untold.set(this.accountId, last);
     if (this.running) this.giveUp().catch(() => {});
     this.running = null;
     this.accountId = accountId;
-    this.operation.setState(NO_OPERATION, true);
+    this.operation.setState(this.untold.get(accountId) ?? NO_OPERATION, true);
+    this.untold.delete(accountId);
     this.resumed = accountId === null ? Promise.resolve() : this.resume(accountId).catch(() => {});
   }
 

@@ -2,6 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useProduct } from '../../../core/product';
+import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
+import { navigateTo } from '../../../core/routes/navigateTo';
+import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
 import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
 import { Button, ContentState, PageHeading, Panel } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
@@ -17,7 +20,7 @@ import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
-  const { billing, contact, language, plugins, t } = useProduct();
+  const { accountId, billing, contact, language, plugins, t } = useProduct();
   const say = useSourceText();
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
@@ -47,7 +50,28 @@ export function PricingPage() {
     <div className="quorvel-page-stack">
       <PageHeading icon={<Tag />} title={t('billing.pricing')} description={t('billing.vat')} />
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
-      {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
+      {query.isError && (
+        <ContentState
+          state="error"
+          layout="inline"
+          message={t('account.subscriptionLoadFailed')}
+          action={
+            accountId === null ? (
+              <Button
+                size="sm"
+                variant="subtle"
+                onClick={() => navigateTo(loginPathWithRedirect(ACCOUNT_PATHS.pricing))}
+              >
+                {t('auth.signIn')}
+              </Button>
+            ) : (
+              <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
+                {t('common.retryMetadata')}
+              </Button>
+            )
+          }
+        />
+      )}
       {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
       <div className="sticky top-16 z-10 rounded-xl bg-surface-raised shadow-pop empty:hidden">
         <BillingProgress operation={operation} />
