@@ -5,6 +5,7 @@ import { findPhrases } from './phrases';
 import { type GenreKey, type Kind, type ThemeKey, type Words, wordsOf } from './words/words';
 
 const LONGEST_PREMISE = 280;
+const LONGEST_TITLE = 40;
 const MOST_MOTIFS = 3;
 const MOST_LISTS = 2;
 
@@ -70,6 +71,7 @@ export function readIdea(
   references: string[] = [],
 ): Idea | undefined {
   const words = wordsOf(language);
+  const premise = premiseOf(prompt, language);
   const named = namedGame[language].exec(prompt)?.[1]?.trim();
   const phrases = findPhrases(named ? prompt.replace(named, '.') : prompt, language);
   const genre = strongest(prompt, words.genres);
@@ -88,8 +90,11 @@ export function readIdea(
   return {
     language,
     prompt,
-    title: named ?? projectName ?? (telling ? inTitle(telling, language) : capitalised(word)),
-    premise: premiseOf(prompt, language),
+    title:
+      named ??
+      projectName ??
+      (telling ? inTitle(telling, language) : premise.slice(0, LONGEST_TITLE).replace(/[.!?]$/, '')),
+    premise,
     genre: chosen,
     theme,
     motifs: phrases.slice(0, MOST_MOTIFS),

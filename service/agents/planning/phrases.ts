@@ -17,7 +17,7 @@ const english = new Set(
   paying move moving moves take taking takes give gives giving use using uses keep keeping live living lives work working die
   dies dying open opening start starting help helping helps learn learning change changes changing go going goes come comes
   tell telling haul hauling race racing raise raising manage managing survive surviving lose losing win winning bake baking
-  make making makes made lost little small big short long good first last simple fun cool nice cozy cosy funny dark casual
+  write writes writing make making makes made lost little small big short long good first last simple fun cool nice cozy cosy funny dark casual
   hello hi hey thanks shorter longer riskier easier harder better again try retry continue bend bends bending apart drift drifts chase chased chasing never ever always once twice again back away ten twenty
   thirty five four six minute minutes hour hours time times day days run sent send sends pet pets throw catch steal stealing
   action adventure puzzle platformer rpg roguelike horror strategy simulation simulator story mobile pc console
@@ -39,7 +39,7 @@ const french = new Set(
 const joins = new Set(['de', 'd', 'du', 'des', 'à']);
 
 const korean = new Set(
-  '게임 게임을 게임이야 안녕 사이 떠 있 밤마다 날마다 기획 기획서 문서 플레이어 플레이 주인공 장르 하나 그 이 저 수 것 등 및 한 두 세 더 좀 새 새로운 작은 큰 귀여운 어두운 재미있는 간단한 모바일 힐링 공포 퍼즐 액션 어드벤처 시뮬레이션 전략 로그라이크 경영 만들기 대한 위한 통해 함께 서로 매일 모든 다른'.split(
+  '게임 게임을 게임이야 안녕 사이 떠 있 밤마다 날마다 기획 기획서 문서 플레이어 플레이 주인공 장르 하나 그 이 저 수 것 등 및 한 두 세 더 좀 새 새로운 작은 큰 귀여운 어두운 재미있는 간단한 모바일 힐링 공포 퍼즐 액션 어드벤처 시뮬레이션 전략 로그라이크 서바이벌 레이싱 플랫포머 카드게임 경영 만들기 대한 위한 통해 함께 서로 매일 모든 다른'.split(
     ' ',
   ),
 );
@@ -55,21 +55,26 @@ const koreanVerb =
 
 function koreanPhrases(text: string): string[] {
   const phrases: string[] = [];
-  let owner = '';
+  /** Nouns that belong to the next one: "유령 호텔", "밤의 빵집". */
+  let before: string[] = [];
+  const end = () => {
+    if (before.length > 0) phrases.push(before.join(' ').replace(/의$/, ''));
+    before = [];
+  };
   for (const token of text.split(/[^\p{L}\p{N}]+/u)) {
     const whole = wholeKorean.exec(token)?.[0];
     const stem = whole ?? token.replace(koreanParticle, '');
     const isNoun = whole !== undefined || stem !== token || !koreanVerb.test(token);
     const isLeftover = stem.length < 2 && !shortKorean.test(stem);
-    if (!isNoun || isLeftover || korean.has(stem) || korean.has(token)) {
-      owner = '';
-    } else if (/의$/.test(token) && stem !== token) {
-      owner = `${stem}의 `;
-    } else {
-      phrases.push(owner + stem);
-      owner = '';
+    if (!isNoun || isLeftover || korean.has(stem) || korean.has(token) || token.startsWith('게임')) {
+      end();
+      continue;
     }
+    const isOwner = token === `${stem}의`;
+    before.push(isOwner ? token : stem);
+    if (!isOwner && stem !== token) end();
   }
+  end();
   return phrases;
 }
 

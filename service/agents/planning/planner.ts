@@ -1,12 +1,13 @@
 // What the planning agent answers: questions first, then a document, then whatever is asked of it.
 
 import { fillText } from '../fillText';
-import { DesignChanges } from './changeDesign';
+import { changeDesign } from './changeDesign';
 import { type Conversation, currentVersion, type PlanDocument } from './conversation';
 import { type Design, markdownPieces } from './design';
 import { draftDesign } from './draftDesign';
 import { type Idea, readIdea } from './idea';
 import { askAbout, type GivenAnswer, type Question, type QuestionSet, readAnswers } from './questions';
+import { SectionWriter } from './sectionWriter';
 import { readWishes, type Wish } from './wishes';
 import { wordsOf } from './words/words';
 
@@ -80,8 +81,8 @@ function draft({ answers }: Conversation, idea: Idea): PlanAnswer {
 
 function change(conversation: Conversation, idea: Idea, { text }: Prompt): PlanAnswer {
   const { language, documents } = conversation;
-  const { says, changes: summaries } = wordsOf(language);
-  const changes = new DesignChanges(idea, conversation.answers, language);
+  const { says, changes } = wordsOf(language);
+  const writer = new SectionWriter(idea, conversation.answers);
   const wishes = readWishes(text, language);
   const named = documents.find(({ name }) => text.toLowerCase().includes(name.toLowerCase()));
   const target = named ?? documents[0]!;
@@ -94,7 +95,7 @@ function change(conversation: Conversation, idea: Idea, { text }: Prompt): PlanA
     const made: string[] = [];
     let design = document.design!;
     for (const wish of wishes.filter(concerns)) {
-      const result = changes.apply(design, wish);
+      const result = changeDesign(design, wish, writer, language);
       design = result.design;
       if (result.summary) made.push(result.summary);
       if (result.reply && document === target) replies.push(result.reply);
@@ -107,8 +108,8 @@ function change(conversation: Conversation, idea: Idea, { text }: Prompt): PlanA
   for (const wish of wishes) {
     const main = changed.find(({ id }) => id === documents[0]!.id)?.design ?? documents[0]!.design;
     if (wish.kind !== 'document' || !main) continue;
-    const design = changes.extraDocument(main, wish.about);
-    changed.push(written(null, design.title, design, summaries.draft));
+    const design = writer.extraDocument(main, wish.about);
+    changed.push(written(null, design.title, design, changes.draft));
     replies.push(fillText(says.newDocument, { what: design.title }));
   }
   return { text: replies.join('\n\n') || says.thanks, documents: changed, questions: null };

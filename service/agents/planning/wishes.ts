@@ -148,5 +148,9 @@ export function readWishes(text: string, language: Language): Wish[] {
     .replace(opening, '')
     .split(patterns[language].between)
     .filter((piece) => /[\p{L}\p{N}]/u.test(piece));
-  return pieces.map((piece) => readOne(piece.trim(), language));
+  return pieces.map((piece) => {
+    const wish = readOne(piece.trim(), language);
+    const isWhole = Object.values(wish).every((part) => part !== '');
+    return isWhole || wish.kind === 'document' ? wish : { kind: 'note', text: oneLine(piece) };
+  });
 }

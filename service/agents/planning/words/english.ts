@@ -436,10 +436,12 @@ export const english: Words = {
   singular: (word) =>
     /(ss|us)$/i.test(word)
       ? word
-      : word
-          .replace(/ies$/i, (ending) => (word.length > 4 ? 'y' : ending))
-          .replace(/(ss|sh|ch|x|ro)es$/i, '$1')
-          .replace(/s$/i, ''),
+      : /(zomb|cook|mov|pix|gen)ies$/i.test(word)
+        ? word.slice(0, -1)
+        : word
+            .replace(/ies$/i, (ending) => (word.length > 4 ? 'y' : ending))
+            .replace(/(ss|sh|ch|x|ro)es$/i, '$1')
+            .replace(/s$/i, ''),
   plural: (word) =>
     /[^s]s$/i.test(word)
       ? word
