@@ -268,21 +268,46 @@ describe('the code agent', () => {
     expect(other.events).toHaveLength(1);
   });
 
-  it('sends planned events before the reply, and takes planned questions to their end', async () => {
+  it('asks before it writes over a file, and goes on with the answer', async () => {
+    const client = await signedIn();
+    const stream = await StreamReader.open(client, '/agent/events');
+    const folder = new CodeFolder({ 'scripts/player.gd': 'extends Node\n' });
+    await client.json('POST', '/agent', folder.startRequest('Write a player script'));
+    const { taskId } = await stream.next(({ data }) => data.item !== undefined);
+    const [asked] = stream.events.flatMap(({ data }) => data.item ?? []);
+    const [question] = asked!.data.questions;
+    const reply = (selectedOptionId: string) =>
+      client.request('POST', '/agent', {
+        action: 'continue',
+        requestId: 'req-continue-1',
+        taskId,
+        interactionId: asked!.interactionId,
+        input: { type: 'curation_answers', answers: [{ questionId: question!.questionId, selectedOptionId }] },
+      });
+    expect((await reply(question!.options[1]!.id)).status).toBe(200);
+    expect((await reply(question!.options[0]!.id)).status).toBe(409);
+    folder.apply(await folder.finish(client, stream));
+    expect(folder.files).toEqual({ 'scripts/player.gd': expect.stringMatching(/^class_name Player\n/) });
+  });
+
+  it('sends planned events, with their own ids, before the reply', async () => {
     const client = await signedIn();
     const stream = await StreamReader.open(client, '/agent/events');
     await service.control.planTurn({
       agent: 'code',
       taskId: 'task_7',
       eventsFirst: true,
+      holdAfter: 1,
       events: [
         { id: '1700-3', type: 'delta', data: { text: 'Hi' } },
         { type: 'failed', data: { message: 'No.' } },
       ],
     });
-    const reply = await client.json('POST', '/agent', new CodeFolder({}).startRequest('Hello'));
-    expect(reply).toMatchObject({ taskId: 'task_7', status: 'accepted' });
+    const reply = client.json('POST', '/agent', new CodeFolder({}).startRequest('Hello'));
     expect(await stream.next(({ data }) => data.text === 'Hi')).toMatchObject({ frameId: '1700-3', taskId: 'task_7' });
+    expect(await service.control.requests('POST /agent')).toMatchObject([{ status: null }]);
+    await service.control.release();
+    expect(await reply).toMatchObject({ taskId: 'task_7', status: 'accepted' });
     expect((await stream.next(({ type }) => type === 'failed')).data.message).toBe('No.');
   });
 });

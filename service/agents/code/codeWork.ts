@@ -10,7 +10,7 @@ export interface SourceText {
 }
 
 /** Some lines of a file that came with the request, counted from 1. */
-export interface Selection {
+interface Selection {
   path: string;
   startLine: number;
   endLine: number;

@@ -7,7 +7,7 @@ import type { Answers } from './draftDesign';
 import type { Idea } from './idea';
 import type { Question } from './questions';
 
-export interface DocumentVersion {
+interface DocumentVersion {
   version: number;
   fileName: string;
   createdAt: string;

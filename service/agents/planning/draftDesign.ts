@@ -34,7 +34,7 @@ export function pick<T>(from: readonly T[], count: number, name: string): T[] {
   return Array.from({ length: count }, (_, index) => order[index % order.length]!.value);
 }
 
-export function troublesOf(idea: Idea, answers: Answers): string[] {
+function troublesOf(idea: Idea, answers: Answers): string[] {
   const { troubles } = wordsOf(idea.language).themes[idea.theme];
   return answers.troubles.length > 0 ? answers.troubles : pick(troubles, TROUBLES, idea.prompt);
 }

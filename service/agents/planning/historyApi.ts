@@ -33,8 +33,7 @@ export function historyApi(state: ServiceState, agents: Agents): Hono<ServiceEnv
   const api = new Hono<ServiceEnv>();
 
   api.get('/ai-workspace/work-channels/:id/history', signedIn(state), (c) => {
-    const channel = agents.of(c.var.account).conversations.get(positiveId(c.req.param('id')));
-    const page = pageOf(c, channel.messages);
+    const page = pageOf(c, agents.of(c.var.account).conversations.messages(positiveId(c.req.param('id'))));
     const items = page.items.map(({ workChannelId: _, turnId, ...message }) => ({
       ...message,
       work_channel_message_id: turnId,

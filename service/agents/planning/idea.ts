@@ -49,7 +49,7 @@ function strongest<Key extends string>(text: string, entries: Record<Key, { sign
   return most > 0 ? keys[counts.indexOf(most)] : undefined;
 }
 
-export function kindOf(phrase: string, words: Words): Kind | undefined {
+function kindOf(phrase: string, words: Words): Kind | undefined {
   const noun = words.singular(phrase.split(' ').at(-1)!);
   return (Object.keys(words.kinds) as Kind[]).find((kind) => words.kinds[kind].signs.test(noun));
 }

@@ -16,7 +16,7 @@ const KNOWN_PART_MS = 40;
 
 const plugin = pluginCatalog.find(({ pluginKey }) => pluginKey === PLAN_AGENT)!;
 
-export interface PlanTurn {
+interface PlanTurn {
   account: Account;
   conversation: Conversation;
   id: number;

@@ -28,7 +28,7 @@ export interface PlanAnswer {
   questions: QuestionSet | null;
 }
 
-export interface Prompt {
+interface Prompt {
   text: string;
   /** The names of the files that came with it, and what stands in those that can be read. */
   references: string[];

@@ -62,10 +62,10 @@ const chosenLabels = ({ options }: Question, { selectedOptionIds = [] }: GivenAn
 
 /** The answers as the person would have typed them, one line each. */
 export function answersAsText(questions: Question[], given: GivenAnswer[]): string {
-  return questions
-    .flatMap((question) => {
-      const answer = given.find(({ questionId }) => questionId === question.question_id);
-      return answer ? (answer.text ?? chosenLabels(question, answer).join(', ')) : [];
+  return given
+    .map((answer) => {
+      const question = questions.find(({ question_id }) => question_id === answer.questionId);
+      return answer.text ?? (question ? chosenLabels(question, answer) : (answer.selectedOptionIds ?? [])).join(', ');
     })
     .join('\n');
 }

@@ -16,7 +16,7 @@ export type TopicKey = 'boss' | 'together' | 'controls' | 'story' | 'economy' | 
 /** A bold beginning and what follows it. */
 export type Point = readonly [lead: string, text: string];
 
-export interface Genre {
+interface Genre {
   /** Speaks for this genre in a prompt. */
   signs: RegExp;
   hook: string;
@@ -29,7 +29,7 @@ export interface Genre {
   lists?: readonly [word: string, kind: Kind];
 }
 
-export interface Theme {
+interface Theme {
   signs: RegExp;
   places: string;
   epithets: readonly string[];
@@ -37,7 +37,7 @@ export interface Theme {
   treasures: readonly string[];
 }
 
-export interface Choice {
+interface Choice {
   /** A prompt that speaks of it has answered the question. */
   said: RegExp;
   ask: string;
@@ -45,7 +45,7 @@ export interface Choice {
   options: readonly Point[];
 }
 
-export interface KindWords {
+interface KindWords {
   signs: RegExp;
   /** Too general to name an entry after. */
   general: RegExp;
