@@ -25,7 +25,7 @@ export const french: Words = {
       hook: 'Chaque journée se termine sans effort et donne une raison de rouvrir demain.',
       loop: [
         ['Ouvrir', 'la journée avec ce que la veille a laissé.'],
-        ['S’occuper', 'de chacun parmi les {words}, dans l’ordre qui paraît juste.'],
+        ['S’occuper', 'des {words}, dans l’ordre qui paraît juste.'],
         ['Faire face', 'aux {trouble} avant que la soirée n’en souffre.'],
         ['Investir', 'le gain : plus de place, de meilleurs outils, un lendemain plus doux.'],
       ],
