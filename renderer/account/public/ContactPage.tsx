@@ -59,7 +59,11 @@ function ContactForm() {
       noValidate
       className="quorvel-panel quorvel-form-stack"
       onSubmit={handleSubmit(
-        (inquiry) => sending.mutateAsync(inquiry).catch(() => {}),
+        async (inquiry) => {
+          // One click too many isn't a second message.
+          const isSent = sending.isSuccess && JSON.stringify(sending.variables) === JSON.stringify(inquiry);
+          if (!isSent) await sending.mutateAsync(inquiry).catch(() => {});
+        },
         (faulty) => {
           sending.reset();
           const first = Object.keys(Inquiry.shape).find((name) => name in faulty);

@@ -122,6 +122,7 @@ describe('the contact form', () => {
     await waitFor(() => expect(alerts()).toEqual(['Could not send your message.']));
     await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect((await screen.findByText('Message sent.')).role).toBe('status');
+    await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect(post.mock.calls).toEqual(
       Array(2).fill(['/inquiries', { category: 'TECHNICAL', name: 'Ana', email: 'ana@example.com', content: 'Hello' }]),
     );
