@@ -1,11 +1,13 @@
 // A stand-in for the backend on loopback, for development and tests: accounts, billing, notices, projects, the plugin
-// catalogue, generations with true files, event streams and the web pages of sign-in and checkout. Everything lives in
-// memory.
+// catalogue, generations with true files, agents, event streams and the web pages of sign-in and checkout. Everything
+// lives in memory.
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { accountsApi } from './accounts';
+import { Agents } from './agents/agents';
+import { agentsApi } from './agents/agentsApi';
 import { billingApi } from './billing';
 import { channelHistoryApi } from './channelHistory';
 import { controlRoutes, resetService, type Steered } from './control';
@@ -15,10 +17,10 @@ import { filesRoutes } from './files';
 import { generationApi } from './generation/generationApi';
 import { Generations } from './generation/generations';
 import { ResultFiles } from './generation/resultFiles';
-import { GenerationSteering } from './generation/steering';
 import type { ServiceEnv } from './http';
 import { localesApi } from './locales';
 import { noticesApi } from './notices';
+import { Pace } from './pace';
 import { PlannedAnswers } from './plannedAnswers';
 import { pluginsApi } from './plugins';
 import { projectsApi } from './projects';
@@ -35,7 +37,7 @@ interface ServiceOptions {
   /** 0, the default: any free port. */
   port?: number;
   seed?: Seed;
-  /** 1: generations take as long as real ones. 0, the default: they end at once. */
+  /** 1: agents and generations take as long as real ones. 0, the default: no time. */
   pace?: number;
   /** Sees what the service would have mailed. */
   onMail?: (mail: Mail) => void;
@@ -53,23 +55,23 @@ export interface RunningService {
 export async function startService({
   port = 0,
   seed,
-  pace = 0,
+  pace: usualPace = 0,
   onMail = () => {},
 }: ServiceOptions = {}): Promise<RunningService> {
   let url = '';
   const origin = () => url;
   const state = new ServiceState(origin, onMail);
   const streams = new EventStreams();
+  const pace = new Pace(usualPace);
   const results = new ResultFiles(state, origin);
-  const steering = new GenerationSteering(pace);
-  const generations = new Generations(state, streams, results, steering);
   const steered: Steered = {
     state,
     log: new RequestLog(),
     answers: new PlannedAnswers(),
     streams,
-    generations,
-    steering,
+    pace,
+    agents: new Agents(state, streams, pace),
+    generations: new Generations(state, streams, results, pace),
   };
   const server = createAdaptorServer({ fetch: createApp(steered, results, origin).fetch });
   await new Promise<void>((resolve, reject) => {
@@ -88,7 +90,7 @@ export async function startService({
     close: () =>
       new Promise((resolve) => {
         steered.answers.clear();
-        generations.reset();
+        pace.reset();
         server.close(() => resolve());
         if ('closeAllConnections' in server) server.closeAllConnections();
       }),
@@ -96,7 +98,7 @@ export async function startService({
 }
 
 function createApp(steered: Steered, results: ResultFiles, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams, generations } = steered;
+  const { state, log, answers, streams, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
   app.use(async (c, next) => {
@@ -116,6 +118,7 @@ function createApp(steered: Steered, results: ResultFiles, origin: () => string)
     channelHistoryApi(state),
     pluginsApi(origin),
     generationApi(state, generations, results),
+    agentsApi(state, agents),
     localesApi(state),
     distributionsApi(state),
     streamsApi(state, streams),

@@ -5,14 +5,15 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Context } from 'hono';
 import { refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
+import type { Pace, Waits } from '../pace';
 import { pluginOfKey } from '../pluginCatalog';
 import type { Account, ChannelMessage } from '../records';
 import type { ServiceState } from '../state';
 import type { EventStreams } from '../streams';
 import { openWorkChannel } from '../workChannels';
-import { priceOf, takeCredits } from './credits';
+import type { GenerationPlan } from './generationPlan';
+import { payFor } from './price';
 import type { ResultFiles } from './resultFiles';
-import type { Course, GenerationPlan, GenerationSteering } from './steering';
 
 export type Content = Record<string, unknown>;
 type Outcome = NonNullable<GenerationPlan['outcome']>;
@@ -70,22 +71,27 @@ const EVENTS_TRAVEL_MS = 50;
 
 export class Generations {
   private readonly jobs = new Map<string, Job>();
+  private plans: GenerationPlan[] = [];
 
   constructor(
     private readonly state: ServiceState,
     private readonly streams: EventStreams,
     private readonly results: ResultFiles,
-    private readonly steering: GenerationSteering,
+    private readonly pace: Pace,
   ) {}
+
+  plan(next: GenerationPlan): void {
+    this.plans.push(next);
+  }
 
   /** Begins with an order and answers the request that brought it. */
   async begin(c: Context<ServiceEnv>, order: Order): Promise<Response> {
     const { account } = c.var;
     const plugin = pluginOfKey(order.pluginKey)!;
     const language = languageOf(c);
-    const giveBack = takeCredits(account, plugin, priceOf(plugin, order.feature), language);
-    const course = this.steering.begin();
-    const { plan } = course;
+    const giveBack = payFor(account, plugin, order.feature, language);
+    const plan = this.plans.shift() ?? {};
+    const waits = this.pace.begin();
     let workChannelId: number;
     try {
       workChannelId = openWorkChannel(this.state, account, order, plan.workChannelId);
@@ -143,7 +149,7 @@ export class Generations {
           entry,
           plan,
         );
-        const made = await this.work(order, course, tell);
+        const made = await this.work(order, plan, waits, tell);
         const outcome = plan.outcome ?? 'completed';
         const content = outcome === 'completed' ? made : { error: `The generation ended as planned: ${outcome}.` };
         end(outcome, { ...content, ...plan.content });
@@ -176,23 +182,24 @@ export class Generations {
   }
 
   reset(): void {
-    this.steering.reset();
+    this.plans = [];
     this.results.reset();
     this.jobs.clear();
   }
 
   private async work(
     order: Order,
-    { plan, pause, finish }: Course,
+    plan: GenerationPlan,
+    { pause, hold }: Waits,
     tell: (status: string, data?: unknown) => void,
   ): Promise<Content> {
     const making = Promise.resolve(order.make()).then(async (content) => {
       // At the real pace the file is there before anybody asks for it.
-      if (this.steering.pace > 0) await this.results.prepare(content.result);
+      if (this.pace.factor > 0) await this.results.prepare(content.result);
       return content;
     });
     making.catch(() => {}); // it is awaited below, after the events
-    const usual = Math.max(FEWEST_EVENTS, Math.round((order.seconds * this.steering.pace * 1000) / BETWEEN_EVENTS_MS));
+    const usual = Math.max(FEWEST_EVENTS, Math.round((order.seconds * this.pace.factor * 1000) / BETWEEN_EVENTS_MS));
     const events = plan.progressEvents ?? usual;
     for (let sent = 0; sent < events; sent++) {
       await pause((order.seconds * 1000) / (events + 1));
@@ -200,7 +207,7 @@ export class Generations {
     }
     await pause((order.seconds * 1000) / (events + 1));
     const content = await making;
-    await finish();
+    if (plan.hold) await hold();
     return content;
   }
 
