@@ -13,12 +13,14 @@ import { channelHistoryApi } from './channelHistory';
 import { controlRoutes, resetService, type Steered } from './control';
 import { ControlClient } from './controlClient';
 import { distributionsApi } from './distributions';
-import { filesRoutes } from './files';
+import { characterModel, filesRoutes } from './files';
 import { generationApi } from './generation/generationApi';
 import { Generations } from './generation/generations';
+import { addPastWork } from './generation/pastWork';
 import { ResultFiles } from './generation/resultFiles';
 import type { ServiceEnv } from './http';
 import { localesApi } from './locales';
+import type { ServiceMemory } from './memory';
 import { noticesApi } from './notices';
 import { Pace } from './pace';
 import { PlannedAnswers } from './plannedAnswers';
@@ -39,6 +41,10 @@ interface ServiceOptions {
   seed?: Seed;
   /** 1: agents and generations take as long as real ones. 0, the default: no time. */
   pace?: number;
+  /** The demo account has generated things before. */
+  pastWork?: boolean;
+  /** Keeps everything for the next time; without one it lives in memory. */
+  memory?: ServiceMemory;
   /** Sees what the service would have mailed. */
   onMail?: (mail: Mail) => void;
 }
@@ -56,6 +62,8 @@ export async function startService({
   port = 0,
   seed,
   pace: usualPace = 0,
+  pastWork = false,
+  memory,
   onMail = () => {},
 }: ServiceOptions = {}): Promise<RunningService> {
   let url = '';
@@ -63,7 +71,7 @@ export async function startService({
   const state = new ServiceState(origin, onMail);
   const streams = new EventStreams();
   const pace = new Pace(usualPace);
-  const results = new ResultFiles(state, origin);
+  const generations = new Generations(state, streams, new ResultFiles(state, origin), pace);
   const steered: Steered = {
     state,
     log: new RequestLog(),
@@ -71,9 +79,9 @@ export async function startService({
     streams,
     pace,
     agents: new Agents(state, streams, pace),
-    generations: new Generations(state, streams, results, pace),
+    generations,
   };
-  const server = createAdaptorServer({ fetch: createApp(steered, results, origin).fetch });
+  const server = createAdaptorServer({ fetch: createApp(steered, origin).fetch });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, HOST, resolve);
@@ -81,23 +89,30 @@ export async function startService({
   const address = server.address() as AddressInfo;
   url = `http://${HOST}:${address.port}`;
   resetService(steered, seed);
+  if (pastWork) addPastWork(state, generations.results);
+  memory?.begin(url, state, generations);
 
   return {
     url,
     port: address.port,
     state,
     control: new ControlClient(url),
-    close: () =>
-      new Promise((resolve) => {
+    close: async () => {
+      if (memory) {
+        pace.stopWaiting();
+        await memory.end(url, state, generations);
+      }
+      await new Promise<void>((resolve) => {
         steered.answers.clear();
         pace.reset();
         server.close(() => resolve());
         if ('closeAllConnections' in server) server.closeAllConnections();
-      }),
+      });
+    },
   };
 }
 
-function createApp(steered: Steered, results: ResultFiles, origin: () => string): Hono<ServiceEnv> {
+function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   const { state, log, answers, streams, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
@@ -117,7 +132,7 @@ function createApp(steered: Steered, results: ResultFiles, origin: () => string)
     projectsApi(state),
     channelHistoryApi(state),
     pluginsApi(origin),
-    generationApi(state, generations, results),
+    generationApi(state, generations),
     agentsApi(state, agents),
     localesApi(state),
     distributionsApi(state),
@@ -126,7 +141,8 @@ function createApp(steered: Steered, results: ResultFiles, origin: () => string)
   ];
   for (const base of API_BASES) for (const area of areas) app.route(base, area);
   app.route('/', controlRoutes(steered));
-  app.route('/files', filesRoutes(state, results));
+  app.route('/files', filesRoutes(state, generations.results));
+  app.get('/models/character.fbx', characterModel);
   app.route('/', webPages(state, origin));
 
   app.notFound((c) => c.json({ message: `There is nothing at ${c.req.method} ${c.req.path}.` }, 404));

@@ -15,6 +15,10 @@ export class Pace {
   factor: number;
   private readonly held = new Set<() => void>();
   private afresh = new AbortController();
+  private hurry = () => {};
+  private readonly hurried = new Promise<void>((hurry) => {
+    this.hurry = hurry;
+  });
 
   constructor(private readonly usualFactor: number) {
     this.factor = usualFactor;
@@ -26,7 +30,8 @@ export class Pace {
     return {
       check,
       pause: async (ms) => {
-        if (this.factor > 0) await wait(ms * this.factor, undefined, { signal, ref: false });
+        const { factor, hurried } = this;
+        if (factor > 0) await Promise.race([wait(ms * factor, undefined, { signal, ref: false }), hurried]);
         check();
       },
       hold: async () => {
@@ -40,6 +45,13 @@ export class Pace {
   release(): void {
     for (const goOn of this.held) goOn();
     this.held.clear();
+  }
+
+  /** Nothing takes any time from now on, not even what has begun. */
+  stopWaiting(): void {
+    this.factor = 0;
+    this.hurry();
+    this.release();
   }
 
   reset(): void {

@@ -400,6 +400,7 @@ describe('a model', () => {
       expect(file.toString('latin1', 0, begin.length)).toBe(begin);
       if (format === 'stl') expect(file.length).toBe(84 + 50 * file.readUInt32LE(80));
     }
+    expect((await read(`${service.url}/models/character.fbx`)).toString('latin1', 0, 9)).toBe('; FBX 7.4');
     const rig = { ...ids, versionKey: 'biped-2', rigType: 'biped', spec: 'any', outFormat: 'glb' };
     expect(await mina.generate(`${path}/auto-rig`, rig)).toMatchObject({
       status: 'failed',

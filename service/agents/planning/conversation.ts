@@ -41,6 +41,7 @@ export class Conversation {
   answers: Answers = { troubles: [], rules: [] };
   open: OpenQuestions | null = null;
   documents: PlanDocument[] = [];
+  isNew = true;
   /** Turns follow one another, even when a client doesn't wait. */
   lastTurn: Promise<void> = Promise.resolve();
 
@@ -49,12 +50,9 @@ export class Conversation {
     private readonly account: Account,
   ) {}
 
-  get isNew(): boolean {
-    return !this.account.messages.some(({ workChannelId }) => workChannelId === this.id);
-  }
-
   /** A question has no `text`: clients show it as a card, from what the stream told them. */
   remember(message: Omit<ChannelMessage, 'workChannelId' | 'createdAt'>): void {
+    this.isNew = false;
     this.account.messages.push({ ...message, workChannelId: this.id, createdAt: new Date().toISOString() });
   }
 
