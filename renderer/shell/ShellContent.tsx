@@ -1,6 +1,5 @@
 import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
 import type { AppRoute } from '../core/appRoute';
-import { DesktopProductProvider } from '../core/DesktopProductProvider';
 import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { useTranslation } from '../text';
 import { FailureState, failureText } from '../ui';
@@ -63,11 +62,7 @@ function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactN
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
   const page = route.name === 'public' ? route.pathname : '/auth/login';
-  return (
-    <DesktopProductProvider>
-      <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
-    </DesktopProductProvider>
-  );
+  return <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />;
 }
 
 function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {

@@ -1,7 +1,6 @@
 // The account pages, one for each account tab. Every page is loaded when it is first opened.
 import { type ComponentType, lazy, Suspense } from 'react';
 import type { AccountTab } from '../../core/appRoute';
-import { DesktopProductProvider } from '../../core/DesktopProductProvider';
 import { useTranslation } from '../../text';
 import { SkeletonList } from '../../ui';
 import { AccountTabs } from './AccountTabs';
@@ -24,11 +23,6 @@ export function AccountScreen({ tab }: { tab: AccountTab }) {
       <Page />
     </Suspense>
   );
-  // This page brings its own tabs, and needs the services only.
-  if (tab === 'validation') return page;
-  return (
-    <DesktopProductProvider>
-      {tab === 'pricing' ? page : <AccountTabs tab={tab}>{page}</AccountTabs>}
-    </DesktopProductProvider>
-  );
+  // These bring their own frame.
+  return tab === 'pricing' || tab === 'validation' ? page : <AccountTabs tab={tab}>{page}</AccountTabs>;
 }

@@ -2,7 +2,6 @@ import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
 import { createHttpServices } from '../../boot/testing/createHttpServices';
-import { DesktopProductProvider } from '../../core/DesktopProductProvider';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
@@ -14,9 +13,7 @@ function show(auth: Partial<AuthService>) {
   const services = { auth, config: { quorvelWebUrl: 'https://web.example/' } } as AppServices;
   const view = render(
     <ServicesProvider services={services}>
-      <DesktopProductProvider>
-        <AuthScreen />
-      </DesktopProductProvider>
+      <AuthScreen />
     </ServicesProvider>,
   );
   return { ...view, user: userEvent.setup() };

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { useProduct } from '../../core/product';
+import { useServices } from '../../core/services';
+import { useTranslation } from '../../text';
 import { failureText } from '../../ui';
 import type { OAuthProvider } from '../auth/authService';
 
@@ -8,7 +9,8 @@ import type { OAuthProvider } from '../auth/authService';
  * way the session changes and the screen goes away. What an attempt reports after it was given up is dropped.
  */
 export function useBrowserSignIn() {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [awaitsCode, setAwaitsCode] = useState(false);

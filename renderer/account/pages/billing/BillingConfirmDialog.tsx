@@ -1,4 +1,4 @@
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { SimpleConfirmDialog } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { useActionTitle } from './useActionTitle';
@@ -12,7 +12,7 @@ interface BillingConfirmDialogProps {
 
 /** Asks before anything that costs money or ends a subscription. */
 export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const titleOf = useActionTitle();
   const notices = {
     checkout: t('billing.checkoutNotice'),

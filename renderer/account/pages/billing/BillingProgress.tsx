@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { useProduct } from '../../../core/product';
+import { useServices } from '../../../core/services';
+import { useTranslation } from '../../../text';
 import { Button, ContentState, failureText } from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
 import { useActionTitle } from './useActionTitle';
@@ -7,7 +8,8 @@ import type { useBillingOperation } from './useBillingOperation';
 
 /** What billing is doing, with the way out of waiting for the browser, or how it ended. */
 export function BillingProgress({ operation }: Pick<ReturnType<typeof useBillingOperation>, 'operation'>) {
-  const { billing, t } = useProduct();
+  const { billing } = useServices();
+  const { t } = useTranslation();
   const titleOf = useActionTitle();
   if (operation.phase === 'idle') return null;
 

@@ -1,5 +1,4 @@
-import { useProduct } from '../../../core/product';
-import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
+import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { Badge, Button } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { planOffer } from '../../billing/planOffer';
@@ -21,7 +20,8 @@ interface PlanCardProps {
 }
 
 export function PlanCard({ plan, cycle, subscription, plugins, disabled, onAction }: PlanCardProps) {
-  const { language, t } = useProduct();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
   const say = useSourceText();
   const sayEnglish = useUiText();
   const isMonthly = cycle === 'MONTHLY';

@@ -2,7 +2,6 @@ import { screen, within } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it, type Mock, vi } from 'vitest';
 import { createHttpServices } from '../../../boot/testing/createHttpServices';
-import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
 import { gate } from '../../../core/testing/gate';
 import { BillingService } from '../../billing/billingService';
 import { PaymentJournal } from '../../billing/paymentJournal';
@@ -38,8 +37,7 @@ function setUp({
   const journal = new PaymentJournal({ load: async () => null, save: async () => {} });
   const onChanged = vi.fn();
   const billing = new BillingService({ api: createHttpServices().apiClient, authorizer, journal, onChanged });
-  const show = (shown: ReactNode) =>
-    renderAccountPage(<DesktopProductProvider>{shown}</DesktopProductProvider>, { ...fakes, billing });
+  const show = (shown: ReactNode) => renderAccountPage(shown, { ...fakes, billing });
   return { ...show(page), show, host, billing, authorizer, onChanged };
 }
 

@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { useProduct } from '../../../core/product';
 import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
 import { navigateTo } from '../../../core/routes/navigateTo';
 import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
-import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
+import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
 import { Button, ContentState, PageHeading, Panel } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { isFreePlan } from '../../billing/planOffer';
@@ -20,7 +21,10 @@ import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
-  const { accountId, billing, contact, language, plugins, t } = useProduct();
+  const { billing, plugins } = useServices();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const accountId = SessionStore((state) => state.accountId);
   const say = useSourceText();
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
@@ -105,7 +109,7 @@ export function PricingPage() {
             title={t('billing.businessPlans')}
             description={t('billing.business')}
             actions={
-              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={contact}>
+              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
                 {say('고객 문의')}
               </Button>
             }

@@ -1,4 +1,4 @@
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { Button } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { isCancellationScheduled, isFreePlan, isOver } from '../../billing/planOffer';
@@ -12,7 +12,7 @@ interface SubscriptionControlsProps {
 
 /** What comes next for a subscription and which card pays for it; for a paid plan, the way to change both. */
 export function SubscriptionControls({ subscription, disabled, onAction }: SubscriptionControlsProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const { planType, nextPlanType, nextBillingCycle, cardCompany, cardNumber } = subscription;
   const cancelled = isCancellationScheduled(subscription);
   return (

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { classNames } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { isCancellationScheduled, isFreePlan } from '../../billing/planOffer';
@@ -17,7 +17,7 @@ interface SubscriptionManagementProps {
 
 /** The part of the subscription's panel that changes it. Draws nothing where there is nothing to manage. */
 export function SubscriptionManagement({ failureShown = false }: SubscriptionManagementProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const query = useBillingSubscription();
   const { operation, running, start } = useBillingOperation();
   const [asked, setAsked] = useState<BillingAction | null>(null);

@@ -1,11 +1,11 @@
-import { useProduct } from '../../../core/product';
-import { formatCurrency, formatQuantity } from '../../../text';
+import { formatCurrency, formatQuantity, useTranslation, useUiLanguage } from '../../../text';
 import type { BillingAction } from '../../billing/billingOperation';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS, type PricingPlan } from '../../billing/priceList';
 
 /** Names what is bought or changed, with its price. */
 export function useActionTitle(): (action: BillingAction) => string {
-  const { language, t } = useProduct();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
   const price = (amount: number) => formatCurrency(amount, 'KRW', language);
   const planTitle = (plan: PricingPlan | undefined, cycle: BillingCycle) =>
     plan &&

@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 import { createStore, useStore } from 'zustand';
-import { type ProductPlatform, useProduct } from '../../../core/product';
+import { type AppServices, useServices } from '../../../core/services';
 import { type BillingAction, type BillingOperation, isRunning, NO_OPERATION } from '../../billing/billingOperation';
+import { useRefreshAccount } from '../accountQueries';
 
 const withoutBilling = createStore<BillingOperation>(() => NO_OPERATION);
 
-function perform({ billing }: ProductPlatform, action: BillingAction): Promise<unknown> | undefined {
+function perform(billing: AppServices['billing'], action: BillingAction): Promise<unknown> | undefined {
   if (action.kind === 'checkout') return billing?.checkout(action.selection);
   if (action.kind === 'change') return billing?.changePlan(action.planType, action.cycle);
   return billing?.cancelSubscription();
@@ -16,21 +17,21 @@ function perform({ billing }: ProductPlatform, action: BillingAction): Promise<u
  * leaves the page has seen it.
  */
 export function useBillingOperation() {
-  const product = useProduct();
-  const { billing, invalidateAccount } = product;
+  const { billing } = useServices();
+  const refreshAccount = useRefreshAccount();
   const operation = useStore(billing?.operation ?? withoutBilling);
   const running = isRunning(operation);
 
   useEffect(() => {
-    if (!isRunning(operation) && operation !== NO_OPERATION) void invalidateAccount();
-  }, [operation, invalidateAccount]);
+    if (!isRunning(operation) && operation !== NO_OPERATION) void refreshAccount();
+  }, [operation, refreshAccount]);
   useEffect(() => () => billing?.dismissOutcome(), [billing]);
 
   return {
     operation,
     running,
     /** The operation tells how it ends. */
-    start: (action: BillingAction) => void perform(product, action)?.catch(() => {}),
+    start: (action: BillingAction) => void perform(billing, action)?.catch(() => {}),
     dismiss: () => billing?.dismissOutcome(),
   };
 }

@@ -1,18 +1,20 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { useProduct } from '../../../core/product';
+import { useServices } from '../../../core/services';
+import { accountKeys, useRefreshAccount } from '../accountQueries';
 
 /** The subscription as it is now: it can change on the web site as well, from which people come back to this window. */
 export function useBillingSubscription() {
-  const { billing, invalidateAccount, keys } = useProduct();
+  const { billing } = useServices();
+  const refreshAccount = useRefreshAccount();
   useEffect(() => {
-    const readAgain = () => void invalidateAccount();
+    const readAgain = () => void refreshAccount();
     window.addEventListener('focus', readAgain);
     return () => window.removeEventListener('focus', readAgain);
-  }, [invalidateAccount]);
+  }, [refreshAccount]);
 
   return useQuery({
-    queryKey: keys.subscription,
+    queryKey: accountKeys.subscription,
     queryFn: () => billing?.getSubscription(),
     enabled: billing !== undefined,
     staleTime: 0,

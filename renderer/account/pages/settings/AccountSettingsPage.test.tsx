@@ -1,6 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
 import { SessionStore } from '../../../core/sessionStore';
 import type { AuthService } from '../../auth/authService';
 import type { AccountProfile } from '../../auth/member';
@@ -26,12 +25,7 @@ async function openSettings(auth: Partial<AuthService> = {}) {
     verifyEmailCode: vi.fn(async () => {}),
     ...auth,
   };
-  const view = renderAccountPage(
-    <DesktopProductProvider>
-      <AccountSettingsPage />
-    </DesktopProductProvider>,
-    { auth: services },
-  );
+  const view = renderAccountPage(<AccountSettingsPage />, { auth: services });
   await act(async () => {});
   return { ...view, auth: services };
 }

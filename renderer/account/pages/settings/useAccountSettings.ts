@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
-import { useProduct } from '../../../core/product';
+import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
+import { useTranslation } from '../../../text';
 import { failureText } from '../../../ui';
 import type { AccountProfile } from '../../auth/member';
 
@@ -11,7 +12,8 @@ type FeedbackSection = 'profile' | 'notifications';
 
 /** The settings being edited, and the actions that store them. One action runs at a time. */
 export function useAccountSettings() {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const [loadAttempt, setLoadAttempt] = useState(0);
   const [loaded, setLoaded] = useState(false);
   const [loadFailed, setLoadFailed] = useState(false);
