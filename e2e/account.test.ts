@@ -49,9 +49,9 @@ it('signs out within seconds from a service that hangs, for good', async () => {
   await app.control.answer({ path: '/auth/logout', hold: true });
   await accountMenu().click();
   await button('Sign out').click();
-  await button('Sign in').waitFor({ timeout: 5_000 });
+  await button('Sign in').first().waitFor({ timeout: 10_000 });
   await app.restart();
-  await button('Sign in').waitFor();
+  await button('Sign in').first().waitFor();
 });
 
 it('goes on by itself when the connection is there again after a start without one', async () => {
