@@ -2,6 +2,7 @@
 import { BillingService } from '../account/billing/billingService';
 import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
 import { PaymentJournal } from '../account/billing/paymentJournal';
+import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
@@ -49,7 +50,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ? new BillingService({
         api: apiClient,
         authorizer: useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
-        journal: new PaymentJournal(createPaymentFile(scopedFs)),
+        payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
         onChanged: () => auth.invalidateBillingCache?.(),
       })
     : undefined;

@@ -6,6 +6,7 @@ import { installAccountHost, memberSnapshot, refusal } from '../testing/accountH
 import { BillingService } from './billingService';
 import { DesktopPaymentAuthorizer } from './paymentAuthorizer';
 import { PaymentJournal, type SentPayment } from './paymentJournal';
+import { PaymentTracker } from './paymentTracker';
 import type { CheckoutSelection } from './priceList';
 
 const CONFIRM_CREDIT = 'POST /billing/payment-orders/confirm';
@@ -46,7 +47,7 @@ function setUp(result: (query: URLSearchParams) => PaymentCallbackResult | null 
     const billing = new BillingService({
       api,
       authorizer: new DesktopPaymentAuthorizer('https://web.example/'),
-      journal: new PaymentJournal(file),
+      payments: new PaymentTracker(api, new PaymentJournal(file)),
       onChanged,
     });
     billing.changeAccount('cus_ana');
@@ -260,6 +261,17 @@ describe('nobody pays twice', () => {
     await vi.advanceTimersByTimeAsync(5_000);
     expect(restarted.operation.getState()).toEqual({ phase: 'done', action: { kind: 'checkout', selection: pack } });
     expect(phase(start())).toBe('idle');
+  });
+
+  it('is not locked for a year by a clock that was wrong', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
+    const { host, billing, start, confirmations } = setUp(signed);
+    host.routes[ENROLL] = () => new Promise(() => {});
+    void billing.checkout(plan);
+    await vi.waitFor(() => expect(confirmations()).toHaveLength(1));
+    vi.setSystemTime(Date.parse('2030-01-01'));
+    const restarted = start();
+    await vi.waitFor(() => expect(phase(restarted)).toBe('failed'));
   });
 
   it('leaves nothing of a payment to the next account, and tells its own when it is back', async () => {

@@ -1,104 +1,30 @@
 import { z } from 'zod';
 import { createStore } from 'zustand';
-import type { ApiNetworkDiagnostic, PaymentCallbackResult } from '../../../shared/bridge';
-import type { ApiClient, RequestOptions } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
+import type { ApiClient } from '../../core/api/apiClient';
 import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { type Member, MemberSnapshot } from '../auth/member';
-import { historyDateRange } from '../credits/creditHistory';
 import { type BillingAction, type BillingOperation, isRunning, isStoppable, NO_OPERATION } from './billingOperation';
+import { readPaymentOrders, readSubscription } from './billingReads';
+import { confirmationOf } from './checkoutConfirmation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
-import type { PaymentJournal, SentPayment } from './paymentJournal';
-import { PaymentOrderList } from './paymentOrders';
+import type { PaymentOrderList } from './paymentOrders';
+import { LONGEST_CONFIRMATION_MS, type PaymentTracker } from './paymentTracker';
 import { planOffer } from './planOffer';
 import {
   type BillingCycle,
   type CheckoutSelection,
-  CREDIT_PACKS,
-  PRICING_PLANS,
+  findPaidPlan,
+  PAID_PLANS,
   type SubscriptionPlanType,
 } from './priceList';
-import { BillingSubscription } from './subscription';
+import type { BillingSubscription } from './subscription';
 
 declare module '../../core/services' {
   interface AppServices {
     /** Absent without the service. Only the public side, so that tests can put a plain object in its place. */
     billing?: Pick<BillingService, keyof BillingService>;
   }
-}
-
-/** The service may take minutes to confirm a payment. Whoever gives up earlier pays again for what they then have twice. */
-const LONGEST_CONFIRMATION_MS = 600_000;
-const LOOK_AGAIN_MS = 5_000;
-
-/** Failures before anything was sent. */
-const NEVER_SENT: readonly unknown[] = [
-  'ERR_CONNECTION_REFUSED',
-  'ERR_NAME_NOT_RESOLVED',
-  'ERR_ADDRESS_UNREACHABLE',
-  'ERR_INTERNET_DISCONNECTED',
-];
-
-const anyReply = z.unknown();
-
-const paidPlans = PRICING_PLANS.filter((plan) => plan.monthly > 0);
-
-function findPlan(productId: number) {
-  const plan = paidPlans.find(({ id }) => id === productId);
-  if (!plan) throw new Error('Invalid product.');
-  return plan;
-}
-
-function findPack(productId: number) {
-  const pack = CREDIT_PACKS.find(({ id }) => id === productId);
-  if (!pack) throw new Error('Invalid product.');
-  return pack;
-}
-
-type Confirmation = (result: PaymentCallbackResult, customer: Member, orderId: string) => RequestDescriptor;
-
-/** How a payment for the selection is confirmed, once its result is found to belong to the order. */
-function confirmationOf(selection: CheckoutSelection): Confirmation {
-  if (selection.kind === 'credit') {
-    const pack = findPack(selection.productId);
-    return ({ paymentKey, orderId: paidOrder, amount }, _customer, orderId) => {
-      if (!paymentKey || paidOrder !== orderId || Number(amount) !== pack.amount) {
-        throw new Error('Payment result does not match the order.');
-      }
-      return billingRequests.credit({ paymentKey, orderId, amount: pack.amount });
-    };
-  }
-
-  const authorizedKey = ({ authKey, customerKey }: PaymentCallbackResult, customer: Member) => {
-    if (authKey && customerKey === customer.customerKey) return { authKey, customerKey };
-    throw new Error('Billing authorization does not match the customer.');
-  };
-  if (selection.kind === 'card') return (result, customer) => billingRequests.card(authorizedKey(result, customer));
-
-  const plan = findPlan(selection.productId);
-  return (result, customer, orderId) =>
-    billingRequests.enroll({
-      ...authorizedKey(result, customer),
-      customerEmail: customer.email,
-      planType: plan.type,
-      billingCycle: selection.cycle,
-      orderId,
-    });
-}
-
-/** What a failed confirmation says about the payment. */
-function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finished' | 'unknown' {
-  if (!(failure instanceof ApiError)) return 'unknown';
-  const { status, body } = failure;
-  if (status === 0) {
-    return NEVER_SENT.includes((body as ApiNetworkDiagnostic | null)?.networkCode) ? 'refused' : 'unknown';
-  }
-  if (status === 500) return 'finished';
-  // The API client answers so in place of a reply to an account that has gone.
-  if (status === 409 && accountIsGone) return 'unknown';
-  // A gateway that has lost patience doesn't stop the service behind it.
-  return status > 500 || status === 408 ? 'unknown' : 'refused';
 }
 
 interface Run {
@@ -110,7 +36,7 @@ interface Run {
 interface BillingParts {
   api: ApiClient;
   authorizer: PaymentAuthorizer;
-  journal: PaymentJournal;
+  payments: PaymentTracker;
   /** Called after everything that may have changed the subscription or the credits. */
   onChanged(): void;
 }
@@ -130,18 +56,12 @@ export class BillingService {
 
   constructor(private readonly parts: BillingParts) {}
 
-  async getSubscription(options?: RequestOptions): Promise<BillingSubscription> {
-    const free = { planType: 'FREE' };
-    try {
-      return (await this.send(billingRequests.subscription(), BillingSubscription.nullable(), options)) ?? free;
-    } catch (error) {
-      if (error instanceof ApiError && error.status === 404) return free;
-      throw error;
-    }
+  getSubscription(): Promise<BillingSubscription> {
+    return readSubscription(this.parts.api);
   }
 
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList> {
-    return this.send(billingRequests.paymentOrders(startDate, endDate, cursor, 100), PaymentOrderList);
+    return readPaymentOrders(this.parts.api, startDate, endDate, cursor);
   }
 
   /** Whether the payment was confirmed; false when the person gave up or took too long. */
@@ -149,15 +69,15 @@ export class BillingService {
     return this.exclusive({ kind: 'checkout', selection }, (run) => this.runCheckout(run, selection));
   }
 
-  async changePlan(planType: SubscriptionPlanType, cycle: BillingCycle): Promise<void> {
-    if (!paidPlans.some(({ type }) => type === planType)) throw new Error('Invalid plan.');
-    await this.exclusive({ kind: 'change', planType, cycle }, (run) =>
-      this.confirm(run, billingRequests.plan({ planType, billingCycle: cycle })),
+  async changePlan(planType: SubscriptionPlanType, billingCycle: BillingCycle): Promise<void> {
+    if (!PAID_PLANS.some(({ type }) => type === planType)) throw new Error('Invalid plan.');
+    await this.exclusive({ kind: 'change', planType, cycle: billingCycle }, (run) =>
+      this.carryOut(run, billingRequests.plan({ planType, billingCycle })),
     );
   }
 
   async cancelSubscription(): Promise<void> {
-    await this.exclusive({ kind: 'cancel' }, (run) => this.confirm(run, billingRequests.cancel()));
+    await this.exclusive({ kind: 'cancel' }, (run) => this.carryOut(run, billingRequests.cancel()));
   }
 
   /** Ends the wait for the browser. A payment that is already being confirmed runs to its end. */
@@ -214,36 +134,35 @@ export class BillingService {
   }
 
   /** Not for a run whose account has gone. */
-  private show(run: Run, operation: BillingOperation): void {
-    if (this.running === run) this.operation.setState(operation, true);
+  private show(run: Run, phase: 'authorizing' | 'authorized' | 'confirming'): void {
+    if (this.running === run) this.operation.setState({ phase, action: run.action }, true);
   }
 
   private finish(run: Run, outcome: BillingOperation): void {
     if (this.running !== run) return;
-    this.show(run, outcome);
+    this.operation.setState(outcome, true);
     this.running = null;
     if (outcome.phase !== 'cancelled') this.parts.onChanged();
   }
 
   private async runCheckout(run: Run, selection: CheckoutSelection): Promise<boolean> {
-    const confirmation = confirmationOf(selection);
-    this.show(run, { phase: 'authorizing', action: run.action });
+    const { authorizer, payments } = this.parts;
     const { signal } = run.abort;
-
-    const customer = await this.readCustomer(selection, signal);
-    const { customerKey, email } = customer;
+    const confirmation = confirmationOf(selection);
+    this.show(run, 'authorizing');
+    const { customerKey, email } = await this.readCustomer(selection, signal);
     if (!customerKey) throw new Error('Missing billing customer identity.');
 
     const orderId = `quorvel-${selection.kind}-${crypto.randomUUID()}`;
-    const result = await this.parts.authorizer.authorize({ selection, customerKey, email, orderId });
+    const result = await authorizer.authorize({ selection, customerKey, email, orderId });
     if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
-    this.show(run, { phase: 'authorized', action: run.action });
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
+    this.show(run, 'authorized');
     const [member, earlierPayments] = await Promise.all([
       this.readCustomer(selection, signal),
-      selection.kind === 'credit' ? this.listPaymentIds().catch(() => null) : null,
+      selection.kind === 'credit' ? payments.listEarlier(signal) : null,
     ]);
     if (signal.aborted) return false;
     if (member.customerKey !== customerKey) {
@@ -251,90 +170,45 @@ export class BillingService {
     }
 
     const request = confirmation(result, member, orderId);
-    if (selection.kind === 'card') return this.confirm(run, request);
-    return this.confirm(run, request, { accountId: customerKey, selection, sentAt: Date.now(), earlierPayments });
+    if (selection.kind === 'card') return this.carryOut(run, request);
+    this.show(run, 'confirming');
+    const payment = { accountId: customerKey, selection, sentAt: Date.now(), earlierPayments };
+    return payments.confirm(payment, () => this.send(request), signal);
   }
 
   /** The member, if the selection can still be sold to them: the page that offered it may have been open for hours. */
   private async readCustomer(selection: CheckoutSelection, signal: AbortSignal): Promise<Member> {
+    const { api } = this.parts;
     const [{ member }, subscription] = await Promise.all([
-      this.send(memberRequests.member(), MemberSnapshot, { signal }),
-      selection.kind === 'plan' ? this.getSubscription({ signal }) : null,
+      sendApiRequest(api, memberRequests.member(), MemberSnapshot, { signal }),
+      selection.kind === 'plan' ? readSubscription(api, { signal }) : null,
     ]);
     if (selection.kind === 'plan' && subscription) {
-      const offer = planOffer(subscription, findPlan(selection.productId), selection.cycle);
+      const offer = planOffer(subscription, findPaidPlan(selection.productId), selection.cycle);
       if (!offer.isOpen) throw new Error('You already have this plan.');
       if (offer.byChange) throw new Error('You already have a subscription. Change its plan instead.');
     }
     return member;
   }
 
-  /** Has the service carry something out. Once it is sent, nothing takes it back. */
-  private async confirm(run: Run, request: RequestDescriptor, payment?: SentPayment): Promise<boolean> {
-    this.show(run, { phase: 'confirming', action: run.action });
-    const { signal } = run.abort;
-    const { journal } = this.parts;
-    if (payment) await journal.add(payment);
-    try {
-      if (!signal.aborted) await this.send(request, anyReply, { timeoutMs: LONGEST_CONFIRMATION_MS });
-    } catch (error) {
-      const outcome = outcomeOf(error, signal.aborted);
-      if (payment && outcome !== 'refused') {
-        return this.settle(run, payment, outcome === 'finished' ? 0 : payment.sentAt + LONGEST_CONFIRMATION_MS);
-      }
-      if (payment) await journal.remove(payment.accountId);
-      throw error;
-    }
-    if (payment) await journal.remove(payment.accountId);
-    return !signal.aborted;
+  /** For what costs no more when it is done twice. */
+  private async carryOut(run: Run, request: RequestDescriptor): Promise<boolean> {
+    this.show(run, 'confirming');
+    await this.send(request);
+    return true;
   }
 
-  /** Takes up the payment that was being confirmed when the application ended, or when the account signed out. */
+  private send(request: RequestDescriptor): Promise<unknown> {
+    return sendApiRequest(this.parts.api, request, z.unknown(), { timeoutMs: LONGEST_CONFIRMATION_MS });
+  }
+
+  /** Takes up the payment that was being confirmed when this account was here last. */
   private async resume(accountId: string): Promise<void> {
-    const payment = await this.parts.journal.find(accountId);
+    const payment = await this.parts.payments.findUnsettled(accountId);
     if (!payment || this.accountId !== accountId) return;
-    const action: BillingAction = { kind: 'checkout', selection: payment.selection };
-    this.start(action, (run) => {
-      this.show(run, { phase: 'confirming', action });
-      return this.settle(run, payment, payment.sentAt + LONGEST_CONFIRMATION_MS);
-    }).catch(() => {}); // the outcome says it
-  }
-
-  /** Looks whether a payment has arrived, until it has or can't any more. The journal keeps it when its account goes. */
-  private async settle(run: Run, payment: SentPayment, end: number): Promise<boolean> {
-    while (!run.abort.signal.aborted) {
-      const isLast = Date.now() >= end;
-      const hasArrived = await this.hasArrived(payment).catch(() => null);
-      if (run.abort.signal.aborted) break;
-      if (hasArrived || (hasArrived === false && isLast)) {
-        await this.parts.journal.remove(payment.accountId);
-        if (hasArrived) return true;
-        throw new Error('The service has no record of this payment.');
-      }
-      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
-    }
-    return false;
-  }
-
-  private async hasArrived({ selection, earlierPayments }: SentPayment): Promise<boolean> {
-    if (selection.kind === 'plan') {
-      return !planOffer(await this.getSubscription(), findPlan(selection.productId), selection.cycle).isOpen;
-    }
-    if (!earlierPayments) return false;
-    const { amount } = findPack(selection.productId);
-    return (await this.listPaymentIds(amount)).some((id) => !earlierPayments.includes(id));
-  }
-
-  /** The newest payments for credits; with an amount, only those. */
-  private async listPaymentIds(amount?: number): Promise<number[]> {
-    const { startDate, endDate } = historyDateRange(1, new Date());
-    const { items } = await this.listPaymentOrders(startDate, endDate, null);
-    return items
-      .filter((order) => order.paymentPurpose !== 'SUBSCRIPTION' && (amount === undefined || order.amount === amount))
-      .map(({ id }) => id);
-  }
-
-  private send<T>(request: RequestDescriptor, schema: z.ZodType<T>, options?: RequestOptions): Promise<T> {
-    return sendApiRequest(this.parts.api, request, schema, options);
+    this.start({ kind: 'checkout', selection: payment.selection }, (run) => {
+      this.show(run, 'confirming');
+      return this.parts.payments.settle(payment, run.abort.signal);
+    }).catch(() => {}); // the operation tells it
   }
 }

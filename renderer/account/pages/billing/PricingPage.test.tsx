@@ -5,6 +5,7 @@ import { createHttpServices } from '../../../boot/testing/createHttpServices';
 import { gate } from '../../../core/testing/gate';
 import { BillingService } from '../../billing/billingService';
 import { PaymentJournal } from '../../billing/paymentJournal';
+import { PaymentTracker } from '../../billing/paymentTracker';
 import { installAccountHost, memberSnapshot, refusal } from '../../testing/accountHost';
 import { type FakeServices, renderAccountPage } from '../testing/renderAccountPage';
 import { PricingPage } from './PricingPage';
@@ -36,7 +37,8 @@ function setUp({
   const authorizer = { authorize, cancel: vi.fn(async () => {}) };
   const journal = new PaymentJournal({ load: async () => null, save: async () => {} });
   const onChanged = vi.fn();
-  const billing = new BillingService({ api: createHttpServices().apiClient, authorizer, journal, onChanged });
+  const { apiClient: api } = createHttpServices();
+  const billing = new BillingService({ api, authorizer, payments: new PaymentTracker(api, journal), onChanged });
   const show = (shown: ReactNode) => renderAccountPage(shown, { ...fakes, billing });
   return { ...show(page), show, host, billing, authorizer, onChanged };
 }
