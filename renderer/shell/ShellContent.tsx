@@ -1,16 +1,20 @@
-import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { AccountScreen } from '../account/pages/AccountScreen';
+import { SettingsScreen } from '../account/pages/language/SettingsScreen';
+import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
 import { navigateTo } from '../core/routes/navigateTo';
 import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
+import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { PluginStartStore } from '../projects/model/dialogStores';
 import { useTranslation } from '../text';
 import { FailureState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
+import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
-import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
 import type { SessionState } from './useDesktopSession';
 
 /** The sign-in pages, and the form that each begins with. */
@@ -36,9 +40,7 @@ export function ShellContent(props: ShellContentProps) {
   }, [props.route]);
   return (
     <div ref={content} className="quorvel-local-workspace">
-      <ScreenBoundary route={props.route}>
-        <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
-      </ScreenBoundary>
+      <ScreenBoundary route={props.route}>{chooseScreen(props)}</ScreenBoundary>
     </div>
   );
 }
