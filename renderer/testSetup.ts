@@ -20,6 +20,8 @@ class IdleObserver {
 }
 globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof IntersectionObserver;
 globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
+// Nor is it ever idle.
+globalThis.requestIdleCallback ??= () => 0;
 
 // Tests open any room in any language.
 await loadTexts(...(Object.keys(textRooms) as TextRoom[]));

@@ -15,18 +15,8 @@ import { LoadingPage } from './LoadingPage';
 import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
+import { isSignInPage, shownSignInForm } from './signInPages';
 import type { SessionState } from './useDesktopSession';
-
-/** The sign-in pages, and the form that each begins with. */
-const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
-  ['/auth/login', 'login'],
-  ['/auth/create', 'signup'],
-  ['/auth/password/find', 'forgot'],
-]);
-
-export function isSignInPage(route: AppRoute): boolean {
-  return route.name === 'public' && SIGN_IN_PAGES.has(route.pathname);
-}
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
 
@@ -63,10 +53,10 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (signedIn) {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
-  const page = route.name === 'public' ? route.pathname : '/auth/login';
+  const form = shownSignInForm(route, phase);
   return (
     <DesktopProductProvider>
-      <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
+      <AuthScreen key={form} initialScreen={form} />
     </DesktopProductProvider>
   );
 }

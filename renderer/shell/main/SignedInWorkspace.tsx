@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { LegacyWorkChannelRoute } from '../../plugins/workspaces/LegacyWorkChannelRoute';
 import { PluginLibraryPage } from '../../projects/library/PluginLibraryPage';
@@ -9,12 +9,14 @@ import { PluginStartDialog } from '../../projects/screens/lists/PluginStartDialo
 import { ProjectsScreen } from '../../projects/screens/lists/ProjectsScreen';
 import { RecentsScreen } from '../../projects/screens/lists/RecentsScreen';
 import { ProjectWorkspaceScreen } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
+import { preloadWorkspaces } from '../../ui';
 import { CodeUnsavedChangesPrompt } from '../prompts/CodeUnsavedChangesPrompt';
 import { SpriteDiscardDialog } from '../prompts/SpriteDiscardDialog';
 import { HostedPluginWorkspace } from './HostedPluginWorkspace';
 
 /** The main area of somebody who is signed in, with the dialogs that open from anywhere in it. */
 export function SignedInWorkspace({ home }: { home: ReactNode }) {
+  useEffect(() => void preloadWorkspaces(), []);
   return (
     <>
       <RouteScreen home={home} />
