@@ -8,16 +8,21 @@
 //   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
 //   GET    /__requests   the requests so far;  DELETE  forgets them
 //   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
-//   POST   /__release    lets held requests go on
+//   POST   /__release    lets held requests and turns go on
 //   GET    /__streams    the open event streams
 //   POST   /__send       one event on a stream: `{stream, data, id?, event?, email?}`
 //   POST   /__write      bytes on a stream, `{stream, base64: [...]}`, each piece in a packet of its own
-//   POST   /__drop       ends the open streams, `{stream?, broken?}`; broken ones end without an ending
+//   POST   /__drop       ends the open streams, `{stream?, broken?, forget?}`; broken ones end without an ending, and
+//                        after forgetting nobody can resume the agents' events
+//   POST   /__turn       how an agent's next turn goes: its ids, its events, what is lost (agents/steering.ts)
+//   POST   /__pace       `{pace}`: 1 for agents that speak as fast as people can read, 0 for turns that end at once
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
+import type { Agents } from './agents/agents';
+import { PlannedTurn } from './agents/steering';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
 import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
 import { Seed } from './records';
@@ -38,18 +43,20 @@ export interface Steered {
   log: RequestLog;
   answers: PlannedAnswers;
   streams: EventStreams;
+  agents: Agents;
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams }: Steered, seed?: Seed): void {
+export function resetService({ state, log, answers, streams, agents }: Steered, seed?: Seed): void {
   answers.clear();
+  agents.steering.reset();
   streams.reset();
   log.entries = [];
   state.reset(seed);
 }
 
 export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
-  const { state, log, answers, streams } = steered;
+  const { state, log, answers, streams, agents } = steered;
   const routes = new Hono<ServiceEnv>();
 
   routes.get('/__fixture', (c) =>
@@ -99,6 +106,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
   routes.post('/__release', (c) => {
     answers.release();
+    agents.steering.release();
     return c.json({});
   });
 
@@ -129,11 +137,21 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
 
   routes.post('/__drop', async (c) => {
-    const { stream, broken } = await readBody(
+    const { stream, broken, forget } = await readBody(
       c,
-      z.object({ stream: streamName.optional(), broken: z.boolean().optional() }),
+      z.object({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
     );
+    if (forget) streams.forget();
     streams.drop(stream, broken);
+    return c.json({});
+  });
+
+  routes.post('/__turn', async (c) => {
+    agents.steering.plan(await readBody(c, PlannedTurn));
+    return c.json({});
+  });
+  routes.post('/__pace', async (c) => {
+    agents.steering.pace = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

@@ -1,10 +1,12 @@
 // A stand-in for the backend on loopback, for development and tests: accounts, billing, notices, projects, the plugin
-// catalogue, event streams and the web pages of sign-in and checkout. Everything lives in memory.
+// catalogue, agents, event streams and the web pages of sign-in and checkout. Everything lives in memory.
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { accountsApi } from './accounts';
+import { Agents } from './agents/agents';
+import { agentsApi } from './agents/agentsApi';
 import { billingApi } from './billing';
 import { controlRoutes, resetService, type Steered } from './control';
 import { ControlClient } from './controlClient';
@@ -29,6 +31,8 @@ interface ServiceOptions {
   /** 0, the default: any free port. */
   port?: number;
   seed?: Seed;
+  /** 1: agents speak as fast as people can read. 0, the default: they end at once. */
+  pace?: number;
   /** Sees what the service would have mailed. */
   onMail?: (mail: Mail) => void;
 }
@@ -45,16 +49,15 @@ export interface RunningService {
 export async function startService({
   port = 0,
   seed,
+  pace = 0,
   onMail = () => {},
 }: ServiceOptions = {}): Promise<RunningService> {
   let url = '';
   const origin = () => url;
-  const steered: Steered = {
-    state: new ServiceState(origin, onMail),
-    log: new RequestLog(),
-    answers: new PlannedAnswers(),
-    streams: new EventStreams(),
-  };
+  const state = new ServiceState(origin, onMail);
+  const streams = new EventStreams();
+  const agents = new Agents(state, streams, pace);
+  const steered: Steered = { state, log: new RequestLog(), answers: new PlannedAnswers(), streams, agents };
   const server = createAdaptorServer({ fetch: createApp(steered, origin).fetch });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -67,11 +70,12 @@ export async function startService({
   return {
     url,
     port: address.port,
-    state: steered.state,
+    state,
     control: new ControlClient(url),
     close: () =>
       new Promise((resolve) => {
         steered.answers.clear();
+        agents.steering.reset();
         server.close(() => resolve());
         if ('closeAllConnections' in server) server.closeAllConnections();
       }),
@@ -79,7 +83,7 @@ export async function startService({
 }
 
 function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams } = steered;
+  const { state, log, answers, streams, agents } = steered;
   const app = new Hono<ServiceEnv>();
 
   app.use(async (c, next) => {
@@ -97,6 +101,7 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
     noticesApi(state),
     projectsApi(state),
     pluginsApi(origin),
+    agentsApi(state, agents),
     localesApi(state),
     distributionsApi(state),
     streamsApi(state, streams),

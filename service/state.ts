@@ -157,6 +157,10 @@ export class ServiceState {
     this.uploads.set(id, upload);
     return `${this.origin()}/files/uploads/${id}`;
   }
+
+  removeUpload(url: string): void {
+    this.uploads.delete(url.slice(url.lastIndexOf('/') + 1));
+  }
 }
 
 const FREE_CREDITS = 120;
