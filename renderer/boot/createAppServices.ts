@@ -11,14 +11,8 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
-import { createLibraryServices } from '../projects/memory/createLibraryServices';
-import { createStoreServices } from '../projects/memory/createStoreServices';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
-import { mockDatabase } from '../projects/memory/mockDatabase';
-import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
-import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
-import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
+import { createProjectServices } from './projects/createProjectServices';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -34,15 +28,13 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
 
   const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
-  const stores = createStoreServices({ scopedFs });
-  const library = createLibraryServices({ auth, queue: stores.queue });
-  const appSettings = new AppSettingsService(library.localVault);
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
-  const { projects } = projectServices;
+  const api = hasBackend ? apiClient : null;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
 
+  const appSettings = new AppSettingsService(projectServices.localVault);
   followAccount({ auth, appSettings });
 
   return {
@@ -63,10 +55,6 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
       : undefined,
 
     ...projectServices,
-    ...stores,
-    ...library,
     plugins,
-    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
-    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

@@ -6,7 +6,7 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistor
 import { createProject, type Project, withProjectSettings } from '../model/project';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { MediaHistoryArchive } from './mediaHistoryArchive';
-import { withMovedFiles } from './movedFiles';
+import { withMovedFiles } from './withMovedFiles';
 
 const FOLDER = '/p/Sky/.quorvel/plugins/image.artwork';
 const MANIFEST = `${FOLDER}/history.json`;

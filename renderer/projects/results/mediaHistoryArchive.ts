@@ -16,7 +16,7 @@ import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryO
 import { localRoot } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import { HistoryManifest } from './historyManifest';
-import { withMovedFiles } from './movedFiles';
+import { withMovedFiles } from './withMovedFiles';
 import { writeNewFile } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;

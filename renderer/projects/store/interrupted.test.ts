@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { StagedProject } from '../model/importTransaction';
 import { createProject, withPluginBinding, withRemoteProject } from '../model/project';
 import { createWorkChannelRecord, withRemoteWorkspace } from '../model/workChannel';
-import { createLocalRepositories } from './localRepositories';
 import { TestDisk } from './testing/testDisk';
 
 type App = ReturnType<typeof createLocalRepositories>;

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import type { ApiClient } from '../../core/api/apiClient';
 import { gate } from '../../core/testing/gate';
 import { createFolder, type Folder, withFolderRemoteProject } from '../model/folder';
 import { createProject, type Project, withRemoteProject } from '../model/project';
-import { createLocalRepositories } from './localRepositories';
 import { ProjectConnectionService } from './projectConnectionService';
 import { TestDisk } from './testing/testDisk';
 

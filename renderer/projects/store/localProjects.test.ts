@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import { createProject, type Project, withProjectDetails } from '../model/project';
 import { createWorkChannelRecord, type NewWorkChannel } from '../model/workChannel';
-import { createLocalRepositories } from './localRepositories';
 import { TestDisk } from './testing/testDisk';
 
 const INDEX = '/mock/userData/quorvel.projects.index.json';

@@ -1,10 +1,10 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
-import { startLinkedApp } from '../../link/testing/linkedApp';
-import { ProjectCoverStore } from '../../memory/projectCoverStore';
+import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import { loadUploadedCovers } from '../../model/projectCovers';
 import { NewProjectDialog } from './NewProjectDialog';

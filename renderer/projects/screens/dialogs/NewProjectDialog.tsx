@@ -3,7 +3,7 @@ import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
 import { Button, FormModal, FormStack } from '../../../ui';
-import { validateCoverFile } from '../../memory/projectCoverStore';
+import { validateCoverFile } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
 import { DEFAULT_COVER_KEY } from '../../model/projectCovers';

@@ -1,7 +1,8 @@
 import { Cloud, CloudAlert, Download, TriangleAlert } from 'lucide-react';
 import { useTranslation } from '../../../text';
-import { Badge, Button, Card, ProjectCardContent } from '../../../ui';
+import { Badge, Button, Card } from '../../../ui';
 import type { RemoteProjectSummary } from '../../model/projectServices';
+import { ProjectCardContent } from './ProjectCardContent';
 
 interface CloudProjectCardProps {
   project: RemoteProjectSummary;

@@ -1,8 +1,9 @@
 import { memo } from 'react';
 import { useTranslation } from '../../../text';
-import { Badge, ProjectCardContent } from '../../../ui';
+import { Badge } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectCoverImage } from '../dialogs/ProjectCoverImage';
+import { ProjectCardContent } from './ProjectCardContent';
 
 interface ProjectCardProps {
   project: Project;

@@ -1,8 +1,8 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { type AppServices, ServicesProvider } from '../../../core/services';
-import { startLinkedApp } from '../../link/testing/linkedApp';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';

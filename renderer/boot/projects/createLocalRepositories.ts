@@ -4,16 +4,16 @@
  * (`ProjectImportTransaction`, `LocalProjectConnection`).
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { TaskChains } from '../model/files/taskChains';
-import type { ProjectRepository } from '../model/repositories';
-import { LocalFolderRepository } from './localFolderRepository';
-import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
-import { LocalProjectConnection } from './localProjectConnection';
-import { LocalProjectRepository } from './localProjectRepository';
-import { openLocalProjectFolder } from './openLocalProjectFolder';
-import { ProjectFolderStore } from './projectFolderStore';
-import { ProjectImportTransaction } from './projectImportTransaction';
-import { ProjectIndex } from './projectIndex';
+import { TaskChains } from '../../projects/model/files/taskChains';
+import type { ProjectRepository } from '../../projects/model/repositories';
+import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
+import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
+import { LocalProjectConnection } from '../../projects/store/localProjectConnection';
+import { LocalProjectRepository } from '../../projects/store/localProjectRepository';
+import { openLocalProjectFolder } from '../../projects/store/openLocalProjectFolder';
+import { ProjectFolderStore } from '../../projects/store/projectFolderStore';
+import { ProjectImportTransaction } from '../../projects/store/projectImportTransaction';
+import { ProjectIndex } from '../../projects/store/projectIndex';
 
 export function createLocalRepositories(fs: ScopedFileSystem) {
   const index = new ProjectIndex(fs);

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { startLinkedApp } from '../../boot/testing/startLinkedApp';
 import { gate } from '../../core/testing/gate';
 import { type Project, withPluginBinding, withProjectDetails, withRemoteProject } from '../model/project';
 import { changeProject } from '../model/projectChanges';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
-import { startLinkedApp } from './testing/linkedApp';
 
 const TREE = 'GET /ai-workspace/projects';
 const LINKS = { remoteProjectId: 7, pluginBindings: { 'sound.bgm': { remoteWorkspaceId: 70 } } };

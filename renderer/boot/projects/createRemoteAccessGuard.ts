@@ -1,9 +1,9 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import type { ProjectRepository, WorkChannelRepository } from '../model/repositories';
-import { GuardedProjects } from './guardedProjects';
-import { GuardedWorkChannels } from './guardedWorkChannels';
-import { ServerProjectIds } from './serverProjectIds';
-import type { ReadSession } from './sessionSnapshot';
+import { GuardedProjects } from '../../projects/link/guardedProjects';
+import { GuardedWorkChannels } from '../../projects/link/guardedWorkChannels';
+import { ServerProjectIds } from '../../projects/link/serverProjectIds';
+import type { ReadSession } from '../../projects/link/sessionSnapshot';
+import type { ProjectRepository, WorkChannelRepository } from '../../projects/model/repositories';
 
 interface Parts {
   projects: ProjectRepository;
