@@ -5,10 +5,11 @@
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { TaskChains } from '../../projects/model/files/taskChains';
-import type { ProjectRepository } from '../../projects/model/repositories';
+import { afterRecovery } from '../../projects/store/afterRecovery';
 import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
 import { LocalProjectConnection } from '../../projects/store/localProjectConnection';
+import { LocalProjectFolders } from '../../projects/store/localProjectFolders';
 import { LocalProjectRepository } from '../../projects/store/localProjectRepository';
 import { openLocalProjectFolder } from '../../projects/store/openLocalProjectFolder';
 import { ProjectFolderStore } from '../../projects/store/projectFolderStore';
@@ -24,28 +25,16 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
   const caches = [folders, workChannels];
   const imports = new ProjectImportTransaction(fs, index, store);
   const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
+  const projects = new LocalProjectRepository(index, store, turns);
   return {
-    projects: afterRecovery(new LocalProjectRepository(index, store, turns), connection),
+    projects: afterRecovery(projects, connection),
     folders,
     workChannels,
+    projectFolders: new LocalProjectFolders({ index, projects, caches, connection, turns }),
     projectImportTransaction: imports,
     localProjectConnection: connection,
     desktopProjectOps: {
       openLocalProjectFolder: () => openLocalProjectFolder({ fs, index, store, caches, connection, turns }),
     },
-  };
-}
-
-/** An interrupted disconnect is settled before anybody reads or changes a project. */
-function afterRecovery(projects: ProjectRepository, connection: LocalProjectConnection): ProjectRepository {
-  const recovered = async () => {
-    await connection.recover();
-    return projects;
-  };
-  return {
-    list: async (options) => (await recovered()).list(options),
-    getById: async (id) => (await recovered()).getById(id),
-    save: async (project) => (await recovered()).save(project),
-    delete: async (id) => (await recovered()).delete(id),
   };
 }

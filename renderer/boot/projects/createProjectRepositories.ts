@@ -10,7 +10,7 @@ import {
 } from '../../projects/memory/mockRepositories';
 import { PersistedMockProjectRepository } from '../../projects/memory/persistedMockProjectRepository';
 import type { Project } from '../../projects/model/project';
-import type { ProjectArtifacts, ProjectCovers } from '../../projects/model/projectServices';
+import type { ProjectArtifacts, ProjectCovers, ProjectFolders } from '../../projects/model/projectServices';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../../projects/model/repositories';
 import type { LocalProjectConnection } from '../../projects/store/localProjectConnection';
 import { ProjectArtifactLister } from '../../projects/store/projectArtifactLister';
@@ -23,6 +23,8 @@ interface RuntimeRepositories {
   projects: ProjectRepository;
   folders: FolderRepository;
   workChannels: WorkChannelRepository;
+  /** With local projects. */
+  projectFolders?: ProjectFolders;
   /** With local projects. */
   projectImportTransaction?: ProjectImportTransaction;
   /** With local projects. */

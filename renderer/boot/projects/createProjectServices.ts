@@ -30,6 +30,7 @@ type StoredProjects = Pick<
   | 'projects'
   | 'folders'
   | 'workChannels'
+  | 'projectFolders'
   | 'projectCovers'
   | 'projectArtifacts'
   | 'projectSync'

@@ -1,38 +1,38 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { StoredDocument } from '../model/files/storedDocument';
+import { StoredList } from '../model/files/storedList';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';
 
 const manifestIn = (folder: string) => `${folder}/history.json`;
+const StoredEntry = MediaHistoryManifest.shape.entries.element;
+
+const open = (fs: ScopedFileSystem, folder: string) => {
+  const path = manifestIn(folder);
+  return new StoredList(fs, path, 'entries', StoredEntry, `Unreadable history manifest at ${path}; starting fresh.`);
+};
 
 /** The file with the history of one project plugin. */
 export class HistoryManifest {
-  private readonly file: StoredDocument<z.infer<typeof MediaHistoryManifest>>;
+  private readonly file: StoredList<z.infer<typeof StoredEntry>>;
 
   constructor(
     private readonly fs: ScopedFileSystem,
-    private readonly folder: string,
+    folder: string,
     /** Where an earlier version kept the history. It is only read, until there is a new file. */
     private readonly legacyFolder?: string,
   ) {
-    this.file = new StoredDocument(fs, manifestIn(folder), MediaHistoryManifest);
+    this.file = open(fs, folder);
   }
 
   async read(): Promise<MediaHistoryEntry[]> {
-    let contents = await this.file.read();
-    if (contents.state === 'missing' && this.legacyFolder) {
-      contents = await new StoredDocument(this.fs, manifestIn(this.legacyFolder), MediaHistoryManifest).read();
-    }
-    if (contents.state === 'unreadable') {
-      console.warn(`Unreadable history manifest at ${manifestIn(this.folder)}; starting fresh.`, contents.error);
-    }
-    return contents.state === 'ready' ? contents.value.entries : [];
+    const entries = await this.file.read();
+    return entries ?? (this.legacyFolder ? await open(this.fs, this.legacyFolder).read() : null) ?? [];
   }
 
   async write(entries: MediaHistoryEntry[]): Promise<void> {
-    // One entry that doesn't fit would make the whole history unreadable.
-    await this.file.write(MediaHistoryManifest.parse({ schemaVersion: 1, entries }));
+    // One entry that doesn't fit would be lost with the next reading.
+    await this.file.write(MediaHistoryManifest.parse({ schemaVersion: 1, entries }).entries);
     mediaHistoryRevisionStore.getState().bump();
   }
 }

@@ -1,5 +1,6 @@
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { safeFolderName, singleName, splitFileExtension } from './fileNames';
-import { joinPath } from './paths';
+import { joinPath, joinStorePath } from './paths';
 
 /** Finds names that nothing has yet: "hero.png", then "hero (2).png", "hero (3).png" and so on. */
 
@@ -18,6 +19,21 @@ export function uniqueFilePath(exists: Test, folder: string, fileName: string): 
 
 export function uniqueFolderPath(exists: Test, parentFolder: string, name: string): Promise<string> {
   return firstFree(exists, (suffix) => joinPath(parentFolder, name + suffix));
+}
+
+/**
+ * Tests the names in a folder. Where one is taken, hundreds of the same kind may be: the folder is then listed once, and
+ * the disk is asked only about names that are not among them.
+ */
+export function takenNames(fs: Pick<ScopedFileSystem, 'exists' | 'listDir'>, folder: string): Test {
+  const keyOf = (name: string) => name.normalize().toLowerCase();
+  let listed: Set<string> | null = null;
+  return async (name) => {
+    if (listed?.has(keyOf(name))) return true;
+    if (!(await fs.exists(joinStorePath(folder, name)))) return false;
+    listed ??= new Set((await fs.listDir(folder)).map((entry) => keyOf(entry.name)));
+    return true;
+  };
 }
 
 /** A folder name for the record's name. The record's own folder, under its current name, counts as free. */
