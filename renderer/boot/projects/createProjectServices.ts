@@ -97,7 +97,7 @@ function createStoredProjects(
   if (!api) return local;
 
   const session = () => SessionStore.getState();
-  const guarded = createRemoteAccessGuard({ ...repositories, api, session });
+  const guarded = createRemoteAccessGuard({ ...repositories, api, session, onProjectsChanged });
   const link = { ...repositories, ...guarded, api, session, onProjectsChanged };
   return {
     ...local,

@@ -39,7 +39,7 @@ export async function startLinkedApp() {
 
   const build = () => {
     const stored = createLocalRepositories(disk);
-    const guarded = createRemoteAccessGuard({ ...stored, api: server, session });
+    const guarded = createRemoteAccessGuard({ ...stored, api: server, session, onProjectsChanged });
     const sync = new ProjectSyncService({
       ...guarded,
       folders: stored.folders,
