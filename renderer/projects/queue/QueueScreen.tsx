@@ -6,6 +6,7 @@ import { Badge, EmptyState, FailureState, PageHeading, SkeletonList } from '../.
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
+import { SetAsideNotice } from '../screens/SetAsideNotice';
 import { jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
@@ -90,6 +91,7 @@ export function QueueScreen() {
         pluginLabel={t('queue.pluginFilter')}
         allPluginsLabel={t('common.all')}
       />
+      <SetAsideNotice list="jobs" />
       {error && (
         <FailureState
           layout="inline"

@@ -121,7 +121,7 @@ it('checks the cover first, and never creates the project twice for it', async (
   });
   await create();
   expect(await screen.findByText('No room.')).toBeTruthy();
-  await user.click(button('Cover cover_tide'));
+  await user.click(button('Cover turquoise'));
   expect(screen.queryByRole('alert')).toBeNull();
   await chooseCover('x', 'image/png');
   await user.click(button('Open Sky'));
@@ -133,7 +133,7 @@ it('checks the cover first, and never creates the project twice for it', async (
 
 it('drops the uploaded cover for a gradient', async () => {
   await show(false);
-  const tide = () => button('Cover cover_tide');
+  const tide = () => button('Cover turquoise');
   await user.click(tide());
   await chooseCover('x', 'image/png');
   expect(tide().getAttribute('aria-pressed')).toBe('false');

@@ -11,6 +11,7 @@ import { isAccessError } from '../../model/useScopedFallbackData';
 import type { WorkChannel } from '../../model/workChannel';
 import { pickWorkspacePlugin } from '../hooks/projectWorkspaces';
 import { type ProjectWorkspaceData, useProjectWorkspaceData } from '../hooks/useProjectWorkspaceData';
+import { SetAsideNotice } from '../SetAsideNotice';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 import { ProjectTopBar } from './ProjectTopBar';
 
@@ -152,6 +153,7 @@ export function ProjectWorkspaceScreen({
       {data && metadataError && !isAccessError(metadataError) && (
         <Notice message={t('common.metadataError')} onRetry={retryMetadata} />
       )}
+      {data && <SetAsideNotice list="entries" folder={data.project.quorvelRootPath} />}
       <div className="min-h-0 flex-1" onKeyDownCapture={markUsed} onPointerDownCapture={markUsed}>
         {showBody()}
       </div>
