@@ -18,8 +18,13 @@ import { deleteFolder } from './deleteFolder';
  */
 export class ProjectFolderStore {
   private readonly registered = new Set<string>();
+  private readonly nameTests = new Map<string, ReturnType<typeof takenNames>>();
 
-  constructor(private readonly fs: ScopedFileSystem) {}
+  constructor(
+    private readonly fs: ScopedFileSystem,
+    /** Whether nobody else knows the folders: what they hold then needs to be looked up only once. */
+    private readonly isAlone = false,
+  ) {}
 
   async ensureSkeleton(root: string): Promise<void> {
     await this.ensureScoped(root);
@@ -152,7 +157,9 @@ export class ProjectFolderStore {
   private async resolveMirror(root: string, parent: string, name: string, current?: string): Promise<string> {
     const [ownName = ''] = current?.split('/').slice(-1) ?? [];
     const isInPlace = current === below(parent, ownName);
-    const isTaken = takenNames(this.fs, mirrorPath(root, parent));
+    const folder = mirrorPath(root, parent);
+    const isTaken = this.nameTests.get(folder) ?? takenNames(this.fs, folder);
+    if (this.isAlone) this.nameTests.set(folder, isTaken);
     const leaf = await uniqueMirrorName(name, isTaken, isInPlace ? ownName : undefined);
     const target = below(parent, leaf);
     if (current !== undefined && current !== target && (await this.fs.exists(mirrorPath(root, current)))) {

@@ -23,16 +23,17 @@ export function uniqueFolderPath(exists: Test, parentFolder: string, name: strin
 
 /**
  * Tests the names in a folder. Where one is taken, hundreds of the same kind may be: the folder is then listed once, and
- * the disk is asked only about names that are not among them.
+ * the disk is asked only about names that are not among them. Whoever finds a free name takes it.
  */
 export function takenNames(fs: Pick<ScopedFileSystem, 'exists' | 'listDir'>, folder: string): Test {
   const keyOf = (name: string) => name.normalize().toLowerCase();
   let listed: Set<string> | null = null;
   return async (name) => {
     if (listed?.has(keyOf(name))) return true;
-    if (!(await fs.exists(joinStorePath(folder, name)))) return false;
-    listed ??= new Set((await fs.listDir(folder)).map((entry) => keyOf(entry.name)));
-    return true;
+    const isTaken = await fs.exists(joinStorePath(folder, name));
+    if (isTaken) listed ??= new Set((await fs.listDir(folder)).map((entry) => keyOf(entry.name)));
+    listed?.add(keyOf(name));
+    return isTaken;
   };
 }
 

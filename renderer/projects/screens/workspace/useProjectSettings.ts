@@ -32,6 +32,8 @@ export function useProjectSettings(given: Project) {
       await work();
     } catch (error) {
       setFailure(failureText(error));
+      // The folder may have gone: the screen around the settings finds out.
+      ProjectDataRevisionStore.getState().bump();
     } finally {
       setBusy(false);
     }
