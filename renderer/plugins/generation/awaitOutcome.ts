@@ -26,12 +26,18 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
   let isOver = false;
   try {
     return await new Promise<T>((resolve, reject) => {
+      // Only the first end counts. After it nothing may look at the log: what `find` has passed is gone for the next wait.
+      const settle = (end: () => void) => {
+        if (!isOver) end();
+        isOver = true;
+      };
       const look = () => {
+        if (isOver) return;
         try {
           const now = find();
-          if (now !== null) resolve(now);
+          if (now !== null) settle(() => resolve(now));
         } catch (failure) {
-          reject(failure);
+          settle(() => reject(failure));
         }
       };
       let isChecking = false;
@@ -42,7 +48,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
           log.hasGap = false;
           try {
             const missed = await recheck();
-            if (missed !== null) resolve(missed);
+            if (missed !== null) settle(() => resolve(missed));
           } catch {
             log.hasGap = true;
             await new Promise((next) => setTimeout(next, RECHECK_PAUSE_MS));
@@ -51,9 +57,8 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
         isChecking = false;
       };
       const giveUp = async () => {
-        const last = await recheck?.().catch(() => null);
-        if (last != null) resolve(last);
-        else reject(new GenerationResultUnconfirmed(identity));
+        const last = (await recheck?.().catch(() => null)) ?? null;
+        settle(() => (last === null ? reject(new GenerationResultUnconfirmed(identity)) : resolve(last)));
       };
 
       // The log subscribed first, so it holds each event, and knows of each gap, before these are called.
@@ -66,7 +71,6 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
       void closeGap();
     });
   } finally {
-    isOver = true;
     for (const end of ends) end();
   }
 }
