@@ -3,7 +3,6 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import type { GenerationPlan } from '../service/generation/steering';
 import { Application, waitFor } from './application';
 
 // The page's services without its screens: the page gets them once more, over the same host, and the test calls them as a
@@ -21,6 +20,7 @@ interface Parts {
   SessionStore: { getState(): { setAccount(id: string): void } };
   createProject(project: object): { id: string };
   createAppServices(): {
+    pluginStream: { ensureStarted(): Promise<void> };
     queue: { save(job: Job): Promise<Job>; listByProject(projectId: string): Promise<Job[]> };
     projects: { list(): Promise<{ id: string }[]>; save(project: object): Promise<{ id: string }> };
     scopedFs: { selectDirectory(): Promise<string | null> };
@@ -82,6 +82,13 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 afterEach(() => app.control.finishGenerations());
 
+/** The newest job of the plugin. */
+const latestJob = () =>
+  app.page.evaluate(async () => {
+    const { projects, queue } = window.services;
+    return (await queue.listByProject((await projects.list())[0]!.id))[0];
+  });
+
 async function openServices(): Promise<void> {
   const devtools = await app.page.context().newCDPSession(app.page);
   await devtools.send('Runtime.evaluate', { expression: code });
@@ -89,6 +96,7 @@ async function openServices(): Promise<void> {
   await app.page.evaluate(async () => {
     window.parts.SessionStore.getState().setAccount('cus_mina');
     window.services = window.parts.createAppServices();
+    await window.services.pluginStream.ensureStarted();
     const { queue } = window.services;
     const save = queue.save.bind(queue);
     window.progress = [];
@@ -133,4 +141,68 @@ it('goes from the form to a picture in the folder, and on in the same channel', 
     'projectId prompt aspectRatio imageType',
     'projectId workChannelId prompt aspectRatio imageType',
   ]);
+});
+
+it('finds its result before the reply, and after a silence of the stream', async () => {
+  await app.control.planGeneration({ eventsFirst: true });
+  const early = await generate('A dragon that is early');
+  await app.control.planGeneration({ hold: true, events: { lost: true } });
+  const late = generate('A dragon that is late');
+  await waitFor(async () => (await latestJob())?.status === 'running', 'the running job');
+  await app.control.finishGenerations();
+  await app.control.dropStreams();
+  expect((await late).id).not.toBe(early.id);
+  expect(
+    manifest()
+      .entries.slice(0, 2)
+      .map(({ id }) => id),
+  ).toEqual([(await late).id, early.id]);
+  expect(pictures()).toHaveLength(4);
+});
+
+/** As after a power cut, with the service going on meanwhile. */
+async function killAndStart(): Promise<void> {
+  await app.kill();
+  await app.control.release();
+  await app.start();
+  await app.signIn();
+  await openServices();
+}
+
+it('loses no result and has none twice, whenever the application is killed', async () => {
+  const answered = pictures().length;
+  const moments = {
+    // The request is on its way: nobody hears which message it became.
+    'the request': { path: ART, status: 'failed' },
+    'the generation': { path: null, status: 'succeeded' },
+    'the download': { path: '/files/results/*', status: 'succeeded' },
+  };
+  for (const [moment, { path, status }] of Object.entries(moments)) {
+    if (path) await app.control.answer({ path, hold: true });
+    else await app.control.planGeneration({ hold: true });
+    await app.control.clearRequests();
+    generate(`A knight who is stopped by ${moment}`).catch(() => {});
+    if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
+    else await waitFor(async () => (await latestJob())?.status === 'running', moment);
+    await killAndStart();
+    await waitFor(async () => {
+      await app.control.finishGenerations();
+      return (await latestJob())?.status === status;
+    }, `the end of ${moment}`);
+    expect(pictures()).toHaveLength(answered);
+  }
+
+  // Everything is offered, and what people save of it is there once.
+  await app.page.evaluate(async () => {
+    const { projects, mediaHistory, mediaGeneration } = window.services;
+    const context = { projectId: (await projects.list())[0]!.id, pluginType: 'image.artwork', category: 'image' };
+    for (const entry of (await mediaGeneration.listHistory(context)) ?? []) {
+      await mediaHistory.archiveEntry(context, entry);
+    }
+  });
+  const [{ messages = [] } = {}] = (await app.control.fixture()).accounts;
+  const made = messages.filter(({ workChannelId, status }) => workChannelId === 5 && status === 'completed');
+  expect(made).toHaveLength(answered + 3);
+  expect(pictures()).toHaveLength(made.length);
+  expect(new Set(manifest().entries.map(({ id }) => id))).toEqual(new Set(made.map(({ id }) => `msg_${id}`)));
 });
