@@ -11,8 +11,10 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
+import { createGenerationServices } from './createGenerationServices';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
+import { recoverResults } from './recoverResults';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -33,6 +35,17 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
   const api = hasBackend ? apiClient : null;
   const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
+  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const generation = createGenerationServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    queue: projectServices.queue,
+    projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  recoverResults({ ...generation, pluginStream });
 
   const appSettings = new AppSettingsService(projectServices.localVault);
   followAccount({ auth, appSettings });
@@ -42,7 +55,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     apiClient,
     scopedFs,
     processRunner,
-    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 
     auth,
@@ -55,6 +68,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
       : undefined,
 
     ...projectServices,
+    ...generation,
     plugins,
   };
 }

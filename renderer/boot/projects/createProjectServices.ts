@@ -4,11 +4,9 @@ import type { AppServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { ProjectImportService } from '../../projects/link/projectImportService';
 import { ProjectSyncService } from '../../projects/link/projectSyncService';
-import { MemoryMediaHistory } from '../../projects/memory/memoryMediaHistory';
 import { MockDatabase } from '../../projects/memory/mockDatabase';
 import type { PluginCatalog } from '../../projects/model/pluginCatalog';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
-import { MediaHistoryArchive } from '../../projects/results/mediaHistoryArchive';
 import { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
 import { ProjectConnectionService } from '../../projects/store/projectConnectionService';
 import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
@@ -42,19 +40,11 @@ type StoredProjects = Pick<
 type ProjectServices = StoredProjects &
   Pick<
     AppServices,
-    | 'queue'
-    | 'assets'
-    | 'artifacts'
-    | 'persistCoordinator'
-    | 'mediaHistory'
-    | 'localVault'
-    | 'libraryCatalog'
-    | 'curationSessions'
+    'queue' | 'assets' | 'artifacts' | 'persistCoordinator' | 'localVault' | 'libraryCatalog' | 'curationSessions'
   >;
 
 /** Everything that the room of the projects has in the application's record. */
 export function createProjectServices({ auth, plugins, api, ...runtime }: Parts): ProjectServices {
-  const { useDesktop, scopedFs } = runtime;
   const database = new MockDatabase();
   const localAssets = new MemoryLocalAssetRepository();
   const curationSessions = new MemoryCurationSessionRepository();
@@ -65,9 +55,6 @@ export function createProjectServices({ auth, plugins, api, ...runtime }: Parts)
     ...stores,
     ...createLibraryServices({ auth, queue: stores.queue, localAssets }),
     curationSessions,
-    mediaHistory: useDesktop
-      ? new MediaHistoryArchive({ fs: scopedFs, projects: stored.projects })
-      : new MemoryMediaHistory(),
   };
 }
 

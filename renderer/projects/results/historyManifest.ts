@@ -1,38 +1,59 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { ListChanges } from '../model/files/listChanges';
+import { assertProjectFolder } from '../model/files/projectFolder';
 import { StoredList } from '../model/files/storedList';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
-import { mediaHistoryRevisionStore } from '../model/revisionStores';
 
-const manifestIn = (folder: string) => `${folder}/history.json`;
 const StoredEntry = MediaHistoryManifest.shape.entries.element;
 
-const open = (fs: ScopedFileSystem, folder: string) => {
-  const path = manifestIn(folder);
-  return new StoredList(fs, path, 'entries', StoredEntry, `Unreadable history manifest at ${path}; starting fresh.`);
-};
+interface HistoryPlace {
+  fs: ScopedFileSystem;
+  /** The project's folder. */
+  root: string;
+  /** The one with the plugin's history. */
+  folder: string;
+}
 
-/** The file with the history of one project plugin. */
+/** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
-  private readonly file: StoredList<z.infer<typeof StoredEntry>>;
+  /** Where an earlier version kept the history. It is only read, until there is a new file. */
+  legacyFolder?: string;
+  private readonly changes: ListChanges<MediaHistoryEntry>;
 
-  constructor(
-    private readonly fs: ScopedFileSystem,
-    folder: string,
-    /** Where an earlier version kept the history. It is only read, until there is a new file. */
-    private readonly legacyFolder?: string,
-  ) {
-    this.file = open(fs, folder);
+  constructor({ fs, root, folder }: HistoryPlace) {
+    const file = open(fs, folder);
+    this.changes = new ListChanges({
+      read: async () =>
+        (await file.read()) ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []),
+      write: async (entries) => {
+        await assertProjectFolder(fs, root);
+        await file.write(entries);
+      },
+    });
   }
 
-  async read(): Promise<MediaHistoryEntry[]> {
-    const entries = await this.file.read();
-    return entries ?? (this.legacyFolder ? await open(this.fs, this.legacyFolder).read() : null) ?? [];
+  read(): Promise<MediaHistoryEntry[]> {
+    return this.changes.read();
   }
 
-  async write(entries: MediaHistoryEntry[]): Promise<void> {
-    // One entry that doesn't fit would be lost with the next reading.
-    await this.file.write(MediaHistoryManifest.parse({ schemaVersion: 1, entries }).entries);
-    mediaHistoryRevisionStore.getState().bump();
+  /** Puts the entry first, or in the place that it has. */
+  async save(entry: MediaHistoryEntry, place: 'first' | 'same'): Promise<void> {
+    // One that doesn't fit would be lost with the next reading.
+    const stored = StoredEntry.parse(entry);
+    await this.changes.change((entries) =>
+      place === 'first'
+        ? [stored, ...entries.filter(({ id }) => id !== entry.id)]
+        : entries.map((other) => (other.id === entry.id ? stored : other)),
+    );
   }
+
+  async remove(entryId: string): Promise<void> {
+    await this.changes.change((entries) => entries.filter(({ id }) => id !== entryId));
+  }
+}
+
+function open(fs: ScopedFileSystem, folder: string): StoredList<z.infer<typeof StoredEntry>> {
+  const path = `${folder}/history.json`;
+  return new StoredList(fs, path, 'entries', StoredEntry, `Unreadable history manifest at ${path}; starting fresh.`);
 }

@@ -83,7 +83,7 @@ describe('FileArtifactRepository', () => {
 });
 
 describe('ArtifactPersistCoordinator', () => {
-  beforeEach(() => disk.mkdir('/p/Sky'));
+  beforeEach(() => disk.writeTextFile('/p/Sky/.quorvel/project.json', '{}'));
 
   const persist = (given: Partial<PersistArtifactRequest>) =>
     new ArtifactPersistCoordinator({ scopedFs: disk, artifacts: new FileArtifactRepository(disk) }).persistArtifact({
@@ -139,9 +139,10 @@ describe('ArtifactPersistCoordinator', () => {
   });
 
   it('records nothing that was not written', async () => {
+    const before = disk.texts();
     disk.failAfter(1);
     await expect(persist({ textContents: 'one' })).rejects.toThrow('The disk failed');
-    expect(disk.texts()).toEqual({});
+    expect(disk.texts()).toEqual(before);
   });
 
   it('does not make a folder anew that was moved away', async () => {
