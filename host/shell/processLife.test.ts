@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { lstatSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, it, vi } from 'vitest';
+import { removeFolder } from '../../scripts/removeFolder.mjs';
 import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
 /** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
@@ -47,6 +48,22 @@ it('gives the profile to one application at a time, and finds everything again a
   const second = createTestShell({ userDataDir });
   expect(await runInPage(await start(second), 'localStorage.kept')).toBe('kept');
   await second.remove();
+});
+
+it('starts on a profile that a power cut has left locked, also under another name of the computer', async () => {
+  const test = createTestShell();
+  const profile = join(test.shell.userDataDir, 'browser');
+  mkdirSync(profile);
+  // This very process is no browser, though it has the number of one.
+  for (const lock of [`former-name-${process.pid}`, `${hostname()}-${process.pid}`]) {
+    symlinkSync(lock, lockOf(test.shell.userDataDir));
+    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
+    const { shell, ended } = createTestShell({ userDataDir: test.shell.userDataDir });
+    await shell.start({ selfCheck: true });
+    shell.quit();
+    await ended;
+  }
+  await removeFolder(test.shell.userDataDir);
 });
 
 it('leaves no browser behind when it is killed, and loses no cookie', async () => {
