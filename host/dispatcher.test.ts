@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { ALLOWED_CHANNELS } from '../shared/bridge';
 import { type HostOps, registerIpcHandlers } from './dispatcher';
@@ -34,7 +35,7 @@ function setUp(trusted = true) {
   });
   const send = (channel: string, payload?: unknown) =>
     handlers.get(channel)?.({ page, topFrame: true, documentUrl: 'quorvel://app/', payload });
-  return { handlers, calls, send };
+  return { handlers, calls, ops, send };
 }
 
 describe('registerIpcHandlers', () => {
@@ -72,6 +73,22 @@ describe('registerIpcHandlers', () => {
     ['quorvel:app_update', { op: 'install' }, /^Blocked update operation$/],
   ])('refuses on %s the request %j', async (channel, payload, message) => {
     await expect(setUp().send(channel, payload)).rejects.toThrow(message);
+  });
+
+  it('tells in a sentence what the system refuses, with its code, and leaves other failures alone', async () => {
+    const { ops, send } = setUp();
+    const failing = (error: Error) => {
+      Object.assign(ops['quorvel:fs'], { readTextFile: () => Promise.reject(error) });
+      return expect(send('quorvel:fs', { op: 'readTextFile' })).rejects;
+    };
+    const missing = await stat('/none/a.txt').catch((error: Error) => error);
+    await failing(missing as Error).toThrow('This file or folder does not exist: /none/a.txt (ENOENT)');
+    const full = Object.assign(new Error('ENOSPC: no space left on device, write'), {
+      code: 'ENOSPC',
+      syscall: 'write',
+    });
+    await failing(full).toThrow('The disk is full. (ENOSPC)');
+    await failing(new Error('NAME_CONFLICT')).toThrow(/^NAME_CONFLICT$/);
   });
 
   it('stops the event streams before the session is cleared, also when that fails', async () => {

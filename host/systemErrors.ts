@@ -45,7 +45,9 @@ export function readableError(error: unknown): unknown {
   if (syscall === 'connect') return error;
   const sentence = syscall?.startsWith('spawn') ? 'This program could not be started' : SENTENCES[code];
   if (!sentence) return error;
-  const place = code === 'EEXIST' || code === 'ENOTEMPTY' ? (dest ?? path) : path;
+  const told = code === 'ENOENT' ? path : (dest ?? path);
+  // Files on their way to their place have names that say nothing to anybody.
+  const place = told?.replace(/[/\\]\.quorvel-partial-[^/\\]*$/, '');
   return new Error(`${sentence}${place ? `: ${place}` : '.'} (${code})`, { cause: error });
 }
 

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 
 /** An operation that has waited this long asks whether its drive is still there. */
 const PATIENCE_MS = 10_000;
@@ -87,7 +86,8 @@ class Drive {
         this.#question = null;
         this.#isSilent = false;
       });
-    const answered = await Promise.race([this.#question, wait(ANSWER_MS, false, { ref: false })]);
+    const nothing = new Promise<false>((resolve) => setTimeout(resolve, ANSWER_MS, false));
+    const answered = await Promise.race([this.#question, nothing]);
     // From now on nobody else has to wait for it.
     if (!answered) this.#isSilent = true;
     return answered;

@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { access, copyFile, type FileHandle, link, lstat, open, readdir, rename, rm, unlink } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
-import type { PathScope } from './pathScope';
+import { type HeldEntry, type PathScope, withPath } from './pathScope';
 
 const PREFIX = '.quorvel-partial-';
 /** Also what earlier versions and the page itself leave behind when they are killed. */
@@ -31,45 +31,64 @@ export async function removeOldPartials(folder: string): Promise<void> {
 /** The new contents of a file, until they take its place. */
 export class PartialFile {
   readonly file: FileHandle;
-  readonly #scope: PathScope;
+  readonly #target: string;
+  readonly #entry: HeldEntry;
   readonly #path: string;
+  #isPlaced = false;
 
-  private constructor(scope: PathScope, path: string, file: FileHandle) {
-    this.#scope = scope;
+  private constructor(target: string, entry: HeldEntry, path: string, file: FileHandle) {
+    this.#target = target;
+    this.#entry = entry;
     this.#path = path;
     this.file = file;
   }
 
+  /** For the file at this physical place, which may not exist yet, nor its folder. */
   static async create(scope: PathScope, target: string): Promise<PartialFile> {
-    const place = await scope.locate(target);
-    await scope.makeFolder(dirname(place));
-    // What can't be replaced is better known before much is written.
-    await scope.reach(place, replaceableFile);
-    const path = join(dirname(place), partialName());
-    return new PartialFile(scope, path, await scope.reach(path, (entry) => open(entry, 'wx')));
+    const entry = await scope.hold(target).catch(async (error: unknown) => {
+      if (errorCode(error) !== 'ENOENT') throw error;
+      await scope.makeFolder(dirname(target));
+      return scope.hold(target);
+    });
+    try {
+      // What can't be replaced is better known before much is written.
+      await replaceableFile(entry.path);
+      const path = join(dirname(entry.path), partialName());
+      return new PartialFile(target, entry, path, await open(path, 'wx'));
+    } catch (error) {
+      entry.release();
+      throw withPath(error, dirname(entry.path), dirname(target));
+    }
   }
 
   /** Takes the target's place, with the permissions and the owner of the file that stood there. */
-  async place(target: string): Promise<void> {
-    await this.#scope.reach(await this.#scope.locate(target), async (entry) => {
-      const replaced = await replaceableFile(entry);
+  async place(): Promise<void> {
+    try {
+      const replaced = await replaceableFile(this.#entry.path);
       if (replaced) {
-        const { uid, gid } = await this.file.stat();
         // Only the system's administrator may give files away.
-        if (uid !== replaced.uid || gid !== replaced.gid)
-          await this.file.chown(replaced.uid, replaced.gid).catch(() => {});
+        const isOwn = replaced.uid === process.geteuid?.() && replaced.gid === process.getegid?.();
+        if (!isOwn) await this.file.chown(replaced.uid, replaced.gid).catch(() => {});
         await this.file.chmod(replaced.mode);
       }
       // Else a power cut can leave an empty file behind the rename.
       await this.file.sync();
       await this.file.close();
-      await replace(join(dirname(entry), basename(this.#path)), entry);
-    });
+      await this.#entry.check();
+      await replace(this.#path, this.#entry.path);
+      this.#isPlaced = true;
+    } catch (error) {
+      throw withPath(error, dirname(this.#path), dirname(this.#target));
+    }
   }
 
-  async discard(): Promise<void> {
-    await this.file.close();
-    await this.#scope.reach(this.#path, (entry) => rm(entry, { force: true })).catch(() => {});
+  /** To be called in any case; takes away what has not got its place. */
+  async end(): Promise<void> {
+    if (!this.#isPlaced) {
+      await this.file.close();
+      await rm(this.#path, { force: true }).catch(() => {});
+    }
+    this.#entry.release();
   }
 }
 

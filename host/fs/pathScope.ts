@@ -1,7 +1,8 @@
-import { constants, realpathSync } from 'node:fs';
-import { lstat, mkdir, open, readlink, realpath } from 'node:fs/promises';
+import { constants, readlinkSync, realpathSync } from 'node:fs';
+import { lstat, mkdir, open, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../errorCode';
+import { systemError } from '../systemErrors';
 
 /** Answers the real path of an allowed one, and fails for any other. */
 export type ScopeTest = (path: string) => Promise<string>;
@@ -79,6 +80,15 @@ export class OutsideScopeError extends Error {
   }
 }
 
+/** An entry that is about to be changed. */
+export interface HeldEntry {
+  /** The way to it; its siblings are reached the same way. */
+  path: string;
+  /** Fails when its folder is no longer where it was. */
+  check(): Promise<void>;
+  release(): void;
+}
+
 /** The folders that file operations may touch, and the closed ones among them that they never may. */
 export class PathScope {
   readonly #roots = new Set<string>();
@@ -131,23 +141,45 @@ export class PathScope {
   }
 
   /**
-   * Runs `use` with a path to the entry at this physical place. On Linux that path goes through the opened folder, so that
-   * a link which somebody puts into its way meanwhile can't lead a write out of the scope.
+   * Opens the folder around the entry at this physical place. On Linux the entry is then reached through the opened folder,
+   * so that a link which somebody puts in the way meanwhile can't lead a write out of the scope.
    */
-  async reach<Result>(physical: string, use: (entry: string) => Promise<Result>): Promise<Result> {
-    if (process.platform !== 'linux') return use(physical);
-    const folder = await open(path.dirname(physical), constants.O_RDONLY | constants.O_DIRECTORY);
+  async hold(physical: string): Promise<HeldEntry> {
+    const parent = path.dirname(physical);
+    const name = path.basename(physical);
+    if (process.platform !== 'linux') {
+      const check = async () => {
+        if ((await realpath(parent)) !== parent) throw new OutsideScopeError(physical);
+      };
+      await check();
+      return { path: physical, check, release: () => {} };
+    }
+    const folder = await open(parent, constants.O_RDONLY | constants.O_DIRECTORY);
     const opened = `/proc/self/fd/${folder.fd}`;
+    const release = () => void folder.close().catch(() => {});
+    const place = readlinkSync(opened);
+    if (!this.#holds(path.join(place, name))) {
+      release();
+      throw new OutsideScopeError(physical);
+    }
+    const check = async () => {
+      if (readlinkSync(opened) !== place) throw systemError('ENOENT', 'rename', parent);
+    };
+    return { path: path.join(opened, name), check, release };
+  }
+
+  /** Runs `use` with the way to the entry at this physical place. */
+  async reach<Result>(physical: string, use: (entry: string) => Promise<Result>): Promise<Result> {
+    const entry = await this.hold(physical);
     try {
-      const name = path.basename(physical);
-      if (!this.#holds(path.join(await readlink(opened), name))) throw new OutsideScopeError(physical);
-      return await use(path.join(opened, name));
+      return await use(entry.path);
     } catch (error) {
-      throw withPath(error, opened, path.dirname(physical));
+      throw withPath(error, path.dirname(entry.path), path.dirname(physical));
     } finally {
-      await folder.close();
+      entry.release();
     }
   }
+
   /** Makes the folder with what lacks above it; never a folder around the scope, as where a drive has been taken away. */
   async makeFolder(physical: string): Promise<void> {
     const make = () => this.reach(physical, (entry) => mkdir(entry).catch(unlessFolder(entry)));
@@ -163,7 +195,7 @@ export class PathScope {
 }
 
 /** The system's errors tell the path that it was given. */
-function withPath(error: unknown, from: string, to: string): unknown {
+export function withPath(error: unknown, from: string, to: string): unknown {
   const told = error as { path?: unknown; dest?: unknown };
   for (const key of ['path', 'dest'] as const) {
     const value = told?.[key];

@@ -1,5 +1,6 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import {
   closeSync,
   existsSync,
@@ -23,6 +24,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PageSender } from '../shell/shell';
+import { buildProgram } from '../testing/buildProgram';
 import { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { isWithin } from './pathScope';
@@ -237,6 +239,33 @@ describe('file operations', () => {
     closeSync(reader);
     expect(readdirSync(project).sort()).toEqual(['link.sh', 'run.sh']);
     expect(lstatSync(link).isSymbolicLink()).toBe(true);
+  });
+
+  it('leave a file whole when the application is killed in the middle', async () => {
+    const path = join(userData, 'state.txt');
+    const program = await buildProgram(
+      `
+        import { FsScopeRegistry } from './fsScopeRegistry';
+        import { ScopedFsManager } from './scopedFs';
+        const [, , userDataDir, path] = process.argv;
+        const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
+        const { ops } = new ScopedFsManager({ scope, shell: {} });
+        for (let n = 0; ; n++) {
+          await ops.writeTextFile({ path, contents: String(n % 10).repeat(20_000_000) });
+          if (n === 0) console.log('written');
+        }`,
+      import.meta.dirname,
+      base,
+    );
+    for (const pause of [5, 20, 45]) {
+      const writer = spawn(process.execPath, [program, userData, path], { stdio: ['ignore', 'pipe', 'inherit'] });
+      await once(writer.stdout, 'data');
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      writer.kill('SIGKILL');
+      await once(writer, 'exit');
+      const text = readFileSync(path, 'utf8');
+      expect(text === text.charAt(0).repeat(20_000_000)).toBe(true);
+    }
   });
 
   it.runIf(process.platform !== 'win32')('refuse a pipe at once instead of waiting for its other end', async () => {

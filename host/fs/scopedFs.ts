@@ -202,23 +202,22 @@ export class ScopedFsManager {
     const partial = await this.#begin(path);
     try {
       await partial.file.writeFile(contents);
-      await partial.place(path);
-    } catch (error) {
-      await partial.discard();
-      throw error;
+      await partial.place();
+    } finally {
+      await partial.end();
     }
     return { path };
   }
 
   async #begin(path: string): Promise<PartialFile> {
-    const folder = dirname(path);
+    const target = await this.#scope.locate(path);
+    const folder = dirname(target);
     if (!this.#tidied.has(folder)) {
       this.#tidied.add(folder);
-      const place = await this.#scope.locateEntry(path);
       // A folder that isn't there yet has nothing left in it.
-      await this.#scope.reach(place, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
+      await this.#scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
     }
-    const partial = await PartialFile.create(this.#scope, path);
+    const partial = await PartialFile.create(this.#scope, target);
     this.#hiddenDirs.hideAround(path);
     return partial;
   }
@@ -240,11 +239,10 @@ export class ScopedFsManager {
         await partial.file.appendFile(chunk);
         bytes += chunk.length;
       }
-      await this.#turns.run([path], () => partial.place(path));
+      await this.#turns.run([path], () => partial.place());
       return { path, bytes };
-    } catch (error) {
-      await this.#turns.run([path], () => partial.discard());
-      throw error;
+    } finally {
+      await partial.end();
     }
   }
 

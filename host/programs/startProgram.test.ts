@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startPty } from '../code/ptyProcess';
 import { watchProcesses } from '../code/testing/testProcessWatch';
+import { buildProgram } from '../testing/buildProgram';
 import { startProgram } from './startProgram';
 
 let folder: string;
@@ -34,23 +34,17 @@ it.runIf(process.platform === 'linux')('hands no program the terminals of others
 });
 
 it.runIf(process.platform !== 'win32')('ends what was started for it when the host is killed', async () => {
-  const program = join(folder, 'host.mjs');
-  await build({
-    stdin: {
-      contents: `
-        import { endWithHost } from './endWithHost';
-        import { startProgram } from './startProgram';
-        const script = 'trap "" TERM; read line; exec 9>alive; sleep 99 & sleep 99';
-        const child = startProgram('sh', ['-c', script], { detached: true });
-        endWithHost(child);
-        child.stdin.write('go\\n');`,
-      resolveDir: import.meta.dirname,
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    outfile: program,
-  });
+  const program = await buildProgram(
+    `
+      import { endWithHost } from './endWithHost';
+      import { startProgram } from './startProgram';
+      const script = 'trap "" TERM; read line; exec 9>alive; sleep 99 & sleep 99';
+      const child = startProgram('sh', ['-c', script], { detached: true });
+      endWithHost(child);
+      child.stdin.write('go\\n');`,
+    import.meta.dirname,
+    folder,
+  );
   const { started, gone } = watchProcesses(folder);
   const host = spawn(process.execPath, [program], { cwd: folder, stdio: 'inherit' });
   await started;

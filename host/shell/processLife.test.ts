@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, it, vi } from 'vitest';
 import { removeFolder } from '../../scripts/removeFolder.mjs';
+import { buildProgram } from '../testing/buildProgram';
 import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
 /** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
@@ -68,7 +68,6 @@ it('starts on a profile that a power cut has left locked, also under another nam
 
 it('leaves no browser behind when it is killed, and loses no cookie', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-killed-'));
-  const program = join(folder, 'host.mjs');
   const userDataDir = join(folder, 'user-data');
   const options = {
     appDir: '/',
@@ -79,26 +78,20 @@ it('leaves no browser behind when it is killed, and loses no cookie', async () =
     userDataDir,
     pageScripts,
   };
-  await build({
-    stdin: {
-      contents: `
-        import { createServer } from 'node:http';
-        import { Headers } from 'undici';
-        import { createChromiumShell } from './chromiumShell';
-        const shell = createChromiumShell(${JSON.stringify(options)});
-        const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
-        await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
-        const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
-        await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);
-        console.log('ready');`,
-      resolveDir: import.meta.dirname,
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    banner: { js: `import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);` },
-    outfile: program,
-  });
+  const program = await buildProgram(
+    `
+      import { createServer } from 'node:http';
+      import { Headers } from 'undici';
+      import { createChromiumShell } from './chromiumShell';
+      const shell = createChromiumShell(${JSON.stringify(options)});
+      const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
+      await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
+      const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
+      await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);
+      console.log('ready');`,
+    import.meta.dirname,
+    folder,
+  );
   const host = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] });
   await once(host.stdout, 'data');
   expect(lstatSync(lockOf(userDataDir)).isSymbolicLink()).toBe(true);
