@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
@@ -64,6 +64,23 @@ it('starts on a profile that a power cut has left locked, also under another nam
     await ended;
   }
   await removeFolder(test.shell.userDataDir);
+});
+
+it.runIf(process.platform !== 'win32')('ends although a disk never answers', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-hanging-'));
+  execFileSync('mkfifo', [join(folder, 'pipe')]);
+  const program = await buildProgram(
+    `
+      import { readFile } from 'node:fs/promises';
+      import { createChromiumShell } from './chromiumShell';
+      void readFile(process.argv[2]);
+      createChromiumShell({ pageScripts: {} }).quit();`,
+    import.meta.dirname,
+    folder,
+  );
+  const host = spawn(process.execPath, [program, join(folder, 'pipe')], { stdio: 'inherit' });
+  await once(host, 'exit');
+  rmSync(folder, { recursive: true });
 });
 
 it('leaves no browser behind when it is killed, and loses no cookie', async () => {
