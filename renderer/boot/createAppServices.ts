@@ -28,6 +28,9 @@ interface Overrides {
   pluginStream?: PluginStream;
 }
 
+/** The agents join the record next. */
+type AgentKeys = 'chatSessions' | 'planningAgent' | 'codeAgent' | 'unifiedCodeAgent' | 'godotEditorAgent';
+
 export function createAppServices(config = getRuntimeConfig(), overrides: Overrides = {}): AppServices {
   const useDesktop = isDesktop();
   const hasBackend = config.apiMode === 'http';
@@ -68,5 +71,6 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     plugins,
     mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
     curationSessions: new MemoryCurationSessionRepository(mockDatabase),
+    ...({} as Pick<AppServices, AgentKeys>),
   };
 }

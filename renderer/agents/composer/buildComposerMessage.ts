@@ -1,3 +1,4 @@
+import type { MessageReference } from '../sessions/chatMessage';
 import { attachmentLabel, attachmentProblem } from './attachments';
 import {
   type CodeReference,
@@ -15,15 +16,6 @@ import {
   externalUrlContentItem,
 } from './contentItems';
 import { findHttpsUrls } from './textTokens';
-
-/** A file or some of its lines that went with a message, as the message shows it. */
-export interface MessageReference {
-  path: string;
-  startLine: number;
-  endLine: number;
-  label: string;
-  fullFile?: boolean;
-}
 
 /** What an agent gets from the composer. */
 export interface ComposerMessage {
