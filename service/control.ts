@@ -15,7 +15,10 @@
 //   POST   /__drop       ends the open streams, `{stream?, broken?, forget?}`; broken ones end without an ending, and
 //                        after forgetting nobody can resume the agents' events
 //   POST   /__turn       how an agent's next turn goes: its ids, its events, what is lost (agents/steering.ts)
-//   POST   /__pace       `{pace}`: 1 for agents that speak as fast as people can read, 0 for turns that end at once
+//   POST   /__plan       how the next generation goes: its ids, the order and the ids of its events, its outcome
+//                        (GenerationPlan in generation/steering.ts)
+//   POST   /__finish     lets the generations end that were planned to `hold`
+//   POST   /__pace       `{pace}`: 1 for agents and generations that take as long as real ones, 0 for no time at all
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
@@ -23,6 +26,8 @@ import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
 import type { Agents } from './agents/agents';
 import { PlannedTurn } from './agents/steering';
+import type { Generations } from './generation/generations';
+import { GenerationPlan, type GenerationSteering } from './generation/steering';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
 import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
 import { Seed } from './records';
@@ -44,19 +49,22 @@ export interface Steered {
   answers: PlannedAnswers;
   streams: EventStreams;
   agents: Agents;
+  generations: Generations;
+  steering: GenerationSteering;
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams, agents }: Steered, seed?: Seed): void {
+export function resetService({ state, log, answers, streams, agents, generations }: Steered, seed?: Seed): void {
   answers.clear();
   agents.steering.reset();
+  generations.reset();
   streams.reset();
   log.entries = [];
   state.reset(seed);
 }
 
 export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
-  const { state, log, answers, streams, agents } = steered;
+  const { state, log, answers, streams, agents, steering } = steered;
   const routes = new Hono<ServiceEnv>();
 
   routes.get('/__fixture', (c) =>
@@ -150,8 +158,17 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
     agents.steering.plan(await readBody(c, PlannedTurn));
     return c.json({});
   });
+  routes.post('/__plan', async (c) => {
+    steering.plan(await readBody(c, GenerationPlan));
+    return c.json({});
+  });
+  routes.post('/__finish', (c) => {
+    steering.finish();
+    return c.json({});
+  });
   routes.post('/__pace', async (c) => {
-    agents.steering.pace = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
+    const { pace } = await readBody(c, z.object({ pace: z.number().min(0) }));
+    for (const steered of [agents.steering, steering]) steered.pace = pace;
     return c.json({});
   });
 

@@ -3,6 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { z } from 'zod';
 import type { PlannedTurn } from './agents/steering';
+import type { GenerationPlan } from './generation/steering';
 import type { PlannedAnswer } from './plannedAnswers';
 import type { Account, Notice, Seed, ServiceLocale } from './records';
 import type { LoggedRequest } from './requestLog';
@@ -103,7 +104,17 @@ export class ControlClient {
     await this.send('POST', '/__turn', turn);
   }
 
-  /** 1: as fast as people can read. 0: at once. */
+  /** Plans how the next generation goes. One whose request has a planned answer never begins. */
+  async planGeneration(plan: GenerationPlan): Promise<void> {
+    await this.send('POST', '/__plan', plan);
+  }
+
+  /** Lets the generations end that were planned to hold. */
+  async finishGenerations(): Promise<void> {
+    await this.send('POST', '/__finish');
+  }
+
+  /** 1: agents and generations take as long as real ones. 0: no time. */
   async setPace(pace: number): Promise<void> {
     await this.send('POST', '/__pace', { pace });
   }

@@ -1,5 +1,6 @@
 // A stand-in for the backend on loopback, for development and tests: accounts, billing, notices, projects, the plugin
-// catalogue, agents, event streams and the web pages of sign-in and checkout. Everything lives in memory.
+// catalogue, agents, generations with true files, event streams and the web pages of sign-in and checkout. Everything
+// lives in memory.
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
@@ -8,10 +9,15 @@ import { accountsApi } from './accounts';
 import { Agents } from './agents/agents';
 import { agentsApi } from './agents/agentsApi';
 import { billingApi } from './billing';
+import { channelHistoryApi } from './channelHistory';
 import { controlRoutes, resetService, type Steered } from './control';
 import { ControlClient } from './controlClient';
 import { distributionsApi } from './distributions';
 import { filesRoutes } from './files';
+import { generationApi } from './generation/generationApi';
+import { Generations } from './generation/generations';
+import { ResultFiles } from './generation/resultFiles';
+import { GenerationSteering } from './generation/steering';
 import type { ServiceEnv } from './http';
 import { localesApi } from './locales';
 import { noticesApi } from './notices';
@@ -31,7 +37,7 @@ interface ServiceOptions {
   /** 0, the default: any free port. */
   port?: number;
   seed?: Seed;
-  /** 1: agents speak as fast as people can read. 0, the default: they end at once. */
+  /** 1: agents and generations take as long as real ones. 0, the default: they end at once. */
   pace?: number;
   /** Sees what the service would have mailed. */
   onMail?: (mail: Mail) => void;
@@ -57,8 +63,19 @@ export async function startService({
   const state = new ServiceState(origin, onMail);
   const streams = new EventStreams();
   const agents = new Agents(state, streams, pace);
-  const steered: Steered = { state, log: new RequestLog(), answers: new PlannedAnswers(), streams, agents };
-  const server = createAdaptorServer({ fetch: createApp(steered, origin).fetch });
+  const results = new ResultFiles(state, origin);
+  const steering = new GenerationSteering(pace);
+  const generations = new Generations(state, streams, results, steering);
+  const steered: Steered = {
+    state,
+    log: new RequestLog(),
+    answers: new PlannedAnswers(),
+    streams,
+    agents,
+    generations,
+    steering,
+  };
+  const server = createAdaptorServer({ fetch: createApp(steered, results, origin).fetch });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, HOST, resolve);
@@ -76,14 +93,15 @@ export async function startService({
       new Promise((resolve) => {
         steered.answers.clear();
         agents.steering.reset();
+        generations.reset();
         server.close(() => resolve());
         if ('closeAllConnections' in server) server.closeAllConnections();
       }),
   };
 }
 
-function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams, agents } = steered;
+function createApp(steered: Steered, results: ResultFiles, origin: () => string): Hono<ServiceEnv> {
+  const { state, log, answers, streams, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
   app.use(async (c, next) => {
@@ -102,6 +120,8 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
     projectsApi(state),
     pluginsApi(origin),
     agentsApi(state, agents),
+    channelHistoryApi(state),
+    generationApi(state, generations, results),
     localesApi(state),
     distributionsApi(state),
     streamsApi(state, streams),
@@ -109,7 +129,7 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   ];
   for (const base of API_BASES) for (const area of areas) app.route(base, area);
   app.route('/', controlRoutes(steered));
-  app.route('/files', filesRoutes(state));
+  app.route('/files', filesRoutes(state, results));
   app.route('/', webPages(state, origin));
 
   app.notFound((c) => c.json({ message: `There is nothing at ${c.req.method} ${c.req.path}.` }, 404));

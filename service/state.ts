@@ -181,5 +181,6 @@ function newAccount(email: string): Account {
     payments: [],
     creditUse: [],
     projects: [],
+    messages: [],
   };
 }

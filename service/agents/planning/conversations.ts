@@ -40,6 +40,10 @@ export class Conversations {
     return new Conversation(channelId);
   }
 
+  has(channelId: number): boolean {
+    return this.known.has(channelId);
+  }
+
   /** Everything that was said, oldest first: in one channel, or in all. */
   messages(channelId?: number): PlanMessage[] {
     return [...this.known.values()]
