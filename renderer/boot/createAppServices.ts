@@ -15,6 +15,7 @@ import { createLibraryServices } from '../projects/memory/createLibraryServices'
 import { createStoreServices } from '../projects/memory/createStoreServices';
 import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
+import { createAgentServices } from './createAgentServices';
 import { createGenerationServices } from './createGenerationServices';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
@@ -27,9 +28,6 @@ interface Overrides {
   onSessionExpired?(): void;
   pluginStream?: PluginStream;
 }
-
-/** The agents join the record next. */
-type AgentKeys = 'chatSessions' | 'planningAgent' | 'codeAgent' | 'unifiedCodeAgent' | 'godotEditorAgent';
 
 export function createAppServices(config = getRuntimeConfig(), overrides: Overrides = {}): AppServices {
   const useDesktop = isDesktop();
@@ -52,6 +50,15 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     stream: pluginStream,
     queue: stores.queue,
     projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  const agents = createAgentServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    projects: projectServices.projects,
+    workChannels: projectServices.workChannels,
     projectSync: projectServices.projectSync,
   });
   recoverResults({ ...generation, pluginStream });
@@ -79,8 +86,8 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...stores,
     ...library,
     ...generation,
+    ...agents,
     plugins,
     curationSessions: new MemoryCurationSessionRepository(mockDatabase),
-    ...({} as Pick<AppServices, AgentKeys>),
   };
 }

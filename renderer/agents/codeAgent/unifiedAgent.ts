@@ -41,7 +41,14 @@ export interface AgentTurnView {
   onPatchDelta?(delta: PatchDelta): void;
 }
 
-/** What the agent gets to know besides the message; `manifest` says which versions `body` holds. */
+/** A view that comes to a turn later than its request. */
+export interface AgentSessionView extends AgentTurnView {
+  onOutcome?(outcome: AgentOutcome): void;
+  /** Answers what the agent asks in a turn that an earlier run of the application began. */
+  sourceResolver?: SourceResolver;
+}
+
+/** `contextManifest` says which versions `context` holds. */
 export interface AgentTurnInput extends AgentTurnView {
   sessionId: string;
   localProjectId: string;
@@ -90,7 +97,10 @@ export interface UnifiedAgent {
   /** Those of the last refresh. */
   getModelOptions(): AgentModelOption[];
   refreshModelOptions(): Promise<AgentModelOption[]>;
-  /** Listens to the service for as long as a workbench is open. */
+  /**
+   * Listens to the service for as long as a workbench is open. Once it resolves, a turn that the application was closed in
+   * is there again: attach to its session then.
+   */
   enterEditor(scope: EditorScope): Promise<void>;
   leaveEditor(): Promise<void>;
   /** Fails only when there is no model to ask; everything else is an outcome. Ends the session's turn before. */
@@ -98,10 +108,7 @@ export interface UnifiedAgent {
   /** Answers the questions that the session's turn waits with. */
   continueInteraction(answers: ContinuedInteraction): Promise<AgentOutcome>;
   /** Hands the session's turn to a view, or the outcome that nobody has seen yet; null when there is neither. */
-  attachSession(
-    sessionId: string,
-    view: AgentTurnView & { onOutcome?(outcome: AgentOutcome): void },
-  ): (AgentSessionSnapshot & { detach(): void }) | null;
+  attachSession(sessionId: string, view: AgentSessionView): (AgentSessionSnapshot & { detach(): void }) | null;
   detachSession(sessionId: string): void;
   /** Ends the turn here; the service isn't told. */
   cancel(sessionId: string): void;

@@ -91,11 +91,23 @@ export async function buildComposerMessage({
 
 /** Files that are referred to as a whole are uploaded like attachments, each of them once. */
 function wholeFiles(content: readonly AgentContentItem[], references: readonly MessageReference[]): File[] {
-  const wholeKeys = new Set(references.filter(({ fullFile }) => fullFile).map(codeReferenceKey));
   const files = new Map<string, File>();
-  for (const item of content) {
-    if (item.type !== 'code_reference' || files.has(item.path) || !wholeKeys.has(codeReferenceKey(item))) continue;
-    files.set(item.path, item.sourceFile ?? new File([item.content], item.label));
+  for (const item of wholeFileItems({ content, references })) {
+    if (!files.has(item.path)) files.set(item.path, item.sourceFile ?? new File([item.content], item.label));
   }
   return [...files.values()];
+}
+
+/** The parts that stand for a whole file, and not for some of its lines. */
+export function wholeFileItems({
+  content,
+  references,
+}: {
+  content: readonly AgentContentItem[];
+  references: readonly MessageReference[];
+}): CodeReferenceItem[] {
+  const wholeKeys = new Set(references.filter(({ fullFile }) => fullFile).map(codeReferenceKey));
+  return content
+    .filter((item) => item.type === 'code_reference')
+    .filter((item) => wholeKeys.has(codeReferenceKey(item)));
 }

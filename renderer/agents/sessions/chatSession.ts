@@ -70,9 +70,14 @@ export interface ChatContext {
   planningRemoteWorkspaceId?: number;
 }
 
+/** The same for every way to name one conversation scope. */
+export function chatScopeKey({ projectId, pluginType, planningWorkChannelId = '' }: ChatContext): string {
+  return [projectId, pluginType, planningWorkChannelId].join(':');
+}
+
 export interface ChatSessionStore {
   /** null when nothing is stored yet. */
   load(context: ChatContext): Promise<ChatSessions | null>;
-  /** Answers whether the sessions are safe; a write that fails is logged, and may be tried again. */
+  /** Never fails: false says that the disk did, and that the same should be tried again. */
   save(context: ChatContext, sessions: ChatSessions): Promise<boolean>;
 }
