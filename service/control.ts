@@ -8,17 +8,16 @@
 //   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
 //   GET    /__requests   the requests so far;  DELETE  forgets them
 //   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
-//   POST   /__release    lets held requests and turns go on
+//   POST   /__release    lets held requests, turns and generations go on
 //   GET    /__streams    the open event streams
 //   POST   /__send       one event on a stream: `{stream, data, id?, event?, email?}`
 //   POST   /__write      bytes on a stream, `{stream, base64: [...]}`, each piece in a packet of its own
 //   POST   /__drop       ends the open streams, `{stream?, broken?, forget?}`; broken ones end without an ending, and
 //                        after forgetting nobody can resume the agents' events
 //   POST   /__turn       how an agent's next turn goes: its ids, its events, what is lost (agents/steering.ts)
-//   POST   /__plan       how the next generation goes: its ids, the order and the ids of its events, its outcome
-//                        (GenerationPlan in generation/steering.ts)
-//   POST   /__finish     lets the generations end that were planned to `hold`
-//   POST   /__pace       `{pace}`: 1 for agents and generations that take as long as real ones, 0 for no time at all
+//   POST   /__generation how the next generation goes: its ids, the order and the ids of its events, its outcome
+//                        (generation/generationPlan.ts)
+//   POST   /__pace       `{pace}`: 1 for agents and generations that take as long as real ones, 0 for no time
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
@@ -26,9 +25,10 @@ import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
 import type { Agents } from './agents/agents';
 import { PlannedTurn } from './agents/steering';
+import { GenerationPlan } from './generation/generationPlan';
 import type { Generations } from './generation/generations';
-import { GenerationPlan, type GenerationSteering } from './generation/steering';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
+import type { Pace } from './pace';
 import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
 import { Seed } from './records';
 import type { RequestLog } from './requestLog';
@@ -48,14 +48,16 @@ export interface Steered {
   log: RequestLog;
   answers: PlannedAnswers;
   streams: EventStreams;
+  pace: Pace;
   agents: Agents;
   generations: Generations;
-  steering: GenerationSteering;
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams, agents, generations }: Steered, seed?: Seed): void {
+export function resetService(steered: Steered, seed?: Seed): void {
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   answers.clear();
+  pace.reset();
   agents.steering.reset();
   generations.reset();
   streams.reset();
@@ -64,7 +66,7 @@ export function resetService({ state, log, answers, streams, agents, generations
 }
 
 export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
-  const { state, log, answers, streams, agents, steering } = steered;
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   const routes = new Hono<ServiceEnv>();
 
   routes.get('/__fixture', (c) =>
@@ -114,7 +116,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
   routes.post('/__release', (c) => {
     answers.release();
-    agents.steering.release();
+    pace.release();
     return c.json({});
   });
 
@@ -158,17 +160,12 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
     agents.steering.plan(await readBody(c, PlannedTurn));
     return c.json({});
   });
-  routes.post('/__plan', async (c) => {
-    steering.plan(await readBody(c, GenerationPlan));
-    return c.json({});
-  });
-  routes.post('/__finish', (c) => {
-    steering.finish();
+  routes.post('/__generation', async (c) => {
+    generations.plan(await readBody(c, GenerationPlan));
     return c.json({});
   });
   routes.post('/__pace', async (c) => {
-    const { pace } = await readBody(c, z.object({ pace: z.number().min(0) }));
-    for (const steered of [agents.steering, steering]) steered.pace = pace;
+    pace.factor = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

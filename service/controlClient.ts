@@ -3,7 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { z } from 'zod';
 import type { PlannedTurn } from './agents/steering';
-import type { GenerationPlan } from './generation/steering';
+import type { GenerationPlan } from './generation/generationPlan';
 import type { PlannedAnswer } from './plannedAnswers';
 import type { Account, Notice, Seed, ServiceLocale } from './records';
 import type { LoggedRequest } from './requestLog';
@@ -51,7 +51,7 @@ export class ControlClient {
     await this.send('DELETE', '/__answers');
   }
 
-  /** Lets held requests and turns go on. */
+  /** Lets held requests, turns and generations go on. */
   async release(): Promise<void> {
     await this.send('POST', '/__release');
   }
@@ -106,12 +106,7 @@ export class ControlClient {
 
   /** Plans how the next generation goes. One whose request has a planned answer never begins. */
   async planGeneration(plan: GenerationPlan): Promise<void> {
-    await this.send('POST', '/__plan', plan);
-  }
-
-  /** Lets the generations end that were planned to hold. */
-  async finishGenerations(): Promise<void> {
-    await this.send('POST', '/__finish');
+    await this.send('POST', '/__generation', plan);
   }
 
   /** 1: agents and generations take as long as real ones. 0: no time. */

@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningService, startService } from '../createService';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../seed';
+import { StreamReader } from '../streamReader';
 import { TestClient } from '../testClient';
 import type { Question } from './planning/questions';
+import type { AgentEvent } from './testing/agentEvent';
 import { CodeFolder } from './testing/codeFolder';
-import { StreamReader } from './testing/streamReader';
 
 let service: RunningService;
 
@@ -41,11 +42,11 @@ class Planning {
 
   private constructor(
     readonly client: TestClient,
-    readonly stream: StreamReader,
+    readonly stream: StreamReader<AgentEvent>,
   ) {}
 
   static async begin(client: TestClient): Promise<Planning> {
-    return new Planning(client, await StreamReader.open(client, '/plugins/sse/stream'));
+    return new Planning(client, await StreamReader.open<AgentEvent>(client, '/plugins/sse/stream'));
   }
 
   async say(text: string): Promise<Accepted> {
@@ -212,7 +213,7 @@ describe('the code agent', () => {
     ['Write a player script', 'scripts/player.gd', /^class_name Player\nextends CharacterBody2D\n[\s\S]*"jump"/],
   ])('answers "%s" with a patch that fits the delivered files', async (request, path, expected) => {
     const client = await signedIn();
-    const stream = await StreamReader.open(client, '/agent/events');
+    const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
     const folder = new CodeFolder({
       'project.godot': '[input]\n\njump={\n}\n',
       'scripts/airship.gd': airship,
@@ -234,7 +235,7 @@ describe('the code agent', () => {
 
   it('changes nothing in ask mode', async () => {
     const client = await signedIn();
-    const stream = await StreamReader.open(client, '/agent/events');
+    const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
     const folder = new CodeFolder({ 'scripts/airship.gd': airship });
     await client.json('POST', '/agent', folder.startRequest('Add comments to airship.gd', { mode: 'ask' }));
     const { answerKind, data } = await folder.finish(client, stream);
@@ -244,7 +245,7 @@ describe('the code agent', () => {
 
   it('goes on while the stream is cut, and says when too much was missed', async () => {
     const client = await signedIn();
-    const cut = await StreamReader.open(client, '/agent/events');
+    const cut = await StreamReader.open<AgentEvent>(client, '/agent/events');
     const folder = new CodeFolder({ 'scripts/airship.gd': airship });
     await service.control.planTurn({ agent: 'code', holdAfter: 3, twice: true });
     await client.json('POST', '/agent', folder.startRequest('Say something about nothing'));
@@ -254,15 +255,15 @@ describe('the code agent', () => {
     await service.control.dropStreams({ broken: true });
     await service.control.release();
 
-    const resumed = await StreamReader.open(client, '/agent/events', last.frameId!);
+    const resumed = await StreamReader.open<AgentEvent>(client, '/agent/events', last.frameId!);
     await resumed.next(({ type }) => type === 'completed');
     expect(resumed.events[0]?.sequence).toBe(4);
 
     await service.control.dropStreams({ forget: true });
-    const late = await StreamReader.open(client, '/agent/events', last.frameId!);
+    const late = await StreamReader.open<AgentEvent>(client, '/agent/events', last.frameId!);
     const reset = await late.next(({ type }) => type === 'replay_reset');
     const { resume_from_event_id: known } = reset;
-    const other = await StreamReader.open(await signedIn(SECOND_EMAIL), '/agent/events', known);
+    const other = await StreamReader.open<AgentEvent>(await signedIn(SECOND_EMAIL), '/agent/events', known);
     await service.control.sendEvent('agent', { data: { type: 'started' } });
     await other.next(({ type }) => type === 'started');
     expect(other.events).toHaveLength(1);
@@ -270,7 +271,7 @@ describe('the code agent', () => {
 
   it('asks before it writes over a file, and goes on with the answer', async () => {
     const client = await signedIn();
-    const stream = await StreamReader.open(client, '/agent/events');
+    const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
     const folder = new CodeFolder({ 'scripts/player.gd': 'extends Node\n' });
     await client.json('POST', '/agent', folder.startRequest('Write a player script'));
     const { taskId } = await stream.next(({ data }) => data.item !== undefined);
@@ -292,7 +293,7 @@ describe('the code agent', () => {
 
   it('sends planned events, with their own ids, before the reply', async () => {
     const client = await signedIn();
-    const stream = await StreamReader.open(client, '/agent/events');
+    const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
     await service.control.planTurn({
       agent: 'code',
       taskId: 'task_7',
@@ -314,7 +315,7 @@ describe('the code agent', () => {
 
 it('folds old exchanges into a summary that grows', async () => {
   const client = await signedIn();
-  const stream = await StreamReader.open(client, '/agent/events');
+  const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
   const block = (id: string) => ({
     blockId: id,
     user: { messageId: `u${id}`, text: `Question ${id}` },

@@ -4,7 +4,8 @@
 //   planning/   ideas, questions, documents and their changes; planApi.ts has its endpoints
 //   code/       requests about files, and the patches that answer them; codeApi.ts has its endpoints
 import type { Context } from 'hono';
-import type { ServiceEnv } from '../http';
+import { afterReply, type ServiceEnv } from '../http';
+import type { Pace } from '../pace';
 import type { Account } from '../records';
 import type { ServiceState } from '../state';
 import type { EventStreams } from '../streams';
@@ -33,7 +34,7 @@ export class Agents {
   constructor(
     private readonly state: ServiceState,
     streams: EventStreams,
-    pace: number,
+    pace: Pace,
   ) {
     this.steering = new AgentSteering(streams, pace);
   }
@@ -41,7 +42,7 @@ export class Agents {
   /** Lets a turn take its course once its request has been answered, or before. */
   async follow(c: Context<ServiceEnv>, { planned }: Course, go: () => Promise<void>): Promise<void> {
     if (planned.eventsFirst) await go();
-    else c.env.outgoing.once('close', () => void go());
+    else afterReply(c, () => void go());
   }
 
   of(account: Account): AgentMemory {

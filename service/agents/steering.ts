@@ -1,6 +1,6 @@
-// How fast the agents speak, and what a test has planned for their turns to come.
-import { setTimeout as wait } from 'node:timers/promises';
+// How the agents tell their turns, and what a test has planned for those to come.
 import { z } from 'zod';
+import type { Pace } from '../pace';
 import type { EventStreams, StreamEvent, StreamName } from '../streams';
 
 const WORD_MS = 24;
@@ -50,53 +50,32 @@ export type PlannedTurn = z.input<typeof PlannedTurn>;
 type Planned = Partial<z.infer<typeof PlannedTurn>>;
 
 export class AgentSteering {
-  /** 1: as people can read. 0: at once. */
-  pace: number;
   private planned: Planned[] = [];
-  private readonly held = new Set<() => void>();
-  private afresh = new AbortController();
 
   constructor(
     private readonly streams: EventStreams,
-    private readonly usualPace: number,
-  ) {
-    this.pace = usualPace;
-  }
+    private readonly pace: Pace,
+  ) {}
 
   plan(turn: Planned): void {
     this.planned.push(turn);
   }
 
-  /** Lets every held turn go on. */
-  release(): void {
-    for (const goOn of this.held) goOn();
-    this.held.clear();
-  }
-
   reset(): void {
-    this.afresh.abort();
-    this.afresh = new AbortController();
-    this.release();
     this.planned = [];
-    this.pace = this.usualPace;
   }
 
   begin(agent: PlannedTurn['agent'], stream: StreamName, email: string): Course {
     const index = this.planned.findIndex((turn) => turn.agent === agent);
     const [planned = {}] = index < 0 ? [] : this.planned.splice(index, 1);
-    const { signal } = this.afresh;
+    const { pause, hold, check } = this.pace.begin();
     let sent = 0;
-    const pause = async (ms: number) => {
-      if (this.pace > 0) await wait(ms * this.pace, undefined, { signal, ref: false });
-      signal.throwIfAborted();
-    };
     const send = async (event: StreamEvent) => {
-      signal.throwIfAborted();
+      check();
       const whole = { ...event, id: event.id ?? this.streams.newId(stream), email };
       for (let copies = planned.twice ? 2 : 1; copies > 0; copies--) this.streams.send(stream, whole);
       sent += 1;
-      if (sent === planned.holdAfter) await new Promise<void>((goOn) => this.held.add(goOn));
-      signal.throwIfAborted();
+      if (sent === planned.holdAfter) await hold();
     };
     return {
       planned,

@@ -1,7 +1,8 @@
-// What a planning conversation remembers: who said what, the documents with all their versions, and the questions that
-// wait for an answer.
+// What a planning conversation remembers: the documents with all their versions, and the questions that wait
+// for an answer. What was said stands in the account's messages.
 import { refuse } from '../../http';
 import type { Language } from '../../language';
+import type { Account, ChannelMessage } from '../../records';
 import type { Design } from './design';
 import type { Answers } from './draftDesign';
 import type { Idea } from './idea';
@@ -25,18 +26,6 @@ export interface PlanDocument {
   versions: DocumentVersion[];
 }
 
-export interface PlanMessage {
-  id: number;
-  workChannelId: number;
-  /** What the turn's request was answered with, shared by everything that was said in the turn. */
-  turnId: number;
-  role: 'user' | 'assistant';
-  status: 'completed' | 'failed';
-  createdAt: string;
-  /** A question has no `text`: clients show it as a card, from what the stream told them. */
-  content: Record<string, unknown>;
-}
-
 interface OpenQuestions {
   interactionId: string;
   turnId: number;
@@ -52,11 +41,20 @@ export class Conversation {
   answers: Answers = { troubles: [], rules: [] };
   open: OpenQuestions | null = null;
   documents: PlanDocument[] = [];
-  messages: PlanMessage[] = [];
+  isNew = true;
   /** Turns follow one another, even when a client doesn't wait. */
   lastTurn: Promise<void> = Promise.resolve();
 
-  constructor(readonly id: number) {}
+  constructor(
+    readonly id: number,
+    private readonly account: Account,
+  ) {}
+
+  /** A question has no `text`: clients show it as a card, from what the stream told them. */
+  remember(message: Omit<ChannelMessage, 'workChannelId' | 'createdAt'>): void {
+    this.isNew = false;
+    this.account.messages.push({ ...message, workChannelId: this.id, createdAt: new Date().toISOString() });
+  }
 
   document(id: number): PlanDocument {
     return this.documents.find((known) => known.id === id) ?? refuse(404, 'There is no such document.');

@@ -3,7 +3,8 @@ import { refuse } from '../../http';
 import { findWorkChannel, projectOf } from '../../projects';
 import type { Account } from '../../records';
 import type { ServiceState } from '../../state';
-import { Conversation, type PlanMessage } from './conversation';
+import { addWorkChannel } from '../../workChannels';
+import { Conversation } from './conversation';
 import { PLAN_AGENT } from './planTurns';
 
 export class Conversations {
@@ -17,14 +18,11 @@ export class Conversations {
   /** Without a channel a new one begins in the project. */
   open(channelId: number | undefined, projectId: number, newId = this.state.nextId()): Conversation {
     const { project } = projectOf(this.state, this.account.projects, projectId);
-    const conversation = channelId === undefined ? new Conversation(newId) : this.get(channelId);
+    const conversation = channelId === undefined ? new Conversation(newId, this.account) : this.get(channelId);
     conversation.projectName = project.name ?? undefined;
     this.known.set(conversation.id, conversation);
     if (!findWorkChannel(this.account.projects, conversation.id)) {
-      project.workChannels = [
-        ...(project.workChannels ?? []),
-        { id: conversation.id, plugin: { pluginKey: PLAN_AGENT } },
-      ];
+      addWorkChannel(project, conversation.id, PLAN_AGENT);
     }
     return conversation;
   }
@@ -37,18 +35,6 @@ export class Conversations {
       refuse(400, 'This work channel belongs to another plugin.');
     // Projects on disk remember the channels of an earlier run; what was said in them is gone.
     if (!channel && !this.state.isFromEarlierRun(channelId)) refuse(404, 'There is no such work channel.');
-    return new Conversation(channelId);
-  }
-
-  has(channelId: number): boolean {
-    return this.known.has(channelId);
-  }
-
-  /** Everything that was said, oldest first: in one channel, or in all. */
-  messages(channelId?: number): PlanMessage[] {
-    return [...this.known.values()]
-      .filter(({ id }) => channelId === undefined || id === channelId)
-      .flatMap(({ messages }) => messages)
-      .sort((one, other) => one.id - other.id);
+    return new Conversation(channelId, this.account);
   }
 }

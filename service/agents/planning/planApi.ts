@@ -102,10 +102,7 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     );
     const references = files.map(({ name }) => name);
     const text = content.flatMap((item) => (item.type === 'text' ? item.text : [])).join('\n') || references.join(', ');
-    conversation.language = languageOfText(
-      text,
-      conversation.messages.length > 0 ? conversation.language : languageOf(c),
-    );
+    conversation.language = languageOfText(text, conversation.isNew ? languageOf(c) : conversation.language);
     conversation.model = { model: request.model, reasoningEffort: request.reasoningEffort };
     const attached = files.flatMap((file) => textOf(file)?.slice(0, LONGEST_ATTACHED) ?? []);
     return { conversation, text, think: () => answerPrompt(conversation, { text, references, attached }) };

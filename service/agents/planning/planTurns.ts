@@ -6,7 +6,7 @@ import type { Account } from '../../records';
 import type { ServiceState } from '../../state';
 import { payForWords } from '../credits';
 import type { Course } from '../steering';
-import type { Conversation, PlanDocument, PlanMessage } from './conversation';
+import type { Conversation, PlanDocument } from './conversation';
 import type { PlanAnswer, WrittenDocument } from './planner';
 
 export const PLAN_AGENT = 'PLAN_AGENT';
@@ -57,13 +57,12 @@ export class PlanTurns {
 
   remember(
     { conversation, id: turnId }: Pick<PlanTurn, 'conversation' | 'id'>,
-    role: PlanMessage['role'],
-    content: PlanMessage['content'],
-    status: PlanMessage['status'] = 'completed',
+    role: 'user' | 'assistant',
+    content: Record<string, unknown>,
+    status: 'completed' | 'failed' = 'completed',
   ): void {
     const id = role === 'user' ? turnId : this.state.nextId();
-    const createdAt = new Date().toISOString();
-    conversation.messages.push({ id, workChannelId: conversation.id, turnId, role, status, createdAt, content });
+    conversation.remember({ id, turnId, role, status, content });
   }
 
   private async play(turn: PlanTurn, tell: Tell): Promise<void> {
@@ -158,7 +157,7 @@ export class PlanTurns {
   /** Planned events that end a turn stand in the history like its own. */
   private rememberEnd(turn: PlanTurn, status: unknown, data: unknown): void {
     if (status !== 'completed' && status !== 'failed') return;
-    this.remember(turn, 'assistant', { ...(data as PlanMessage['content']) }, status);
+    this.remember(turn, 'assistant', { ...(data as Record<string, unknown>) }, status);
   }
 }
 

@@ -1,7 +1,9 @@
 // Plays the client's side of a turn on code: describes a folder, delivers what the agent asks for, and applies patches as
 // strictly as the application does.
+
+import type { StreamReader } from '../../streamReader';
 import type { TestClient } from '../../testClient';
-import type { AgentEvent, StreamReader } from './streamReader';
+import type { AgentEvent } from './agentEvent';
 
 type Item = NonNullable<AgentEvent['data']['item']>;
 
@@ -47,7 +49,7 @@ export class CodeFolder {
   }
 
   /** Answers the agent's questions for files until it has none left; returns the answer. */
-  async finish(client: TestClient, stream: StreamReader): Promise<Item> {
+  async finish(client: TestClient, stream: StreamReader<AgentEvent>): Promise<Item> {
     for (;;) {
       const { taskId = '', data } = await stream.next(
         (event) => event.data.item !== undefined || event.type === 'failed',
