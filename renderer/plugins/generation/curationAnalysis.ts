@@ -33,7 +33,7 @@ export async function analyzeCuration(
     : imageQuestions(await api.post(path, { user_prompt: prompt, has_reference: hasReference }, CurationAnalysis));
 }
 
-export function soundQuestions({ curationType, fields, questions, options }: SoundCurationAnalysis): CurationQuestions {
+function soundQuestions({ curationType, fields, questions, options }: SoundCurationAnalysis): CurationQuestions {
   const defaults = Object.entries(fields).flatMap(([field, value]) => (value === null ? [] : [[field, [`${value}`]]]));
   const groups = Object.entries(options).flatMap(([id, values]): CurationGroup[] => {
     const label = questions[id];
@@ -58,7 +58,7 @@ const NEEDED_WITH_STYLE: ReadonlyMap<string, readonly string[]> = new Map([
 
 const WITHOUT_CUSTOM_ANSWER: ReadonlySet<string> = new Set(['facing', 'gender', 'intent']);
 
-export function imageQuestions(analysis: CurationAnalysis): CurationQuestions {
+function imageQuestions(analysis: CurationAnalysis): CurationQuestions {
   const { curationType, detectedIntent, fields, options } = analysis;
   const { intent = [], ...others } = options;
   const asksIntent = intent.length > 0;
