@@ -349,7 +349,10 @@ const coding = {
       }),
     );
   },
-  journal(): { failureCode?: string; phase: string } | null {
+  /** The project knows where the stream tells the turn. */
+  whenUnderWay: () =>
+    vi.waitFor(() => expect(coding.journal()).toMatchObject({ phase: 'running', resumeEventId: expect.any(String) })),
+  journal(): Record<string, unknown> | null {
     const path = join(project.quorvelRootPath!, '.quorvel/plugins/code.godot/agent-task.json');
     return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : null;
   },
@@ -457,7 +460,7 @@ describe('the code agent', () => {
     await coding.enter();
     await service.control.planTurn({ agent: 'code', holdAfter: 1 });
     void coding.say('Add comments to airship.gd');
-    await vi.waitFor(() => expect(coding.journal()).toMatchObject({ phase: 'running', taskId: expect.any(String) }));
+    await coding.whenUnderWay();
     computer.kill();
     await service.control.release();
     await computer.start();
@@ -473,7 +476,7 @@ describe('the code agent', () => {
     await coding.enter();
     await service.control.planTurn({ agent: 'code', holdAfter: 1 });
     const turn = coding.say('Say something about nothing');
-    await vi.waitFor(() => expect(coding.journal()).not.toBeNull());
+    await coding.whenUnderWay();
     computer.inPage(() => computer.services.unifiedCodeAgent.detachSession('s'));
     await coding.leave();
     await service.control.release();

@@ -14,13 +14,15 @@ afterEach(() => setCurrentLanguage('en'));
 function openStream(answer: (op: string) => unknown = () => undefined) {
   const host = installFakeBridge(({ op }) => answer(op));
   const stream = new UnifiedAgentEventStream();
-  const ops = () => host.calls.flatMap(({ op }) => /^unifiedAgentSse(Acquire|Release|SetLocale)$/.exec(op)?.[1] ?? []);
+  const ops = () => host.calls.flatMap(({ op }) => /^unifiedAgentSse(Acquire|Release)$/.exec(op)?.[1] ?? []);
   return { host, stream, ops };
 }
 
 it('is held by the host as long as anybody holds it here', async () => {
   const { host, stream, ops } = openStream();
   await Promise.all([stream.connect('5-1'), stream.connect('9-9')]);
+  // The page may have been reloaded: what the host read for the one before it is past these events.
+  expect(host.calls.map(({ op }) => op).slice(-2)).toEqual(['unifiedAgentSseStopAll', 'unifiedAgentSseAcquire']);
   expect(host.argsOf('unifiedAgentSseAcquire')).toEqual([{ locale: 'en', lastAppliedEventId: '5-1' }]);
   await stream.disconnect();
   expect(ops()).toEqual(['Acquire']);

@@ -40,7 +40,10 @@ beforeEach(() => {
     journal: journal as unknown as AgentTaskJournal,
     session: () => ({ accountId: 'ann', sessionEpoch: 1 }),
   });
-  return () => agent.dispose();
+  return () => {
+    vi.useRealTimers();
+    agent.dispose();
+  };
 });
 
 const turn = (more: Partial<AgentTurnInput> = {}) =>
@@ -154,7 +157,6 @@ it('waits for the user as long as it takes, and for the right questions', async 
   expect(sent()[1]).toMatchObject({ action: 'continue', taskId: 'task_1', interactionId: 'i1' });
   await vi.advanceTimersByTimeAsync(900_000);
   expect(await next).toEqual({ status: 'error', text: 'The Agent stopped responding. Please try again.' });
-  vi.useRealTimers();
 });
 
 describe('a turn that is stopped', () => {
@@ -228,7 +230,30 @@ it('answers again when the line was cut, and knows when its first answer had arr
   emit({ type: 'completed' });
   expect(await outcome).toMatchObject({ status: 'completed' });
   expect(sent()[2]).toEqual(sent()[1]);
-  vi.useRealTimers();
+});
+
+it('asks only what was open when the application was closed', async () => {
+  const earlier = {
+    ...{
+      localProjectId: 'p',
+      pluginType: 'code.godot',
+      sessionId: 's',
+      accountId: 'ann',
+      createdAt: '',
+      updatedAt: '',
+    },
+    ...{ taskId: 'task_1', operationId: null, requestIds: [], phase: 'waiting_curation', pendingInteractionId: 'i2' },
+    ...{ resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
+  };
+  journal.load.mockResolvedValue(earlier);
+  await agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' });
+  expect(stream.connect).toHaveBeenCalledWith('9-0');
+  const onOutcome = vi.fn();
+  expect(agent.attachSession('s', { onOutcome })).toMatchObject({ phase: 'running', text: '' });
+  emit(item('curation_request', { questions: [] }));
+  emit(item('curation_request', { questions: [] }, { interactionId: 'i2' }));
+  await vi.waitFor(() => expect(onOutcome).toHaveBeenCalledOnce());
+  expect(onOutcome.mock.calls[0]).toMatchObject([{ status: 'needs_curation', request: { interactionId: 'i2' } }]);
 });
 
 it('leaves the stream only where it was entered', async () => {
