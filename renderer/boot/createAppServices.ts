@@ -12,16 +12,13 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
-import { createLibraryServices } from '../projects/memory/createLibraryServices';
-import { createStoreServices } from '../projects/memory/createStoreServices';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
-import { mockDatabase } from '../projects/memory/mockDatabase';
-import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
-import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import { createAgentServices } from './createAgentServices';
 import { createAuthServices } from './createAuthServices';
+import { createGenerationServices } from './createGenerationServices';
 import { createPaymentFile } from './createPaymentFile';
-import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
+import { createProjectServices } from './projects/createProjectServices';
+import { recoverResults } from './recoverResults';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -37,14 +34,31 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
 
   const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
-  const stores = createStoreServices({ scopedFs });
-  const library = createLibraryServices({ auth, queue: stores.queue });
-  const appSettings = new AppSettingsService(library.localVault);
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
-  const { projects } = projectServices;
+  const api = hasBackend ? apiClient : null;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
+  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const generation = createGenerationServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    queue: projectServices.queue,
+    projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  const agents = createAgentServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    projects: projectServices.projects,
+    workChannels: projectServices.workChannels,
+    projectSync: projectServices.projectSync,
+  });
+  recoverResults({ ...generation, pluginStream });
 
   const billing = hasBackend
     ? new BillingService({
@@ -55,6 +69,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
       })
     : undefined;
 
+  const appSettings = new AppSettingsService(projectServices.localVault);
   followAccount({ auth, appSettings, billing });
 
   return {
@@ -62,7 +77,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     apiClient,
     scopedFs,
     processRunner,
-    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 
     auth,
@@ -71,10 +86,8 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     billing,
 
     ...projectServices,
-    ...stores,
-    ...library,
+    ...generation,
+    ...agents,
     plugins,
-    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
-    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

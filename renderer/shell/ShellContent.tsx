@@ -1,26 +1,20 @@
-import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { AccountScreen } from '../account/pages/AccountScreen';
+import { SettingsScreen } from '../account/pages/language/SettingsScreen';
+import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
 import { routeRequiresAuth } from '../core/routes/routeAccess';
+import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { useTranslation } from '../text';
 import { FailureState, failureText } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
+import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
-import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
+import { isSignInPage, shownSignInForm } from './signInPages';
 import { startPlugin } from './startPlugin';
 import type { SessionState } from './useDesktopSession';
-
-/** The sign-in pages, and the form that each begins with. */
-const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
-  ['/auth/login', 'login'],
-  ['/auth/create', 'signup'],
-  ['/auth/password/find', 'forgot'],
-]);
-
-export function isSignInPage(route: AppRoute): boolean {
-  return route.name === 'public' && SIGN_IN_PAGES.has(route.pathname);
-}
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
 
@@ -34,9 +28,7 @@ export function ShellContent(props: ShellContentProps) {
   }, [props.route]);
   return (
     <div ref={content} className="quorvel-local-workspace">
-      <ScreenBoundary route={props.route}>
-        <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
-      </ScreenBoundary>
+      <ScreenBoundary route={props.route}>{chooseScreen(props)}</ScreenBoundary>
     </div>
   );
 }
@@ -61,8 +53,8 @@ function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactN
   if (signedIn) {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
-  const page = route.name === 'public' ? route.pathname : '/auth/login';
-  return <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />;
+  const form = shownSignInForm(route, phase);
+  return <AuthScreen key={form} initialScreen={form} />;
 }
 
 function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {

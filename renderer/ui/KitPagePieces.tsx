@@ -1,10 +1,7 @@
 // The part of the kit page that shows what pages are made of.
-import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import {
   Avatar,
-  avatarGradient,
-  Badge,
   CATEGORY_GLYPHS,
   CategoryGlyph,
   type GlyphCategory,
@@ -14,11 +11,9 @@ import {
   MessageListSkeleton,
   PageTabsFrame,
   PluginIcon,
-  ProjectCardContent,
   pluginThumbnailPath,
   ScrollStrip,
   SkeletonList,
-  StatusPluginFilter,
   sharedAssetPaths,
   ToggleSwitch,
   WorkspaceSkeleton,
@@ -49,20 +44,12 @@ const PLUGINS: Record<IllustratedPluginType, readonly [english: string, korean: 
 
 const TEXTS = {
   tabs: ['Plugins', '플러그인'],
-  about: [
-    'Concepts, key art and backgrounds for the world of your game.',
-    '게임 세계를 위한 콘셉트, 키 아트, 배경을 만듭니다.',
-  ],
-  edited: ['Edited 12 min ago', '12분 전 수정'],
   previous: ['Previous categories', '이전 카테고리'],
   next: ['Next categories', '다음 카테고리'],
   categories: [
     'All,Game design,Artwork,Sprites,Interface,Characters,Props,Environments,Music,Sound effects,Voice,Code',
     '전체,게임 기획,아트워크,스프라이트,인터페이스,캐릭터,소품,환경,배경 음악,효과음,음성,코드',
   ],
-  statuses: ['All,Running,Queued,Done,Failed,Canceled,Check result', '전체,실행 중,대기 중,완료,실패,취소됨,결과 확인'],
-  statusFilter: ['Filter jobs by status', '상태로 작업 거르기'],
-  plugin: ['Plugin', '플러그인'],
   account: ['My page', '마이페이지'],
   accountTabs: ['Account,Credits,Subscription', '계정 설정,크레딧 내역,구독'],
   news: ['Email newsletter', '이메일 뉴스레터'],
@@ -73,8 +60,6 @@ const TEXTS = {
 
 export function KitPagePieces({ korean }: { korean: boolean }) {
   const [category, setCategory] = useState('0');
-  const [status, setStatus] = useState('0');
-  const [plugin, setPlugin] = useState('all');
   const [news, setNews] = useState(true);
   const column = korean ? 1 : 0;
   const text = (key: keyof typeof TEXTS) => TEXTS[key][column];
@@ -125,26 +110,6 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
             </button>
           ))}
         </ScrollStrip>
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(17rem,1fr))] gap-4">
-          {['cover_aurora', 'cover_ember', 'cover_tide', 'cover_violet', 'cover_meadow', 'cover_dusk'].map((cover) => (
-            <button key={cover} type="button" className="quorvel-project-card">
-              <ProjectCardContent
-                cover={<div className="size-full" style={{ background: avatarGradient(cover) }} />}
-                title="Skyforge"
-                description={text('edited')}
-                descriptionIcon={<Clock aria-hidden />}
-                badge={<Badge>local</Badge>}
-              />
-            </button>
-          ))}
-          <button type="button" className="quorvel-project-card">
-            <ProjectCardContent
-              cover={<Image src={pluginThumbnailPath('image.artwork')} alt="" fill className="object-cover" />}
-              title="A title that is much longer than any card could ever hold"
-              description={text('about')}
-            />
-          </button>
-        </div>
       </PageTabsFrame>
 
       <KitGroup title="Thumbnails, placeholders">
@@ -160,19 +125,8 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
         </div>
       </KitGroup>
 
-      <KitGroup title="Filter, tabs, switches">
+      <KitGroup title="Tabs, switches">
         <div className="flex flex-col gap-4">
-          <StatusPluginFilter
-            statuses={list('statuses').map((label, index) => ({ value: String(index), label, count: index * 3 }))}
-            status={status}
-            onStatusChange={setStatus}
-            plugins={plugins.map((one) => ({ value: one.type, label: one.name }))}
-            plugin={plugin}
-            onPluginChange={setPlugin}
-            statusLabel={text('statusFilter')}
-            pluginLabel={text('plugin')}
-            allPluginsLabel={list('statuses')[0] ?? ''}
-          />
           <nav className="quorvel-tabs" aria-label={text('account')}>
             <ScrollStrip activeKey="2" previousLabel={text('previous')} nextLabel={text('next')}>
               {list('accountTabs').map((label, index) => (
