@@ -89,7 +89,7 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   await waitForFocus('Cancel');
   await tabTo('Delete local files');
   await keyboard.press('Enter');
-  await waitForFocus('Projects');
+  await waitForFocus('Home');
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
-  await tabTo('New Project');
+  await tabTo('New project');
 });
