@@ -16,7 +16,7 @@ async function seeFocus(): Promise<string> {
     const element = document.activeElement as HTMLElement;
     const { left, top, width, height } = element.getBoundingClientRect();
     const inView = document.elementFromPoint(left + width / 2, top + Math.min(height / 2, 40));
-    const label = element.ariaLabel ?? (element as HTMLInputElement).labels?.[0]?.textContent ?? element.innerText;
+    const label = element.ariaLabel ?? (element as HTMLInputElement).labels?.[0]?.textContent ?? element.textContent;
     return {
       name: label?.trim() ?? '',
       problem: [

@@ -11,14 +11,10 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
-import { createLibraryServices } from '../projects/memory/createLibraryServices';
-import { createStoreServices } from '../projects/memory/createStoreServices';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
-import { mockDatabase } from '../projects/memory/mockDatabase';
-import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
-import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
-import { createProjectServices } from './createProjectServices';
+import { createGenerationServices } from './createGenerationServices';
 import { followAccount } from './followAccount';
+import { createProjectServices } from './projects/createProjectServices';
+import { recoverResults } from './recoverResults';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -34,15 +30,24 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
 
   const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
-  const stores = createStoreServices({ scopedFs });
-  const library = createLibraryServices({ auth, queue: stores.queue });
-  const appSettings = new AppSettingsService(library.localVault);
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
-  const { projects } = projectServices;
+  const api = hasBackend ? apiClient : null;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
+  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const generation = createGenerationServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    queue: projectServices.queue,
+    projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  recoverResults({ ...generation, pluginStream });
 
+  const appSettings = new AppSettingsService(projectServices.localVault);
   followAccount({ auth, appSettings });
 
   return {
@@ -50,7 +55,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     apiClient,
     scopedFs,
     processRunner,
-    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 
     auth,
@@ -63,10 +68,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
       : undefined,
 
     ...projectServices,
-    ...stores,
-    ...library,
+    ...generation,
     plugins,
-    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
-    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

@@ -21,6 +21,7 @@ export {
   formatQuantity,
   formatTechnical,
   formatValue,
+  type ValueFormatSpec,
 } from './formatters';
 export {
   categoryLabel,

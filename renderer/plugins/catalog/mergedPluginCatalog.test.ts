@@ -110,6 +110,18 @@ it('lists what it cannot run, in the order of the catalogue', async () => {
   expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
 });
 
+it('leaves out an entry that makes no sense, and no other', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await answerPlugins([
+    entry('ART_GENERATOR'),
+    entry('CURATION_SOUND_BGM_GENERATOR', { creditPrice: { billingType: 'FIXED', credit: '1.5' } }),
+    { id: 'x' },
+  ]);
+  expect(typesOf(await catalog.listCatalog())).toEqual(['image.artwork']);
+  expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
+  expect(warn).toHaveBeenCalledTimes(2);
+});
+
 it('makes do with the built-in plugins until the server answers', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   await service.control.answer({ method: 'GET', path: '/plugins', status: 503, body: {}, times: 4 });
