@@ -15,7 +15,7 @@ export function AuthFormPage({ title, done = false, onBack, children }: AuthForm
   const { t } = useProduct();
   return (
     <div className="quorvel-form-stack">
-      <h2 className="mb-2 text-h1">{title}</h2>
+      <h1 className="mb-2">{title}</h1>
       {children}
       <Button variant={done ? 'primary' : 'subtle'} onClick={onBack}>
         {t('auth.signIn')}
