@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useMemo } from 'react';
-import { useTranslation } from '../text';
+import { useTranslation, useUiLanguage } from '../text';
 import { type ProductPlatform, ProductProvider } from './product';
 import { queryKeys } from './queryClient';
 import { setRouteFromUrl } from './routes/navigateTo';
@@ -15,8 +15,8 @@ export function DesktopProductProvider({ children }: { children: ReactNode }) {
   const sessionEpoch = SessionStore((state) => state.sessionEpoch);
   const navigate = NavigationStore((state) => state.openAccount);
   const queries = useQueryClient();
-  const { t, i18n } = useTranslation();
-  const language = i18n.resolvedLanguage ?? 'en';
+  const { t } = useTranslation();
+  const language = useUiLanguage();
 
   const platform = useMemo<ProductPlatform>(
     () => ({
@@ -28,7 +28,7 @@ export function DesktopProductProvider({ children }: { children: ReactNode }) {
         return current.sessionEpoch === sessionEpoch && current.accountId === accountId;
       },
       language,
-      t: (key, values) => t(key, { ...values, defaultValue: key }),
+      t,
       companySiteUrl: services.config.quorvelWebUrl.replace(/\/$/, ''),
       navigate,
       contact: () => setRouteFromUrl('/contact'),
