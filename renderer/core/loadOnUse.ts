@@ -12,19 +12,25 @@ export function loadOnUse<Service, Name extends LaterMethod<Service>>(
   methods: readonly Name[],
 ): Pick<Service, Name> {
   let loading: Promise<Service> | null = null;
-  const find = () => {
-    loading ??= load().catch((error: unknown) => {
+  let loaded: Service | null = null;
+  const find = async () => {
+    try {
+      loading ??= load();
+      loaded = await loading;
+      return loaded;
+    } catch (error) {
       // The next call tries again.
       loading = null;
       throw error;
-    });
-    return loading;
+    }
   };
   const call =
     (name: Name) =>
-    async (...args: unknown[]) => {
-      const service = await find();
-      return (service[name] as (...args: unknown[]) => Promise<unknown>).apply(service, args);
+    (...args: unknown[]) => {
+      const run = (service: Service) =>
+        (service[name] as (...args: unknown[]) => Promise<unknown>).apply(service, args);
+      // At once, so that what is called next finds it begun.
+      return loaded ? run(loaded) : find().then(run);
     };
   return Object.fromEntries(methods.map((name) => [name, call(name)])) as Pick<Service, Name>;
 }
