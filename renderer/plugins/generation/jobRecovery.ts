@@ -51,7 +51,7 @@ export class JobRecovery {
     const { projects, queue } = this.ports;
     const session = new SessionSnapshot(this.ports.session);
     if (session.accountId === null) return;
-    for (const { id: projectId } of await projects.list()) {
+    for (const { id: projectId } of await projects.list({ includeUnreachable: true })) {
       for (const job of await queue.listByProject(projectId)) {
         if (!session.isCurrent()) return;
         const key = `${session.sessionEpoch}:${job.id}`;
