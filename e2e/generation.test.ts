@@ -88,7 +88,7 @@ beforeAll(async () => {
   });
 });
 afterAll(() => app?.close());
-afterEach(() => app.control.finishGenerations());
+afterEach(() => app.control.release());
 
 /** The newest job of the plugin. */
 const latestJob = () =>
@@ -156,7 +156,7 @@ it('finds its result before the reply, and after a silence of the stream', async
   await app.control.planGeneration({ hold: true, events: { lost: true } });
   const late = generate('A dragon that is late');
   await waitFor(async () => (await latestJob())?.status === 'running', 'the running job');
-  await app.control.finishGenerations();
+  await app.control.release();
   await app.control.dropStreams();
   expect((await late).id).not.toBe(early.id);
   expect(
@@ -223,7 +223,7 @@ it('shows that a model was finished while the application was closed, to the acc
   });
   await waitFor(() => storedJobs()[0]?.status === 'running', 'the running job');
   await app.quit();
-  await app.control.finishGenerations();
+  await app.control.release();
   await app.start();
   await app.signIn(SECOND_EMAIL);
   await openServices('cus_other');
@@ -237,39 +237,33 @@ it('shows that a model was finished while the application was closed, to the acc
 /** As the next start finds them. */
 const storedJobs = (): Job[] => JSON.parse(readFileSync(join(app.userDataDir, 'quorvel.queue.json'), 'utf8')).jobs;
 
-/** As after a power cut, with the service going on meanwhile. */
-async function killAndStart(): Promise<void> {
+const moments = [
+  // Nobody hears which message the request became, so its job can't be told from one that was never sent.
+  { moment: 'the request', path: ART, status: 'failed' },
+  { moment: 'the generation', path: null, status: 'succeeded' },
+  { moment: 'the download', path: '/files/results/*', status: 'succeeded' },
+];
+
+it.each(moments)('leaves no file behind when it is killed during $moment', async ({ moment, path, status }) => {
+  const before = pictures();
+  if (path) await app.control.answer({ path, hold: true });
+  else await app.control.planGeneration({ hold: true });
+  await app.control.clearRequests();
+  generate(`A knight who is stopped by ${moment}`).catch(() => {});
+  if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
+  else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
   await app.kill();
-  await app.control.release();
   await app.start();
   await app.signIn();
   await openServices();
-}
+  await waitFor(async () => {
+    await app.control.release();
+    return (await latestJob())?.status === status;
+  }, 'the end of the job');
+  expect(pictures()).toEqual(before);
+});
 
-it('loses no result and has none twice, whenever the application is killed', async () => {
-  const answered = pictures().length;
-  const moments = {
-    // The request is on its way: nobody hears which message it became.
-    'the request': { path: ART, status: 'failed' },
-    'the generation': { path: null, status: 'succeeded' },
-    'the download': { path: '/files/results/*', status: 'succeeded' },
-  };
-  for (const [moment, { path, status }] of Object.entries(moments)) {
-    if (path) await app.control.answer({ path, hold: true });
-    else await app.control.planGeneration({ hold: true });
-    await app.control.clearRequests();
-    generate(`A knight who is stopped by ${moment}`).catch(() => {});
-    if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
-    else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
-    await killAndStart();
-    await waitFor(async () => {
-      await app.control.finishGenerations();
-      return (await latestJob())?.status === status;
-    }, `the end of ${moment}`);
-    expect(pictures()).toHaveLength(answered);
-  }
-
-  // Everything is offered, and what people save of it is there once.
+it('offers every result after all this, and none twice', async () => {
   await app.page.evaluate(async () => {
     const { projects, mediaHistory, mediaGeneration } = window.services;
     const context = { projectId: (await projects.list())[0]!.id, pluginType: 'image.artwork', category: 'image' };
@@ -278,9 +272,8 @@ it('loses no result and has none twice, whenever the application is killed', asy
     }
   });
   const [{ messages = [] } = {}] = (await app.control.fixture()).accounts;
-  const channel = messages.at(-1)?.workChannelId;
-  const made = messages.filter(({ workChannelId, status }) => workChannelId === channel && status === 'completed');
-  expect(made).toHaveLength(answered + 3);
+  const made = messages.filter(({ workChannelId, status }) => workChannelId === 5 && status === 'completed');
+  expect(made).toHaveLength(4 + moments.length);
   expect(pictures()).toHaveLength(made.length);
   expect(new Set(manifest().entries.map(({ id }) => id))).toEqual(new Set(made.map(({ id }) => `msg_${id}`)));
 });

@@ -15,7 +15,7 @@ afterEach(() => {
 
 it('needs the progress stream to generate anything, and plays the service without it', async () => {
   const { ports, disk: scopedFs, contextOf } = await startGenerationApp();
-  const parts = { ...ports, projects: { ...ports.projects, delete: async () => {} }, projectSync: undefined, scopedFs };
+  const parts = { ...ports, scopedFs };
   const online = createGenerationServices({ ...parts, useDesktop: true });
   expect(online.mediaGeneration.listHistory && online.threeDGeneration.recoverPendingOperations).toBeDefined();
 

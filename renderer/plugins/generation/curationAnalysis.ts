@@ -1,6 +1,7 @@
 // What the service wants to know before it makes something: it reads the prompt, and its reply becomes questions.
 import type { ApiClient } from '../../core/api/apiClient';
-import { AUDIO_CURATION_RULES, type CurationGroup } from '../inputs/mediaInputConfig';
+import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
+import type { CurationGroup } from '../inputs/mediaInputConfig';
 import type { CurationQuestions } from './mediaGeneration';
 import { CurationAnalysis, SoundCurationAnalysis } from './serviceReplies';
 

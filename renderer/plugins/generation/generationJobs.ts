@@ -16,7 +16,7 @@ export interface GenerationPorts {
   api: ApiClient;
   stream: PluginStream;
   queue: JobQueue;
-  projects: Pick<ProjectRepository, 'getById' | 'list' | 'save'>;
+  projects: Pick<ProjectRepository, 'getById' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked'>;
   session: ReadSession;
   onQueueChanged(): void;

@@ -103,6 +103,10 @@ export class MockWorkChannelRepository implements WorkChannelRepository {
 export class MockQueueRepository implements JobQueue {
   constructor(private readonly db: MockDatabase) {}
 
+  async list(): Promise<QueueJob[]> {
+    return [...this.db.queue];
+  }
+
   async listByProject(projectId: string): Promise<QueueJob[]> {
     return this.db.queue.filter(ofProject(projectId));
   }

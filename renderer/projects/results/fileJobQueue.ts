@@ -19,9 +19,12 @@ export class FileJobQueue implements JobQueue {
 
   constructor(private readonly fs: ScopedFileSystem) {}
 
+  async list(): Promise<QueueJob[]> {
+    return [...(await this.load()).jobs];
+  }
+
   async listByProject(projectId: string): Promise<QueueJob[]> {
-    const { jobs } = await this.load();
-    return jobs.filter((job) => job.projectId === projectId);
+    return (await this.list()).filter((job) => job.projectId === projectId);
   }
 
   async save(given: QueueJob): Promise<QueueJob> {

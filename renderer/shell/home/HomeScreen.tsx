@@ -68,7 +68,8 @@ function HomeSection({ title, onViewAll, children }: HomeSectionProps) {
       <SectionHeading
         title={<span className="text-h2">{title}</span>}
         action={
-          <Button variant="ghost" size="sm" onClick={onViewAll}>
+          // Its text ends where the cards do.
+          <Button variant="ghost" size="sm" className="-mr-3" onClick={onViewAll}>
             {t('common.viewAll')}
             <ArrowRight aria-hidden />
           </Button>

@@ -110,10 +110,10 @@ it('offers the plugins of a tab where there can be several', async () => {
   const user = userEvent.setup();
   await user.click(screen.getByRole('combobox', { name: 'Plugin' }));
   await user.click(screen.getByRole('option', { name: 'Effects' }));
-  expect(screen.getByRole('heading').textContent).toBe('Effects');
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Effects');
 
   act(() => NavigationStore.getState().setProjectWorkspaceTab('sprite-editor'));
-  expect(screen.getByRole('heading').textContent).toBe('Sprites');
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Sprites');
   expect(screen.queryByRole('combobox')).toBeNull();
 });
 
