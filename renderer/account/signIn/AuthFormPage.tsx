@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useProduct } from '../../core/product';
+import { useTranslation } from '../../text';
 import { Button } from '../../ui';
 
 interface AuthFormPageProps {
@@ -12,7 +12,7 @@ interface AuthFormPageProps {
 
 /** A form beside the sign-in, with the way back to it. */
 export function AuthFormPage({ title, done = false, onBack, children }: AuthFormPageProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   return (
     <div className="quorvel-form-stack">
       <h1 className="mb-2">{title}</h1>

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
-import { type BillingCycle, PRICING_PLANS } from '../../billing/priceList';
-import type { BillingSubscription } from '../../billing/subscription';
 import { planOffer } from './planOffer';
+import { type BillingCycle, PRICING_PLANS } from './priceList';
+import type { BillingSubscription } from './subscription';
+
+const NOW = Date.parse('2026-05-15T12:00:00Z');
 
 const pro: BillingSubscription = {
   planType: 'pro',
@@ -11,11 +13,13 @@ const pro: BillingSubscription = {
 };
 const toUltra = { ...pro, nextPlanType: 'ULTRA', nextBillingCycle: 'ANNUAL' };
 
+const cancelled = (currentPeriodEnd: string | null) => ({ ...pro, status: 'CANCELED', currentPeriodEnd });
+
 /** The action on a plan, marked with "*" when it is current, "+" when it comes next, and "-" when there is nothing to do. */
 function describeOffer(subscription: BillingSubscription, label: string, cycle: BillingCycle): string {
   const plan = PRICING_PLANS.find((one) => one.label === label);
   if (!plan) throw new Error(`No plan ${label}`);
-  const { action, isCurrent, isNext, isOpen, byChange } = planOffer(subscription, plan, cycle);
+  const { action, isCurrent, isNext, isOpen, byChange } = planOffer(subscription, plan, cycle, NOW);
   return `${byChange ? 'change' : 'checkout'}: ${action}${isCurrent ? '*' : ''}${isNext ? '+' : ''}${isOpen ? '' : '-'}`;
 }
 
@@ -33,6 +37,16 @@ it.each<[string, BillingSubscription, string, BillingCycle, string]>([
   ['a cancellation by status', { ...pro, status: 'CANCEL_SCHEDULED' }, 'Free', 'MONTHLY', 'checkout: subscribe+'],
   ['a status in lower case', { ...pro, status: 'cancel_scheduled' }, 'Pro', 'MONTHLY', 'change: current*-'],
   ['an expired plan', { ...pro, status: 'EXPIRED' }, 'Pro', 'MONTHLY', 'checkout: subscribe'],
+  [
+    'an end that was planned',
+    { ...pro, status: 'EXPIRED', isCancelAtPeriodEnd: true },
+    'Free',
+    'MONTHLY',
+    'checkout: subscribe',
+  ],
+  ['a cancelled plan that is over', cancelled('2026-05-15T11:00:00Z'), 'Pro', 'MONTHLY', 'checkout: subscribe'],
+  ['a cancelled plan without a date', cancelled(null), 'Ultra', 'MONTHLY', 'checkout: subscribe'],
+  ['a cancelled plan that runs on', cancelled('2026-05-15T13:00:00Z'), 'Pro', 'MONTHLY', 'checkout: resubscribe*'],
 ])('offers after %s', (_name, subscription, plan, cycle, offer) => {
   expect(describeOffer(subscription, plan, cycle)).toBe(offer);
 });

@@ -1,18 +1,31 @@
-// What a subscription means for the pricing page: pure, of the subscription, the plan and the selected cycle.
-import type { BillingCycle, PricingPlan } from '../../billing/priceList';
-import type { BillingSubscription } from '../../billing/subscription';
+// What a subscription means for what can be bought: pure, of the subscription, the plan, the selected cycle and the time.
+import type { BillingCycle, PricingPlan } from './priceList';
+import type { BillingSubscription } from './subscription';
 
 const isSamePlan = (one: string, other: string) => one.toUpperCase() === other.toUpperCase();
 
 export const isFreePlan = (planType: string): boolean => isSamePlan(planType, 'FREE');
 
-export const isCancellationScheduled = ({ isCancelAtPeriodEnd, status }: BillingSubscription): boolean =>
-  isCancelAtPeriodEnd === true || status === 'CANCEL_SCHEDULED';
+const isCancelled = ({ status }: BillingSubscription) => status === 'CANCELED' || status === 'CANCELLED';
+
+/** Whether the last period has ended: a plan that is over can be bought again. */
+export function isOver(subscription: BillingSubscription, now = Date.now()): boolean {
+  const runsOn = Date.parse(subscription.currentPeriodEnd ?? '') > now;
+  return subscription.status === 'EXPIRED' || (isCancelled(subscription) && !runsOn);
+}
+
+/** Whether the plan runs on until the period's end, and no further. */
+export function isCancellationScheduled(subscription: BillingSubscription, now = Date.now()): boolean {
+  const { isCancelAtPeriodEnd, status } = subscription;
+  const isEnding = isCancelAtPeriodEnd === true || status === 'CANCEL_SCHEDULED' || isCancelled(subscription);
+  return isEnding && !isOver(subscription, now);
+}
 
 /** Whether another plan only needs the service's word, and no new payment in the browser. */
-function hasActivePaidCard(subscription: BillingSubscription): boolean {
-  const { cardNumber, planType, status } = subscription;
-  return Boolean(cardNumber) && !isFreePlan(planType) && status !== 'EXPIRED' && !isCancellationScheduled(subscription);
+function hasActivePaidCard(subscription: BillingSubscription, now: number): boolean {
+  const { cardNumber, planType } = subscription;
+  const runsOn = !isOver(subscription, now) && !isCancellationScheduled(subscription, now);
+  return Boolean(cardNumber) && !isFreePlan(planType) && runsOn;
 }
 
 const hasPendingChange = ({ planType, billingCycle, nextPlanType, nextBillingCycle }: BillingSubscription) =>
@@ -34,15 +47,16 @@ export function planOffer(
   subscription: BillingSubscription | undefined,
   plan: PricingPlan,
   cycle: BillingCycle,
+  now = Date.now(),
 ): PlanOffer {
   if (!subscription) return { isCurrent: false, isNext: false, action: 'subscribe', isOpen: true, byChange: false };
-  const { planType, billingCycle, nextPlanType, nextBillingCycle, status } = subscription;
+  const { planType, billingCycle, nextPlanType, nextBillingCycle } = subscription;
   const isFree = plan.monthly === 0;
-  // An expired plan is over: it can be bought again.
-  const isCurrent = isSamePlan(planType, plan.type) && (isFree || (billingCycle === cycle && status !== 'EXPIRED'));
+  const isCurrent =
+    isSamePlan(planType, plan.type) && (isFree || (billingCycle === cycle && !isOver(subscription, now)));
   const isScheduled = !isCurrent && isSamePlan(nextPlanType ?? '', plan.type) && nextBillingCycle === cycle;
-  const cancelled = isCancellationScheduled(subscription);
-  const byChange = hasActivePaidCard(subscription);
+  const cancelled = isCancellationScheduled(subscription, now);
+  const byChange = hasActivePaidCard(subscription, now);
   const offer = { isCurrent, isNext: isScheduled || (isFree && cancelled), byChange };
 
   if (isCurrent && cancelled) return { ...offer, action: 'resubscribe', isOpen: true };

@@ -1,5 +1,5 @@
-// The inside of the cards for plugins.
 import type { ReactNode } from 'react';
+import '../account.css';
 
 interface PluginCardFrameProps {
   /** A picture behind the whole card. */

@@ -1,28 +1,4 @@
-// The sign-in page: its frame, and the order of what stands in it.
 import type { ReactNode } from 'react';
-import { Image } from './Image';
-import { sharedAssetPaths } from './sharedAssets';
-
-interface AuthFrameProps {
-  /** In place of the default artwork. */
-  visual?: ReactNode;
-  children?: ReactNode;
-}
-
-export function AuthFrame({ visual, children }: AuthFrameProps) {
-  return (
-    <section className="quorvel-auth">
-      <div className="quorvel-auth__frame">
-        <div className="quorvel-auth__visual" aria-hidden>
-          {visual ?? (
-            <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />
-          )}
-        </div>
-        <div className="quorvel-auth__content">{children}</div>
-      </div>
-    </section>
-  );
-}
 
 interface AuthFormLayoutProps {
   title: ReactNode;

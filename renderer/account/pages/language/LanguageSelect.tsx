@@ -1,4 +1,4 @@
-import { SelectBox, type SelectOption } from './SelectBox';
+import { SelectBox, type SelectOption } from '../../../ui';
 
 interface LanguageSelectProps {
   value: string;

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { mapInOrder } from './mapInOrder';
+import { mapInOrder } from '../../../ui';
+import '../../account.css';
 
 export interface HistoryTableRow {
   key: string;

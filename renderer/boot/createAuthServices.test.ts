@@ -1,9 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
-import { SessionStore } from '../../core/sessionStore';
-import { gate } from '../../core/testing/gate';
-import { MockCreditService } from '../credits/mockCreditService';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { MockCreditService } from '../account/credits/mockCreditService';
+import { installAccountHost, memberSnapshot, refusal } from '../account/testing/accountHost';
+import { SessionStore } from '../core/sessionStore';
+import { gate } from '../core/testing/gate';
 import { createAuthServices } from './createAuthServices';
+import { createHttpServices } from './testing/createHttpServices';
 
 const balance = { totalBalance: 120, subscriptionBalance: 100, permanentBalance: 20 };
 
@@ -144,6 +145,7 @@ it('keeps the account in the page where there is no service', async () => {
     vi.fn(async () => Response.json({})),
   );
   const { auth, credits, apiClient } = createAuthServices({
+    useDesktop: false,
     config: { runtime: 'mock', apiMode: 'mock', apiBaseUrl: 'http://api.example', quorvelWebUrl: '' },
   });
   const { userId, accessToken } = await auth.signInWithEmail('ana@example.com', 'anything');
