@@ -1,7 +1,5 @@
-import { CreditBalanceStore } from '../account/credits/creditBalanceStore';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
-import { NewProjectDialogStore, PluginStartStore, ProjectDangerDialogStore } from '../projects/model/dialogStores';
 import { applyUiLanguage } from '../text';
 import { systemLanguages } from './systemLanguages';
 
@@ -9,18 +7,8 @@ import { systemLanguages } from './systemLanguages';
 export function followAccount(services: Pick<AppServices, 'auth' | 'appSettings'>): void {
   SessionStore.subscribe((next, previous) => {
     if (next.sessionEpoch === previous.sessionEpoch) return;
-    // Signing in keeps what was begun before it, such as a plugin that waits for its project.
-    if (previous.accountId !== null) clearAccountStores();
     void applyAccountLanguage(services, next.accountId, next.sessionEpoch);
   });
-}
-
-/** The stores that carry one account's things from screen to screen. */
-function clearAccountStores(): void {
-  CreditBalanceStore.getState().reset();
-  NewProjectDialogStore.getState().close();
-  PluginStartStore.getState().close();
-  ProjectDangerDialogStore.getState().close();
 }
 
 async function applyAccountLanguage(

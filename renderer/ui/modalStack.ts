@@ -16,3 +16,7 @@ export function removeModal(container: HTMLElement): void {
 export function isTopModal(container: HTMLElement | null): boolean {
   return container !== null && stacks.get(container.ownerDocument)?.at(-1) === container;
 }
+
+export function hasOpenModal(page: Document): boolean {
+  return (stacks.get(page)?.length ?? 0) > 0;
+}

@@ -2,6 +2,7 @@ import { ProjectPluginWorkspace } from '../../plugins/workspaces/ProjectPluginWo
 import { PresentationProvider } from '../../plugins/workspaces/presentation';
 import { type WorkspaceLayouts, workspaceLayoutRegistry } from '../../plugins/workspaces/workspaceLayoutRegistry';
 import type { HostedPluginWorkspaceProps } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
+import { WorkspaceBoundary } from '../../ui';
 
 /** The workspaces of the rooms above the plugins' own take the place of its rows here. */
 const layouts: WorkspaceLayouts = { ...workspaceLayoutRegistry };
@@ -10,7 +11,9 @@ const layouts: WorkspaceLayouts = { ...workspaceLayoutRegistry };
 export function HostedPluginWorkspace({ pluginSelector, ...workspace }: HostedPluginWorkspaceProps) {
   return (
     <PresentationProvider pluginSelector={pluginSelector}>
-      <ProjectPluginWorkspace {...workspace} layouts={layouts} />
+      <WorkspaceBoundary scopeKey={`${workspace.projectId}:${workspace.pluginType}`}>
+        <ProjectPluginWorkspace {...workspace} layouts={layouts} />
+      </WorkspaceBoundary>
     </PresentationProvider>
   );
 }
