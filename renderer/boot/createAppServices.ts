@@ -17,6 +17,7 @@ import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import { createGenerationServices } from './createGenerationServices';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
 
@@ -65,6 +66,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...projectServices,
     ...stores,
     ...library,
+    ...createGenerationServices(),
     plugins,
     mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
     curationSessions: new MemoryCurationSessionRepository(mockDatabase),
