@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { WorkspaceLayoutType } from '../../projects/model/pluginDefinition';
+import { lazyWorkspace } from '../../ui';
 import type { PluginWorkspaceProps } from './projectPluginContext';
 import { UpcomingWorkspace } from './UpcomingWorkspace';
 
