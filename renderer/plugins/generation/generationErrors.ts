@@ -23,3 +23,8 @@ export class SpriteGenerationCancelled extends Error {
     super('Sprite generation was cancelled.');
   }
 }
+
+/** What is said of a generation that the service has ended with another status than "completed". */
+export function endedWithoutResult(status: string, workChannelId: number, operation = 'Generation'): string {
+  return `${operation} ${status} (work channel ${workChannelId}).`;
+}

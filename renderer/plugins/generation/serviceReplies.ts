@@ -62,22 +62,24 @@ export type CurationAnswer =
   { questionId: string; selectedOptionId: string } | { questionId: string; customInputId: string; text: string };
 
 const WorkChannelHistoryMessage = z.object({
-  id: z.number().optional(),
+  id: z.number().nullish(),
   content: z.unknown(),
   status: z.string(),
   createdAt: z.string(),
   /** "assistant" for results. */
   role: z.string(),
-  work_channel_message_id: z.number().optional(),
+  work_channel_message_id: z.number().nullish(),
 });
 export type WorkChannelHistoryMessage = z.infer<typeof WorkChannelHistoryMessage>;
 
 export const WorkChannelHistoryPage = z.object({
-  items: z.array(WorkChannelHistoryMessage),
+  /** One message that can't be understood hides no other. */
+  items: z
+    .array(z.unknown())
+    .transform((items) => items.flatMap((item) => WorkChannelHistoryMessage.safeParse(item).data ?? [])),
   nextCursor: z.number().nullish(),
-  hasNext: z.boolean().optional(),
+  hasNext: z.boolean().nullish(),
 });
-export type WorkChannelHistoryPage = z.infer<typeof WorkChannelHistoryPage>;
 
 const texts = z.array(z.string()).nullish();
 const tags = z.array(z.record(z.string(), z.unknown())).nullish();

@@ -105,17 +105,30 @@ export const RigCatalog = z.object({
 });
 export type RigCatalog = z.infer<typeof RigCatalog>;
 
-export interface AnimationPreset {
-  identifier: string;
-  displayName: string;
-  previewUrl?: string;
+/** Servers differ in how they write the names of fields. */
+function withCamelNames(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  const renamed = Object.entries(value).map(([name, field]) => [
+    name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase()),
+    field,
+  ]);
+  return { ...Object.fromEntries(renamed), ...value };
 }
 
+const AnimationPreset = z
+  .preprocess(withCamelNames, z.object({ identifier: z.string(), displayName: optionalText, previewUrl: optionalText }))
+  .transform(({ displayName, ...preset }) => ({ ...preset, displayName: displayName ?? preset.identifier }));
+
+const PresetCatalogFields = z.object({
+  sourceMessageId: z.number().catch(0),
+  rigVersionKey: text,
+  presetVersionKey: text,
+  rigType: text,
+  categories: z.array(z.object({ category: z.string(), presets: z.array(AnimationPreset).default([]) })).catch([]),
+});
+
 /** The animations that a rigged model can take. */
-export interface AnimationPresetCatalog {
-  sourceMessageId: number;
-  rigVersionKey: string;
-  presetVersionKey: string;
-  rigType: string;
-  categories: { category: string; presets: AnimationPreset[] }[];
-}
+export const AnimationPresetCatalog = z
+  .preprocess(withCamelNames, PresetCatalogFields)
+  .catch(() => PresetCatalogFields.parse({}));
+export type AnimationPresetCatalog = z.infer<typeof AnimationPresetCatalog>;

@@ -1,0 +1,111 @@
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import { correlateStreamEvent, isOutcome } from './correlation';
+import { GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import type { PluginRequestAccepted } from './serviceReplies';
+import type { StreamLog } from './streamLog';
+
+/** A question about what was missed that nobody answered is asked again after this time. */
+const RECHECK_PAUSE_MS = 10_000;
+
+interface Wait<T> {
+  log: StreamLog;
+  identity: RequestIdentity;
+  timeoutMs: number;
+  /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
+  find(): T | null;
+  /** Asks the service in place of the stream. It runs when events may have been missed, and at last. */
+  recheck?(): Promise<T | null>;
+}
+
+/** A wait that runs out is no failure: nobody knows what became of the request, and it may still be finished. */
+export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }: Wait<T>): Promise<T> {
+  const found = find();
+  if (found !== null) return found;
+
+  const ends: (() => void)[] = [];
+  let isOver = false;
+  try {
+    return await new Promise<T>((resolve, reject) => {
+      // Only the first end counts. After it nothing may look at the log: what `find` has passed is gone for the next wait.
+      const settle = (end: () => void) => {
+        if (!isOver) end();
+        isOver = true;
+      };
+      const look = () => {
+        if (isOver) return;
+        try {
+          const now = find();
+          if (now !== null) settle(() => resolve(now));
+        } catch (failure) {
+          settle(() => reject(failure));
+        }
+      };
+      let isChecking = false;
+      const closeGap = async () => {
+        if (!recheck || isChecking) return;
+        isChecking = true;
+        while (log.hasGap && !isOver) {
+          log.hasGap = false;
+          try {
+            const missed = await recheck();
+            if (missed !== null) settle(() => resolve(missed));
+          } catch {
+            log.hasGap = true;
+            await new Promise((next) => setTimeout(next, RECHECK_PAUSE_MS));
+          }
+        }
+        isChecking = false;
+      };
+      const giveUp = async () => {
+        const last = (await recheck?.().catch(() => null)) ?? null;
+        settle(() => (last === null ? reject(new GenerationResultUnconfirmed(identity)) : resolve(last)));
+      };
+
+      // The log subscribed first, so it holds each event, and knows of each gap, before these are called.
+      ends.push(
+        log.stream.subscribe(look),
+        log.stream.subscribeConnection(() => void closeGap()),
+      );
+      const timer = setTimeout(() => void giveUp(), timeoutMs);
+      ends.push(() => clearTimeout(timer));
+      void closeGap();
+    });
+  } finally {
+    for (const end of ends) end();
+  }
+}
+
+type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
+
+/** The event that ends the request, however it ended. */
+export async function awaitGenerationOutcome(
+  accepted: PluginRequestAccepted,
+  { log, timeoutMs, recheck }: OutcomeWait,
+): Promise<PluginStreamEvent> {
+  const answered = outcomeInReply(accepted);
+  if (answered) return answered;
+  const find = () => log.events.find((event) => isOutcome(event.status) && isOf(accepted, event)) ?? null;
+  return awaitStream({ log, identity: accepted, timeoutMs, find, recheck });
+}
+
+/** A request that had nothing to wait for is answered with its result. */
+export function outcomeInReply(reply: PluginRequestAccepted): PluginStreamEvent | null {
+  const { status, workChannelId, workChannelMessageId, content } = reply;
+  if (!isOutcome(status)) return null;
+  return { status, work_channel_id: workChannelId, work_channel_message_id: workChannelMessageId, data: content };
+}
+
+/** Throws when nobody can say whose event it is, though it may be the request's. */
+export function isOf(identity: RequestIdentity, event: PluginStreamEvent): boolean {
+  const match = correlateStreamEvent(identity, event);
+  if (match !== 'unconfirmed') return match === 'matched';
+  const { workChannelId, workChannelMessageId } = identity;
+  const resultMessageId = event.work_channel_message_id;
+  console.info('[generation-correlation]', {
+    workspaceId: workChannelId,
+    requestMessageId: workChannelMessageId,
+    resultMessageId,
+    match,
+  });
+  throw new GenerationResultUnconfirmed({ workChannelId, workChannelMessageId });
+}
