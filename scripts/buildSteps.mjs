@@ -19,8 +19,8 @@ async function bundleForNode(entry, folder, { sourcemap = true } = {}) {
     target: 'node20',
     format: 'esm',
     sourcemap,
-    // The pseudo-terminals bring native files that can't be bundled.
-    external: ['@lydell/node-pty'],
+    // They bring native files that can't be bundled.
+    external: ['@lydell/node-pty', 'sharp'],
     // Packages in the older module form ask for `require`.
     banner: {
       js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",

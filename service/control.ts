@@ -13,11 +13,17 @@
 //   POST   /__send       one event on a stream: `{stream, data, id?, event?, email?}`
 //   POST   /__write      bytes on a stream, `{stream, base64: [...]}`, each piece in a packet of its own
 //   POST   /__drop       ends the open streams, `{stream?, broken?}`; broken ones end without an ending
+//   POST   /__plan       how the next generation goes: its ids, the order and the ids of its events, its outcome
+//                        (GenerationPlan in generation/steering.ts)
+//   POST   /__finish     lets the generations end that were planned to `hold`
+//   POST   /__pace       `{pace}`: 1 for generations that take as long as real ones, 0 for none that take any time
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
+import type { Generations } from './generation/generations';
+import { GenerationPlan, type GenerationSteering } from './generation/steering';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
 import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
 import { Seed } from './records';
@@ -38,18 +44,21 @@ export interface Steered {
   log: RequestLog;
   answers: PlannedAnswers;
   streams: EventStreams;
+  generations: Generations;
+  steering: GenerationSteering;
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams }: Steered, seed?: Seed): void {
+export function resetService({ state, log, answers, streams, generations }: Steered, seed?: Seed): void {
   answers.clear();
+  generations.reset();
   streams.reset();
   log.entries = [];
   state.reset(seed);
 }
 
 export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
-  const { state, log, answers, streams } = steered;
+  const { state, log, answers, streams, steering } = steered;
   const routes = new Hono<ServiceEnv>();
 
   routes.get('/__fixture', (c) =>
@@ -134,6 +143,19 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
       z.object({ stream: streamName.optional(), broken: z.boolean().optional() }),
     );
     streams.drop(stream, broken);
+    return c.json({});
+  });
+
+  routes.post('/__plan', async (c) => {
+    steering.plan(await readBody(c, GenerationPlan));
+    return c.json({});
+  });
+  routes.post('/__finish', (c) => {
+    steering.finish();
+    return c.json({});
+  });
+  routes.post('/__pace', async (c) => {
+    steering.pace = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

@@ -2,6 +2,7 @@
 // sits in front of the system browser.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { z } from 'zod';
+import type { GenerationPlan } from './generation/steering';
 import type { PlannedAnswer } from './plannedAnswers';
 import type { Account, Notice, Seed, ServiceLocale } from './records';
 import type { LoggedRequest } from './requestLog';
@@ -95,6 +96,21 @@ export class ControlClient {
   /** Ends the open streams; broken ones without an ending. */
   async dropStreams(options: { stream?: StreamName; broken?: boolean } = {}): Promise<void> {
     await this.send('POST', '/__drop', options);
+  }
+
+  /** Plans how the next generation goes. One whose request has a planned answer never begins. */
+  async planGeneration(plan: GenerationPlan): Promise<void> {
+    await this.send('POST', '/__plan', plan);
+  }
+
+  /** Lets the generations end that were planned to hold. */
+  async finishGenerations(): Promise<void> {
+    await this.send('POST', '/__finish');
+  }
+
+  /** 1: generations take as long as real ones. 0: no time. */
+  async setPace(pace: number): Promise<void> {
+    await this.send('POST', '/__pace', { pace });
   }
 
   /** Signs in on the page that the application opened in the system browser; answers the last page's text. */

@@ -7,6 +7,7 @@ const DEFAULT_PORT = 4870;
 const start = (port: number) =>
   startService({
     port,
+    pace: 1,
     onMail: ({ to, subject, secret }) => console.log(`Mail to ${to}: ${subject}: ${secret}`),
   });
 

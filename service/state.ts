@@ -177,5 +177,6 @@ function newAccount(email: string): Account {
     payments: [],
     creditUse: [],
     projects: [],
+    messages: [],
   };
 }

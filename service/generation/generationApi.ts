@@ -1,0 +1,15 @@
+// Everything that generates: the media plugins, and looking after what they have begun.
+import { Hono } from 'hono';
+import { type ServiceEnv, signedIn } from '../http';
+import type { ServiceState } from '../state';
+import type { Generations } from './generations';
+import { imagePlugins } from './imagePlugins';
+import type { ResultFiles } from './resultFiles';
+
+export function generationApi(state: ServiceState, generations: Generations, files: ResultFiles): Hono<ServiceEnv> {
+  const api = new Hono<ServiceEnv>();
+  for (const plugin of imagePlugins) {
+    api.post(plugin.path, signedIn(state), async (c) => generations.begin(c, await plugin.order(c, state, files)));
+  }
+  return api;
+}

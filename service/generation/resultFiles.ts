@@ -1,0 +1,108 @@
+// The files that generations leave: each has an address of its own that nobody can guess, and is made when it is first
+// read.
+import { createHash, randomUUID } from 'node:crypto';
+import type { ServiceState } from '../state';
+import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe, type RedrawingRecipe, redraw } from './pictures';
+import { drawSprite, type SpriteRecipe } from './sprites';
+
+export type Recipe = PictureRecipe | IconsRecipe | RedrawingRecipe | SpriteRecipe;
+
+interface ResultFile {
+  /** Its name in the address. */
+  name: string;
+  recipe: Recipe;
+}
+
+const TYPES: Record<string, string> = {
+  png: 'image/png',
+  apng: 'image/apng',
+};
+
+const MOST_BYTES_KEPT = 256 * 1024 * 1024;
+
+export class ResultFiles {
+  private files = new Map<string, ResultFile>();
+  private readonly making = new Map<string, Promise<Buffer>>();
+  /** The files that were made last; older ones are made again. */
+  private readonly kept = new Map<string, Buffer>();
+  /** Which piece of art a file shows, by the file's SHA-256: people send results on as references. */
+  private readonly origins = new Map<string, string>();
+
+  constructor(
+    private readonly state: ServiceState,
+    private readonly origin: () => string,
+  ) {}
+
+  /** Answers the address. */
+  add(name: string, recipe: Recipe): string {
+    const id = randomUUID();
+    this.files.set(id, { name, recipe });
+    return `${this.origin()}/files/results/${id}/${encodeURIComponent(name)}`;
+  }
+
+  async read(id: string): Promise<{ type: string; bytes: Uint8Array } | undefined> {
+    const file = this.files.get(id);
+    if (!file) return undefined;
+    const extension = file.name.slice(file.name.lastIndexOf('.') + 1);
+    return { type: TYPES[extension] ?? 'application/octet-stream', bytes: await this.bytes(id, file) };
+  }
+
+  /** Makes the file behind a result, if it is one of these. */
+  async prepare(result: unknown): Promise<void> {
+    const [, id] = /\/files\/results\/([^/]+)\//.exec(String(result)) ?? [];
+    if (id) await this.read(id);
+  }
+
+  /** The piece of art that these bytes show, if they came from here. */
+  artIn(bytes: Uint8Array): string | undefined {
+    return this.origins.get(sha256(bytes));
+  }
+
+  reset(): void {
+    this.files.clear();
+    this.kept.clear();
+    this.origins.clear();
+  }
+
+  private async bytes(id: string, { recipe }: ResultFile): Promise<Buffer> {
+    const known = this.kept.get(id) ?? this.making.get(id);
+    if (known) return known;
+    const making = this.make(recipe);
+    this.making.set(id, making);
+    try {
+      this.keep(id, await making);
+    } finally {
+      this.making.delete(id);
+    }
+    return making;
+  }
+
+  private async make(recipe: Recipe): Promise<Buffer> {
+    const upload = (address: string) => this.state.uploads.get(address.slice(address.lastIndexOf('/') + 1))!.bytes;
+    switch (recipe.kind) {
+      case 'picture': {
+        const picture = await drawPicture(recipe);
+        this.origins.set(sha256(picture), recipe.file);
+        return picture;
+      }
+      case 'icons':
+        return drawIcons(recipe);
+      case 'redrawing':
+        return redraw(recipe, upload(recipe.picture));
+      case 'sprite':
+        return drawSprite(recipe, upload);
+    }
+  }
+
+  private keep(id: string, bytes: Buffer): void {
+    this.kept.set(id, bytes);
+    let size = [...this.kept.values()].reduce((sum, kept) => sum + kept.length, 0);
+    for (const [oldest, { length }] of this.kept) {
+      if (size <= MOST_BYTES_KEPT) break;
+      this.kept.delete(oldest);
+      size -= length;
+    }
+  }
+}
+
+const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
