@@ -3,8 +3,15 @@ import type { WorkspaceLayoutType } from '../../projects/model/pluginDefinition'
 import { lazyWorkspace } from '../../ui';
 import type { PluginWorkspaceProps } from './projectPluginContext';
 import { UpcomingWorkspace } from './UpcomingWorkspace';
+import { WorkspaceLoading } from './WorkspaceLoading';
 
 export type WorkspaceLayouts = Readonly<Record<WorkspaceLayoutType, ComponentType<PluginWorkspaceProps>>>;
+
+/** One for all: changing between an image and an icon plugin keeps the workspace that is open. */
+const MediaWorkspace = lazyWorkspace(
+  async () => (await import('../media/MediaWorkspace')).MediaWorkspace,
+  <WorkspaceLoading />,
+);
 
 /**
  * The component of each layout that a plugin's manifest can name. Rooms above this one can't stand here: `shell`
@@ -12,13 +19,13 @@ export type WorkspaceLayouts = Readonly<Record<WorkspaceLayoutType, ComponentTyp
  */
 export const workspaceLayoutRegistry: WorkspaceLayouts = {
   DocumentWorkspace: UpcomingWorkspace,
-  ImageGenerationWorkspace: UpcomingWorkspace,
-  SpriteSheetWorkspace: UpcomingWorkspace,
+  ImageGenerationWorkspace: MediaWorkspace,
+  SpriteSheetWorkspace: MediaWorkspace,
   SpriteEditorWorkspace: UpcomingWorkspace,
-  UiIconSetWorkspace: UpcomingWorkspace,
+  UiIconSetWorkspace: MediaWorkspace,
   Ai3dGenerationWorkspace: UpcomingWorkspace,
   ThreeDLibraryCurationWorkspace: UpcomingWorkspace,
-  AudioWorkspace: UpcomingWorkspace,
+  AudioWorkspace: MediaWorkspace,
   CodeWorkspace: UpcomingWorkspace,
   AgentChatWorkspace: UpcomingWorkspace,
   CodeEditorWorkspace: UpcomingWorkspace,
