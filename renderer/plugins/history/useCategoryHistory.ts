@@ -35,7 +35,7 @@ export function useCategoryHistory(
 ) {
   const services = useServices();
   const queries = useQueryClient();
-  const { data: plugins = [], scope: metadataScope } = usePluginMetadata();
+  const { data: plugins, scope: metadataScope } = usePluginMetadata();
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
   const bindingsRevision = useHistoryBindingsRevision(projectId);
   const scope = JSON.stringify([metadataScope, projectId, category]);
@@ -51,7 +51,7 @@ export function useCategoryHistory(
     const others = (held?.entries ?? []).filter(({ channel: { scopeKey } }) => scopeKey !== channel.scopeKey);
     const own = flattenChannelHistories([{ channel, plugin, entries: ownEntries }]);
     const all = own.length > 0 ? [...others, ...own].sort((a, b) => newestFirst(a.entry, b.entry)) : others;
-    const known = new Map(plugins.map((definition) => [definition.pluginType, definition]));
+    const known = new Map(plugins?.map((definition) => [definition.pluginType, definition]));
     return all.map((item) => {
       const current = known.get(item.channel.pluginType) ?? item.plugin;
       return current === item.plugin ? item : { ...item, plugin: current };

@@ -162,6 +162,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     if (item.channel.pluginType === pluginType) showTab('history');
     else openProjectPlugin(projectId, item.channel.pluginType);
   };
+  const isLoading = categoryHistory.loading || serverPages.isPending;
   const refreshing = categoryHistory.fetching || serverPages.isFetching;
   const hasFailed = serverPages.isError || categoryHistory.error || historyFailed;
 
@@ -198,11 +199,12 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         <MediaWorkspaceBody
           media={media}
           previewSource={items[0]}
+          loading={isLoading}
           blockedNotice={isBlocked()}
           historyRail={
             <RecentHistoryRail
               entries={items}
-              loading={categoryHistory.loading || serverPages.isPending}
+              loading={isLoading}
               onOpen={openItem}
             />
           }

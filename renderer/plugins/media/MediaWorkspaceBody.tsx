@@ -18,6 +18,8 @@ interface MediaWorkspaceBodyProps {
   media: MediaWorkspaceState;
   /** The newest result, of whatever plugin. */
   previewSource?: CategoryHistoryItem;
+  /** It isn't known yet whether there is one. */
+  loading: boolean;
   blockedNotice?: string;
   historyRail: ReactNode;
   onHistoryOutputDrop(itemKey: string): void;
@@ -28,6 +30,7 @@ interface MediaWorkspaceBodyProps {
 export function MediaWorkspaceBody({
   media,
   previewSource,
+  loading,
   blockedNotice,
   historyRail,
   onHistoryOutputDrop,
@@ -78,6 +81,7 @@ export function MediaWorkspaceBody({
         />
       );
     }
+    if (loading && !entry && !busy && !error) return null;
     const { pluginType, category } = previewSource?.channel ?? {};
     return (
       <MediaOutputArea

@@ -1,5 +1,5 @@
 import { type QueryKey, useInfiniteQuery } from '@tanstack/react-query';
-import { useRef } from 'react';
+import { useMemo, useRef } from 'react';
 
 interface CursorPage<Item, Cursor> {
   items: Item[];
@@ -35,6 +35,8 @@ export function useCursorPagination<Item, Cursor>({
   });
   const { data, hasNextPage, isFetching, isFetchNextPageError, fetchNextPage, refetch } = query;
 
+  // The same list until a page comes: whoever computes something from it does so once.
+  const items = useMemo(() => data?.pages.flatMap((page) => page.items) ?? [], [data]);
   const key = JSON.stringify(queryKey);
   const loading = useRef<{ key: string; page: Promise<unknown> } | null>(null);
 
@@ -50,7 +52,7 @@ export function useCursorPagination<Item, Cursor>({
 
   return {
     ...query,
-    items: data?.pages.flatMap(({ items }) => items) ?? [],
+    items,
     loadMore,
     retry: (): Promise<unknown> => (isFetchNextPageError ? fetchNextPage() : refetch()),
   };
