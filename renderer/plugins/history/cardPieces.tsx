@@ -29,7 +29,11 @@ export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
   return (
     <span
       aria-hidden
-      className={classNames(MARK, 'top-2', isSelected ? 'bg-accent-button text-white' : 'border border-white/70 bg-black/40')}
+      className={classNames(
+        MARK,
+        'top-2',
+        isSelected ? 'bg-accent-button text-white' : 'border border-white/70 bg-black/40',
+      )}
     >
       {isSelected && '✓'}
     </span>
@@ -39,7 +43,12 @@ export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
 export function SavedLocallyBadge({ saved, label }: { saved: boolean; label: string }) {
   if (!saved) return null;
   return (
-    <span role="img" title={label} aria-label={label} className={classNames(MARK, 'bottom-2 size-5 bg-success text-rail')}>
+    <span
+      role="img"
+      title={label}
+      aria-label={label}
+      className={classNames(MARK, 'bottom-2 size-5 bg-success text-rail')}
+    >
       <Check aria-hidden size={12} strokeWidth={3} />
     </span>
   );

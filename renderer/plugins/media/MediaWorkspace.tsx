@@ -201,13 +201,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           previewSource={items[0]}
           loading={isLoading}
           blockedNotice={isBlocked()}
-          historyRail={
-            <RecentHistoryRail
-              entries={items}
-              loading={isLoading}
-              onOpen={openItem}
-            />
-          }
+          historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}
           onHistoryOutputDrop={(key) => {
             const item = items.find((other) => other.key === key);
             const output = item && firstImageOutput(item);

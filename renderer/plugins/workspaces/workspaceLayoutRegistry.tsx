@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { WorkspaceLayoutType } from '../../projects/model/pluginDefinition';
 import { lazyWorkspace } from '../../ui';
 import type { PluginWorkspaceProps } from './projectPluginContext';
+import { CodeWorkspace, DocumentWorkspace } from './provisional/ProvisionalPluginWorkspace';
 import { UpcomingWorkspace } from './UpcomingWorkspace';
 import { WorkspaceLoading } from './WorkspaceLoading';
 
@@ -18,7 +19,7 @@ const MediaWorkspace = lazyWorkspace(
  * puts their workspaces over these rows where it shows a plugin.
  */
 export const workspaceLayoutRegistry: WorkspaceLayouts = {
-  DocumentWorkspace: UpcomingWorkspace,
+  DocumentWorkspace,
   ImageGenerationWorkspace: MediaWorkspace,
   SpriteSheetWorkspace: MediaWorkspace,
   SpriteEditorWorkspace: UpcomingWorkspace,
@@ -26,7 +27,7 @@ export const workspaceLayoutRegistry: WorkspaceLayouts = {
   Ai3dGenerationWorkspace: UpcomingWorkspace,
   ThreeDLibraryCurationWorkspace: UpcomingWorkspace,
   AudioWorkspace: MediaWorkspace,
-  CodeWorkspace: UpcomingWorkspace,
+  CodeWorkspace,
   AgentChatWorkspace: UpcomingWorkspace,
   CodeEditorWorkspace: UpcomingWorkspace,
 };
