@@ -25,6 +25,7 @@ import { WorkspaceBar } from '../workspaces/WorkspaceBar';
 import { MediaHistoryGrid } from './gallery/MediaHistoryGrid';
 import { firstImageOutput, RecentHistoryRail } from './gallery/RecentHistoryRail';
 import { MediaWorkspaceBody } from './MediaWorkspaceBody';
+import { thumbnails } from './pictures/thumbnails';
 import { useMediaWorkspace } from './state/useMediaWorkspace';
 import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
 
@@ -77,6 +78,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const showTab = (tab: 'workspace' | 'history') => setHeld({ pluginType, tab, alert: null });
   const openInSpriteEditor = useOpenInSpriteEditor(projectId, (alert) => setHeld((now) => ({ ...now, alert })));
 
+  useEffect(() => thumbnails.start(), []);
   const shownScope = useRef<string | null>(null);
   useEffect(() => {
     shownScope.current = scopeKey;

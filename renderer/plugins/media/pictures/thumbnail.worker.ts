@@ -8,11 +8,37 @@ const scope = self as unknown as {
 
 scope.addEventListener('message', async ({ data: { id, source, size } }) => {
   try {
-    scope.postMessage({ id, picture: await shrink(await (await fetch(source)).blob(), size) });
+    scope.postMessage({ id, picture: await findOrMake(source, size) });
   } catch {
     scope.postMessage({ id });
   }
 });
+
+/** Copies that were made before, also by earlier runs of the application: the pictures behind them never change. */
+const CACHE = 'quorvel-thumbnails-1';
+const KEPT = 4000;
+
+async function findOrMake(source: string, size: number): Promise<Blob> {
+  const make = async () => shrink(await (await fetch(source)).blob(), size);
+  if (!/^https?:/.test(source)) return make();
+  const cache = await caches.open(CACHE);
+  const key = `/thumbnails/${size}/${encodeURIComponent(source)}`;
+  const known = await cache.match(key);
+  if (known) return known.blob();
+  const picture = await make();
+  await cache.put(key, new Response(picture)).catch(() => {}); // a full disk
+  void forgetOldest(cache);
+  return picture;
+}
+
+let made = 0;
+
+async function forgetOldest(cache: Cache): Promise<void> {
+  made += 1;
+  if (made % 100 !== 1) return;
+  const keys = await cache.keys();
+  for (const key of keys.slice(0, Math.max(0, keys.length - KEPT))) await cache.delete(key);
+}
 
 async function shrink(picture: Blob, size: number): Promise<Blob> {
   const bitmap = await createImageBitmap(picture);

@@ -30,6 +30,11 @@ class Thumbnails {
   #worker: Worker | null = null;
   #requests = 0;
 
+  /** The first copies don't wait for it then. */
+  start(): void {
+    this.#worker ??= this.#startWorker();
+  }
+
   find(source: string): string | undefined {
     const address = this.#made.get(source);
     if (address !== undefined) {
@@ -57,8 +62,8 @@ class Thumbnails {
     this.#requests += 1;
     this.#running.set(this.#requests, next.source);
     const request: ThumbnailRequest = { id: this.#requests, source: next.source, size: SIZE };
-    this.#worker ??= this.#startWorker();
-    this.#worker.postMessage(request);
+    this.start();
+    this.#worker?.postMessage(request);
     this.#next();
   }
 
