@@ -140,6 +140,8 @@ export class Generations {
     };
 
     if (plan.eventsFirst) await run();
+    else if (c.env.outgoing.destroyed)
+      void run(); // who asked for it has left, and finds it in the history
     else c.env.outgoing.once('close', () => void run());
     return c.json({
       workChannelId,

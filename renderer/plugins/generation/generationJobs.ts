@@ -76,8 +76,8 @@ export class RunningJob {
   /** Begins before the request is sent. */
   readonly log: StreamLog;
   private hasEnded = false;
-  /** How many events there were when the service took the request. */
-  private acceptedAt = 0;
+  /** How many events the progress knows of, without those before the service took the request. */
+  private followed = 0;
 
   constructor(
     private readonly ports: Ports,
@@ -104,7 +104,7 @@ export class RunningJob {
   ): Promise<void> {
     const { projects, onProjectsChanged } = this.ports;
     this.log.keepOnly(workChannelId);
-    this.acceptedAt = this.log.events.length;
+    this.followed = this.log.events.length;
     const ids = { workChannelId, ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }) };
     // The channel first: without it, the result of a stored job can't be found.
     await this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged));
@@ -113,9 +113,11 @@ export class RunningJob {
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */
   followProgress(): void {
-    const signs = this.log.events.slice(this.acceptedAt).filter(({ status }) => status === 'streaming').length;
-    const progress = Math.min(90, 10 + signs * 5);
-    if (progress > this.record.progress) void this.update({ progress });
+    for (const { status } of this.log.events.slice(this.followed)) {
+      const progress = Math.min(90, this.record.progress + 5);
+      if (status === 'streaming' && progress > this.record.progress) void this.update({ progress });
+    }
+    this.followed = this.log.events.length;
   }
 
   /** Never fails: what the service does goes on without it. */

@@ -101,6 +101,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
+    job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
