@@ -24,10 +24,13 @@ const Piece = z.object({
   width: z.number().default(0),
   height: z.number().default(0),
   transparent: z.boolean().default(false),
+  /** How long each frame of an animation is shown. */
+  milliseconds: z.array(z.number()).default([]),
   keywords: z.array(z.string()),
   /** Of a model: which one it shows, and in what state. */
   model: z.string().default(''),
   variant: z.string().default(''),
+  triangles: z.number().default(0),
 });
 export type Piece = z.infer<typeof Piece>;
 

@@ -4,12 +4,19 @@ import { type ServiceEnv, signedIn } from '../http';
 import type { ServiceState } from '../state';
 import type { Generations } from './generations';
 import { imagePlugins } from './imagePlugins';
+import { questionsApi } from './questions';
 import type { ResultFiles } from './resultFiles';
+import { soundPlugins } from './soundPlugins';
+import { spriteSheetsApi } from './spriteSheets';
+import { threeDApi } from './threeD';
 
 export function generationApi(state: ServiceState, generations: Generations, files: ResultFiles): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
-  for (const plugin of imagePlugins) {
+  for (const plugin of [...imagePlugins, ...soundPlugins]) {
     api.post(plugin.path, signedIn(state), async (c) => generations.begin(c, await plugin.order(c, state, files)));
   }
+  api.route('/', questionsApi(state));
+  api.route('/', spriteSheetsApi(state, generations, files));
+  api.route('/', threeDApi(state, generations, files));
   return api;
 }

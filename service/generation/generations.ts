@@ -1,6 +1,7 @@
 // The course of every generation: credits are taken, the reply names the ids, progress and the end go out on the
 // account's stream, and the outcome stands in the history.
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Context } from 'hono';
 import { refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
@@ -64,6 +65,8 @@ interface Job {
 /** A "streaming" event comes about so often. */
 const BETWEEN_EVENTS_MS = 400;
 const FEWEST_EVENTS = 3;
+/** Events and replies come by different ways; after so long an event is there. */
+const EVENTS_TRAVEL_MS = 50;
 
 export class Generations {
   private readonly jobs = new Map<string, Job>();
@@ -101,6 +104,7 @@ export class Generations {
       failureStage: null,
     };
     if (asyncJobId) this.jobs.set(asyncJobId, job);
+    order.entry?.write('running', {});
 
     const tell = (status: string, data?: unknown) => {
       const { workChannelId: channel = workChannelId, messageId = entry.messageId } = plan.events ?? {};
@@ -125,9 +129,21 @@ export class Generations {
       const { result, apng, error } = content;
       if (!plan.events?.lost) tell(outcome, plan.events?.withoutResult ? {} : { result, apng, error });
     };
+    let ask = () => {};
+    const hasAsked = new Promise<void>((resolve) => {
+      ask = resolve;
+    });
     const run = async () => {
       try {
-        const made = await this.work(order, course, entry, tell);
+        await order.prepare?.(
+          (data) => {
+            tell('streaming', data);
+            ask();
+          },
+          entry,
+          plan,
+        );
+        const made = await this.work(order, course, tell);
         const outcome = plan.outcome ?? 'completed';
         const content = outcome === 'completed' ? made : { error: `The generation ended as planned: ${outcome}.` };
         end(outcome, { ...content, ...plan.content });
@@ -139,8 +155,11 @@ export class Generations {
       }
     };
 
-    if (plan.eventsFirst) await run();
-    else if (c.env.outgoing.destroyed)
+    if (plan.eventsFirst) {
+      // A question can only be answered by somebody who knows the ids.
+      await Promise.race([run(), hasAsked]);
+      await wait(EVENTS_TRAVEL_MS);
+    } else if (c.env.outgoing.destroyed)
       void run(); // who asked for it has left, and finds it in the history
     else c.env.outgoing.once('close', () => void run());
     return c.json({
@@ -167,10 +186,8 @@ export class Generations {
   private async work(
     order: Order,
     { plan, pause, finish }: Course,
-    entry: HistoryEntry,
     tell: (status: string, data?: unknown) => void,
   ): Promise<Content> {
-    await order.prepare?.((data) => tell('streaming', data), entry, plan);
     const making = Promise.resolve(order.make()).then(async (content) => {
       // At the real pace the file is there before anybody asks for it.
       if (this.steering.pace > 0) await this.results.prepare(content.result);

@@ -50,6 +50,9 @@ const artwork = mediaPlugin({
   },
 });
 
+/** Answers that say how something looks, not what it is. */
+const flavours = ['genre', 'style', 'uiCategory', 'iconType'];
+
 type Choose = (account: Account, wish: ImageWish) => Extract<Recipe, { kind: 'picture' | 'icons' }>;
 
 function curated(slug: string, pluginKey: string, choose: Choose) {
@@ -70,7 +73,8 @@ function curated(slug: string, pluginKey: string, choose: Choose) {
       if (reference && (answers.intent === 'reproduce' || answers.intent === 'edit')) {
         return { result: files.add(`${slug}.png`, { kind: 'redrawing', picture: reference, ...aspectRatio }) };
       }
-      const text = [fields.prompt, ...Object.values(answers)].join(', ');
+      const content = Object.entries(answers).filter(([question]) => !flavours.includes(question));
+      const text = [fields.prompt, ...content.map(([, answer]) => answer)].join(', ');
       const recipe = choose(account, await wishOf(text, fields, pictures.referenceImageFiles));
       const file = recipe.kind === 'picture' ? recipe.file : recipe.files[0]!;
       return { result: files.add(`${nameOf(file)}.png`, recipe) };

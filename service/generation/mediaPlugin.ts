@@ -2,6 +2,7 @@
 import type { Context } from 'hono';
 import type { z } from 'zod';
 import type { ServiceEnv } from '../http';
+import { type Language, languageOf } from '../language';
 import type { Account } from '../records';
 import type { ServiceState } from '../state';
 import { type Picture, readForm } from './forms';
@@ -21,6 +22,8 @@ interface Work<Fields> {
   /** The addresses of all pictures, which the history shows. */
   uploads: string[];
   files: ResultFiles;
+  /** Of whoever asks. */
+  language: Language;
 }
 
 interface MediaPluginParts<Fields> {
@@ -50,6 +53,7 @@ export function mediaPlugin<Fields extends Ids>(plugin: MediaPluginParts<Fields>
       const { fields, pictures } = await readForm(c, plugin.fields, plugin.pictures);
       const uploads = Object.values(pictures).flatMap((list) => list.map((picture) => state.addUpload(picture)));
       const { account } = c.var;
+      const language = languageOf(c);
       return {
         pluginKey: plugin.pluginKey,
         projectId: fields.projectId,
@@ -61,7 +65,7 @@ export function mediaPlugin<Fields extends Ids>(plugin: MediaPluginParts<Fields>
           reference_images: uploads,
           inspector_tags: [plugin.tags?.(fields) ?? {}],
         },
-        make: () => plugin.make({ account, fields, pictures, uploads, files }),
+        make: () => plugin.make({ account, fields, pictures, uploads, files, language }),
       };
     },
   };

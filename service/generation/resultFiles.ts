@@ -1,11 +1,24 @@
 // The files that generations leave: each has an address of its own that nobody can guess, and is made when it is first
 // read.
 import { createHash, randomUUID } from 'node:crypto';
+import { type EffectRecipe, playEffect } from '../sound/effects';
+import { type MusicRecipe, playMusic } from '../sound/music';
+import { speak, type VoiceRecipe } from '../sound/voice';
 import type { ServiceState } from '../state';
+import { drawModel, type ModelLook, type ModelRecipe, type PortraitRecipe, writeModel } from './models';
 import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe, type RedrawingRecipe, redraw } from './pictures';
 import { drawSprite, type SpriteRecipe } from './sprites';
 
-export type Recipe = PictureRecipe | IconsRecipe | RedrawingRecipe | SpriteRecipe;
+export type Recipe =
+  | PictureRecipe
+  | IconsRecipe
+  | RedrawingRecipe
+  | ModelRecipe
+  | PortraitRecipe
+  | SpriteRecipe
+  | MusicRecipe
+  | EffectRecipe
+  | VoiceRecipe;
 
 interface ResultFile {
   /** Its name in the address. */
@@ -16,6 +29,13 @@ interface ResultFile {
 const TYPES: Record<string, string> = {
   png: 'image/png',
   apng: 'image/apng',
+  wav: 'audio/wav',
+  glb: 'model/gltf-binary',
+  gltf: 'model/gltf+json',
+  obj: 'model/obj',
+  stl: 'model/stl',
+  usdz: 'model/vnd.usdz+zip',
+  '3mf': 'model/3mf',
 };
 
 const MOST_BYTES_KEPT = 256 * 1024 * 1024;
@@ -47,10 +67,15 @@ export class ResultFiles {
     return { type: TYPES[extension] ?? 'application/octet-stream', bytes: await this.bytes(id, file) };
   }
 
-  /** Makes the file behind a result, if it is one of these. */
-  async prepare(result: unknown): Promise<void> {
-    const [, id] = /\/files\/results\/([^/]+)\//.exec(String(result)) ?? [];
-    if (id) await this.read(id);
+  /** Makes the file behind an address, if it is one of these. */
+  async prepare(address: unknown): Promise<void> {
+    await this.read(idIn(address));
+  }
+
+  /** The model behind an address. */
+  modelAt(address: string): ModelLook | undefined {
+    const recipe = this.files.get(idIn(address))?.recipe;
+    return recipe?.kind === 'model' ? recipe.look : undefined;
   }
 
   /** The piece of art that these bytes show, if they came from here. */
@@ -80,18 +105,30 @@ export class ResultFiles {
   private async make(recipe: Recipe): Promise<Buffer> {
     const upload = (address: string) => this.state.uploads.get(address.slice(address.lastIndexOf('/') + 1))!.bytes;
     switch (recipe.kind) {
-      case 'picture': {
-        const picture = await drawPicture(recipe);
-        this.origins.set(sha256(picture), recipe.file);
-        return picture;
-      }
+      case 'picture':
+        return this.remember(recipe.file, await drawPicture(recipe));
       case 'icons':
-        return drawIcons(recipe);
+        return this.remember(recipe.files[0]!, await drawIcons(recipe));
       case 'redrawing':
         return redraw(recipe, upload(recipe.picture));
       case 'sprite':
         return drawSprite(recipe, upload);
+      case 'model':
+        return writeModel(recipe);
+      case 'portrait':
+        return drawModel(recipe);
+      case 'music':
+        return playMusic(recipe);
+      case 'effect':
+        return playEffect(recipe);
+      case 'voice':
+        return speak(recipe);
     }
+  }
+
+  private remember(file: string, picture: Buffer): Buffer {
+    this.origins.set(sha256(picture), file);
+    return picture;
   }
 
   private keep(id: string, bytes: Buffer): void {
@@ -105,4 +142,5 @@ export class ResultFiles {
   }
 }
 
+const idIn = (address: unknown) => /\/files\/results\/([^/]+)\//.exec(String(address))?.[1] ?? '';
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
