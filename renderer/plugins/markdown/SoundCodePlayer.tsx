@@ -17,6 +17,8 @@ export interface SoundCodePlayerProps {
   onDownload?(): void;
 }
 
+const scrollIntoSight = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
+
 function SoundCodePlayer({ code, language, compact = false, onPlay, onError, onDownload }: SoundCodePlayerProps) {
   const [isPlaying, setIsPlaying] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -85,7 +87,11 @@ function SoundCodePlayer({ code, language, compact = false, onPlay, onError, onD
           {error}
         </p>
       )}
-      {!compact && isCodeShown && <CodeBlock content={code} displayLanguage={language} />}
+      {!compact && isCodeShown && (
+        <div ref={scrollIntoSight}>
+          <CodeBlock content={code} displayLanguage={language} />
+        </div>
+      )}
     </div>
   );
 }

@@ -46,7 +46,7 @@ export function OptionChips({
 
   return (
     <fieldset disabled={disabled} className="flex flex-col gap-2">
-      <legend className="mb-2 font-semibold">{label}</legend>
+      <legend className="mb-2 font-semibold first-letter:uppercase">{label}</legend>
       {isMissing && <p className="text-caption text-danger">{missingLabel}</p>}
       {options.length > 0 && (
         <div className="quorvel-chips">

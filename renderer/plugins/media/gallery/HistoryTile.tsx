@@ -124,8 +124,8 @@ function SoundTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: His
         createdAt={entry.createdAt}
         language={language}
         media={config.outputKind === 'sound_code' && code ? <GeneratedSoundCode code={code} compact /> : undefined}
+        marks={<Marks entry={entry} isSelected={isSelected} />}
       />
-      <Marks entry={entry} isSelected={isSelected} />
     </CardFrame>
   );
 }

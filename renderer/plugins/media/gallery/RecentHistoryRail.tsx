@@ -1,7 +1,7 @@
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { Image, Skeleton, SkeletonStatus, sharedAssetPaths } from '../../../ui';
+import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths } from '../../../ui';
 import type { CategoryHistoryItem } from '../../history/historyEntries';
-import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
+import { previewOutput, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { HISTORY_OUTPUT_TYPE } from '../input/MediaInputPanel';
 import { Thumbnail } from '../pictures/Thumbnail';
 import { HistoryCard } from '../views/HistoryCard';
@@ -43,14 +43,26 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
   const language = useUiLanguage();
   const { entry, plugin, pluginTitle, channel } = item;
   const output = firstImageOutput(item);
+  // A sheet of frames says little at this size.
+  const shown = output?.kind === 'spritesheet' ? previewOutput(entry) : output;
   const [reference] = entry.inputs.references ?? [];
-  const sources = useOutputSources(output ? [output] : []);
+  const sources = useOutputSources(shown ? [shown] : []);
   const references = useReferenceImageSources(reference ? [reference.localPath] : []);
-  const source = output ? sources.get(output.id) : reference && references.get(reference.localPath);
+  const source = shown ? sources.get(shown.id) : reference && references.get(reference.localPath);
   const isUnfinished = entry.status !== undefined && entry.status !== 'completed';
 
   const showPicture = () => {
-    if (source) return <Thumbnail src={source} alt="" animated={output?.animated} draggable={false} />;
+    if (source) {
+      return (
+        <Thumbnail
+          src={source}
+          alt=""
+          animated={shown?.animated}
+          draggable={false}
+          className={classNames(shown?.kind === 'spritesheet' && 'object-contain p-2')}
+        />
+      );
+    }
     if (channel.category !== 'sound') return undefined;
     return <Image src={sharedAssetPaths.soundPlaceholder} alt="" fill sizes="240px" className="object-cover" />;
   };

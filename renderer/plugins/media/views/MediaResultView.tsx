@@ -20,6 +20,9 @@ export interface ResultViewOutput {
   placeholder?: ReactNode;
 }
 
+/** Narrower pictures, in pixels, are pixel art when they are sprites. */
+const SMALL = 400;
+
 interface Reference {
   name: string;
   src?: string;
@@ -84,10 +87,17 @@ export function MediaResultView({
       <button
         type="button"
         className="quorvel-result__picture"
+        data-kind={kind}
         aria-label={text('viewFullscreen')}
         onClick={() => setPreview({ src, alt: name })}
       >
-        <img className="quorvel-result__image" src={src} alt={name} decoding="async" />
+        <img
+          className="quorvel-result__image"
+          src={src}
+          alt={name}
+          decoding="async"
+          onLoad={({ currentTarget: image }) => image.toggleAttribute('data-small', image.naturalWidth < SMALL)}
+        />
       </button>
     );
   };

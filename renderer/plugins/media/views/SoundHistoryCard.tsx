@@ -14,17 +14,19 @@ interface SoundHistoryCardProps {
   language: string;
   /** In place of the audio player. */
   media?: ReactNode;
+  /** On the cover. */
+  marks?: ReactNode;
 }
 
 /** Player and text below the cover, in pixels. */
-const BELOW_COVER = 108;
+const BELOW_COVER = 88;
 
 export const soundCardHeight = (width: number) => Math.round((width * 2) / 3) + BELOW_COVER;
 
 const keepFromCard = (event: SyntheticEvent) => event.stopPropagation();
 
 /** The inside of a sound's card: its cover, something to listen with, and what was asked for. */
-export function SoundHistoryCard({ coverSrc, src, prompt, createdAt, language, media }: SoundHistoryCardProps) {
+export function SoundHistoryCard({ coverSrc, src, prompt, createdAt, language, media, marks }: SoundHistoryCardProps) {
   const alt = translateKey('media.refSoundCover', language);
   return (
     <>
@@ -32,9 +34,16 @@ export function SoundHistoryCard({ coverSrc, src, prompt, createdAt, language, m
         {coverSrc ? (
           <Thumbnail src={coverSrc} alt={alt} />
         ) : (
-          <Image src={sharedAssetPaths.soundPlaceholder} alt={alt} fill sizes="(max-width: 768px) 50vw, 320px" />
+          <Image
+            src={sharedAssetPaths.soundPlaceholder}
+            alt={alt}
+            fill
+            sizes="(max-width: 768px) 50vw, 320px"
+            className="object-cover"
+          />
         )}
         <Music aria-hidden />
+        {marks}
       </span>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: its controls must not open the card. */}
       <div className="px-3 pt-2.5" onClick={keepFromCard} onKeyDown={keepFromCard}>
