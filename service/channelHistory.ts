@@ -55,9 +55,9 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
       ({ workChannelId }) => workChannelId === id && (!category || category === categoryOf(channel)),
     );
     return c.json({
-      items: page.messages.map(({ workChannelId: _, ...message }) => ({
+      items: page.messages.map(({ workChannelId: _, turnId, ...message }) => ({
         ...message,
-        work_channel_message_id: message.id,
+        work_channel_message_id: turnId ?? message.id,
       })),
       nextCursor: page.nextCursor,
       hasNext: page.hasNext,
@@ -74,7 +74,7 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
       return channel !== undefined && (!category || category === categoryOf(channel));
     });
     return c.json({
-      items: page.messages.map(({ content, ...message }) => {
+      items: page.messages.map(({ content, turnId: _, ...message }) => {
         const channel = channels.get(message.workChannelId);
         const pluginKey = channel?.plugin?.pluginKey;
         const title = pluginOfKey(pluginKey ?? '')?.title;

@@ -4,10 +4,12 @@
 //   /files/uploads/<id>                           what somebody has uploaded
 //   /files/pictures/<width>x<height>/<name>.png   an illustration
 //   /files/plugins/<plugin key>/icon.svg, banner.svg
+import { readFileSync } from 'node:fs';
 import { type Context, Hono } from 'hono';
 import { drawLandscape } from './drawing/landscape';
 import { pluginBanner, pluginIcon } from './drawing/pluginArt';
 import { encodePng } from './drawing/png';
+import { artFile } from './generation/art';
 import type { ResultFiles } from './generation/resultFiles';
 import { refuse, type ServiceEnv } from './http';
 import { pluginCatalog } from './pluginCatalog';
@@ -47,6 +49,12 @@ export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<Ser
 
   return files;
 }
+
+/** A model for clients that have none of their own. */
+export const characterModel = (c: Context): Response => {
+  c.header('access-control-allow-origin', '*');
+  return file(c, 'application/octet-stream', readFileSync(artFile('models/sky-courier.fbx')));
+};
 
 /** Answers a part of the file when the client asks for one, as players do to jump within a sound. */
 function file(c: Context, type: string, bytes: Uint8Array): Response {

@@ -57,3 +57,9 @@ export function signedIn(state: ServiceState): MiddlewareHandler<ServiceEnv> {
     await next();
   };
 }
+
+/** Goes on once the request has been answered, or its sender has left. */
+export function afterReply({ env: { outgoing } }: Context<ServiceEnv>, goOn: () => void): void {
+  if (outgoing.destroyed) goOn();
+  else outgoing.once('close', goOn);
+}

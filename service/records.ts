@@ -58,6 +58,8 @@ export type ProjectNode = z.infer<typeof ProjectNode>;
 export const ChannelMessage = z.object({
   id: z.int().positive(),
   workChannelId: z.int().positive(),
+  /** In a conversation: what the request was answered with, shared by everything that was said in the turn. */
+  turnId: z.int().positive().optional(),
   role: z.string(),
   /** "pending" until the work ends, then "completed", "failed" and the like. */
   status: z.string(),

@@ -37,7 +37,7 @@ export class ServiceState {
   sessionSeconds = DAYS_30;
   mails: Mail[] = [];
   readonly uploads = new Map<string, Upload>();
-  private readonly sessions = new Map<string, Session>();
+  readonly sessions = new Map<string, Session>();
   private readonly signInCodes = new Map<string, { challenge: string; email: string }>();
   /**
    * Projects on disk keep the ids that an earlier run has given them, so none is given out twice: each run counts on
@@ -156,6 +156,10 @@ export class ServiceState {
     const id = randomUUID();
     this.uploads.set(id, upload);
     return `${this.origin()}/files/uploads/${id}`;
+  }
+
+  removeUpload(url: string): void {
+    this.uploads.delete(url.slice(url.lastIndexOf('/') + 1));
   }
 }
 

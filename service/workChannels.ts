@@ -19,6 +19,10 @@ export const channelsWithin = (project: ProjectNode): WorkChannel[] => [
   ...(project.projects ?? []).flatMap(channelsWithin),
 ];
 
+export function addWorkChannel(project: ProjectNode, id: number, pluginKey: string): void {
+  project.workChannels = [...(project.workChannels ?? []), { id, plugin: { pluginKey } }];
+}
+
 /** Answers the channel's id. `newId` is for a channel that has to be made. */
 export function openWorkChannel(
   state: ServiceState,
@@ -29,7 +33,7 @@ export function openWorkChannel(
   const project = projectId === undefined ? undefined : projectOf(state, account.projects, projectId).project;
   // Without a project a channel stands in no tree: its messages alone remember it.
   const add = (id: number) => {
-    if (project) project.workChannels = [...(project.workChannels ?? []), { id, plugin: { pluginKey } }];
+    if (project) addWorkChannel(project, id, pluginKey);
     return id;
   };
   if (workChannelId === undefined) {

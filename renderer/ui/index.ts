@@ -59,6 +59,7 @@ export { Splitter } from './workspace/Splitter';
 export { isTextField, type Shortcut, shortcutText } from './workspace/shortcuts';
 export { ToolbarSelect } from './workspace/ToolbarSelect';
 export { UnderlinedTabs } from './workspace/UnderlinedTabs';
+export { useFollowScroll } from './workspace/useFollowScroll';
 export { useRovingFocus } from './workspace/useRovingFocus';
 export { useShortcuts } from './workspace/useShortcuts';
 export { WorkspaceBoundary } from './workspace/WorkspaceBoundary';

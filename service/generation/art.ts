@@ -50,6 +50,9 @@ export function pieces(...kinds: Piece['kind'][]): Piece[] {
   return read.filter(({ kind }) => kinds.includes(kind));
 }
 
+export const findModel = (model: string, variant: string): Piece | undefined =>
+  pieces('model').find((piece) => piece.model === model && piece.variant === variant);
+
 /** How well a piece fits: rare words tell more than common ones. */
 function scores(candidates: Piece[], prompt: string): Map<Piece, number> {
   const words = wordsOf(prompt);

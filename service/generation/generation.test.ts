@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningService, startService } from '../createService';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../seed';
+import { StreamReader } from '../streamReader';
 import { TestClient } from '../testClient';
 import { artFile } from './art';
 
@@ -37,48 +38,24 @@ interface History {
 
 /** Somebody who has signed in and follows the progress stream. */
 class Member extends TestClient {
-  readonly events: Event[] = [];
+  stream!: StreamReader<Event>;
 
   static async join(email = DEMO_EMAIL): Promise<Member> {
     const member = new Member(service.url);
     await member.signIn(email);
-    await member.listen();
+    member.stream = await StreamReader.open<Event>(member, '/plugins/sse/stream');
     return member;
   }
 
-  async listen(): Promise<void> {
-    const open = (await service.control.streams()).length;
-    const stream = await this.request('GET', '/plugins/sse/stream');
-    while ((await service.control.streams()).length === open) await wait(5);
-    this.read(stream).catch(() => {});
+  get statuses(): string[] {
+    return this.stream.events.map(({ status }) => status);
   }
 
-  private async read(stream: Response): Promise<void> {
-    let text = '';
-    for await (const piece of stream.body!) {
-      text += Buffer.from(piece).toString();
-      const frames = text.split('\n\n');
-      text = frames.pop()!;
-      for (const frame of frames) if (frame.startsWith('data: ')) this.events.push(JSON.parse(frame.slice(6)) as Event);
-    }
-  }
-
-  /** The first event that fits, of those that come after so many. */
-  async event(fits: (event: Event) => boolean, after = 0): Promise<Event> {
-    for (;;) {
-      const found = this.events.slice(after).find(fits);
-      if (found) return found;
-      await wait(5);
-    }
-  }
-
-  /** Sends a request that generates, and answers the data of its last event. */
+  /** Sends a request that generates, and answers what its last event tells. */
   async generate(path: string, body: FormData | object) {
-    const before = this.events.length;
     const accepted = await this.json<Accepted>('POST', path, body);
-    const { data, status } = await this.event(
+    const { data, status } = await this.stream.next(
       (event) => event.status !== 'streaming' && event.work_channel_message_id === accepted.workChannelMessageId,
-      before,
     );
     const { result, apng, error } = data ?? {};
     return { ...accepted, status, result, apng, error };
@@ -118,7 +95,7 @@ describe('an artwork', () => {
     const sent = artwork('An island in the sky', { aspectRatio: '2048x1152' });
     const { result, ...accepted } = await mina.generate('/plugins/art-generator', sent);
     expect(accepted).toMatchObject({ workChannelId: 5, workChannelMessageId: 40 });
-    expect(mina.events.map(({ status }) => status)).toEqual(['streaming', 'streaming', 'streaming', 'completed']);
+    expect(mina.statuses).toEqual(['streaming', 'streaming', 'streaming', 'completed']);
     expect(await sharp(await read(result)).metadata()).toMatchObject({ format: 'png', width: 2048, height: 1152 });
 
     const entry = {
@@ -285,21 +262,20 @@ describe('a sprite sheet', () => {
       interactionId: question.interactionId,
       input: { type: 'curation_answers', answers },
     });
-    const first = (await mina.event(isQuestion)).data as unknown as Question;
+    const first = (await mina.stream.next(isQuestion)).data as unknown as Question;
     const jump = followUp(first, [{ questionId: 'motion', selectedOptionId: 'jump' }]);
     expect((await mina.request('POST', path, followUp(first, []))).status).toBe(400);
     expect((await mina.request('POST', path, jump)).status).toBe(200);
     expect((await mina.request('POST', path, jump)).status).toBe(409);
 
-    const second = (await mina.event((event) => isQuestion(event) && event.data !== (first as unknown), 1))
-      .data as unknown as Question;
+    const second = (await mina.stream.next(isQuestion)).data as unknown as Question;
     const answers = second.questions.map(({ questionId, customInput }) => ({
       questionId,
       customInputId: customInput.id,
       text: questionId === 'backgroundColor' ? '#12AB34' : 'as it comes',
     }));
     expect((await mina.request('POST', path, followUp(second, answers))).status).toBe(200);
-    const { data } = await mina.event(({ status }) => status === 'completed');
+    const { data } = await mina.stream.next(({ status }) => status === 'completed');
 
     const sheet = sharp(await read(data!.result));
     const { width, height } = await sheet.metadata();
@@ -313,10 +289,10 @@ describe('a sprite sheet', () => {
   it('stops and costs nothing when the questions are not answered', async () => {
     const mina = await Member.join();
     const { workChannelId, workChannelMessageId } = await mina.json<Accepted>('POST', path, start());
-    const { interactionId } = (await mina.event(isQuestion)).data!;
+    const { interactionId } = (await mina.stream.next(isQuestion)).data!;
     const cancel = { action: 'cancel', requestId: 'r3', workChannelId, workChannelMessageId, interactionId };
     expect(await mina.json('POST', path, cancel)).toMatchObject({ status: 'cancelled' });
-    await mina.event(({ status }) => status === 'cancelled');
+    await mina.stream.next(({ status }) => status === 'cancelled');
     expect(await balance(mina)).toBe(12_480);
   });
 
@@ -380,9 +356,8 @@ describe('a model', () => {
     expect(await modelIn(walking.result)).toMatchObject({ skins: 1, clips: 1 });
 
     const conversion = { ...source, format: 'fbx', animationIdentifier: walk };
-    const after = mina.events.length;
     await mina.json('POST', `${path}/convert`, conversion);
-    const { data } = await mina.event(({ status }) => status === 'completed', after);
+    const { data } = await mina.stream.next(({ status }) => status === 'completed');
     expect((await read(data!.result)).toString()).toContain('AnimationCurve');
     const paid = await balance(mina);
     expect(await mina.json('POST', `${path}/convert`, conversion)).toMatchObject({
@@ -419,13 +394,13 @@ describe('a model', () => {
       '3mf': 'PK',
     };
     for (const [format, begin] of Object.entries(begins)) {
-      const after = mina.events.length;
       await mina.json('POST', `${path}/convert`, { ...ids, format });
-      const { data } = await mina.event(({ status }) => status !== 'streaming', after);
+      const { data } = await mina.stream.next(({ status }) => status !== 'streaming');
       const file = await read(data!.result);
       expect(file.toString('latin1', 0, begin.length)).toBe(begin);
       if (format === 'stl') expect(file.length).toBe(84 + 50 * file.readUInt32LE(80));
     }
+    expect((await read(`${service.url}/models/character.fbx`)).toString('latin1', 0, 9)).toBe('; FBX 7.4');
     const rig = { ...ids, versionKey: 'biped-2', rigType: 'biped', spec: 'any', outFormat: 'glb' };
     expect(await mina.generate(`${path}/auto-rig`, rig)).toMatchObject({
       status: 'failed',
@@ -473,7 +448,7 @@ it('shows nothing of one account to another', async () => {
     '/plugins/3d-generator',
     form({ projectId: '105', viewMode: 'single', topology: 'quad', image }),
   );
-  expect(second.events).toEqual([]);
+  expect(second.stream.events).toEqual([]);
   for (const path of [
     `/ai-workspace/work-channels/${model.workChannelId}/history`,
     '/ai-workspace/projects/105/history',
@@ -519,7 +494,7 @@ describe('steering', () => {
     const mina = await Member.join();
     await service.control.planGeneration({ eventsFirst: true, progressEvents: 1, workChannelId: 5, messageId: 40 });
     await send(mina);
-    expect(mina.events.map(({ status }) => status)).toEqual(['streaming', 'completed']);
+    expect(mina.statuses).toEqual(['streaming', 'completed']);
 
     for (const [events, expected] of [
       [{ messageId: null }, { work_channel_id: 5 }],
@@ -528,17 +503,17 @@ describe('steering', () => {
         { work_channel_id: 6, work_channel_message_id: 99 },
       ],
     ] as const) {
-      mina.events.length = 0;
+      mina.stream.events.length = 0;
       await service.control.planGeneration({ eventsFirst: true, events });
       await send(mina);
-      const { work_channel_id, work_channel_message_id } = mina.events.at(-1)!;
+      const { work_channel_id, work_channel_message_id } = mina.stream.events.at(-1)!;
       expect({ work_channel_id, work_channel_message_id }).toEqual(expected);
     }
 
-    mina.events.length = 0;
+    mina.stream.events.length = 0;
     await service.control.planGeneration({ eventsFirst: true, messageId: 41, events: { lost: true } });
     await send(mina);
-    expect(mina.events.at(-1)).toMatchObject({ status: 'streaming' });
+    expect(mina.stream.events.at(-1)).toMatchObject({ status: 'streaming' });
     expect((await mina.history(5)).items[0]).toMatchObject({ id: 41, status: 'completed' });
   });
 
@@ -546,12 +521,12 @@ describe('steering', () => {
     const mina = await Member.join();
     await service.control.planGeneration({ hold: true });
     const { workChannelId } = await send(mina);
-    while (mina.events.length < 3) await wait(5);
+    while (mina.stream.events.length < 3) await wait(5);
     await service.control.dropStreams();
     expect((await mina.history(workChannelId)).items[0]).toMatchObject({ status: 'pending' });
-    await service.control.finishGenerations();
+    await service.control.release();
     while ((await mina.history(workChannelId)).items[0]!.status === 'pending') await wait(5);
-    expect(mina.events).toHaveLength(3);
+    expect(mina.stream.events).toHaveLength(3);
   });
 
   it('fails as planned, gives the credits back, and lets a planned answer take the request', async () => {
@@ -563,12 +538,12 @@ describe('steering', () => {
     });
     expect(await balance(mina)).toBe(12_480);
 
-    const before = mina.events.length;
+    const before = mina.stream.events.length;
     const body = { workChannelId: 9, workChannelMessageId: 70 };
     await service.control.answer({ path: '/plugins/art-generator', body });
     expect(await send(mina)).toEqual(body);
     expect(await balance(mina)).toBe(12_480);
-    expect(mina.events).toHaveLength(before);
+    expect(mina.stream.events).toHaveLength(before);
   });
 
   it('takes its time at the real pace', async () => {
@@ -577,6 +552,6 @@ describe('steering', () => {
     const begun = Date.now();
     await mina.generate('/plugins/art-generator', artwork('A castle'));
     expect(Date.now() - begun).toBeGreaterThan(350);
-    expect(mina.events.length).toBeGreaterThan(3);
+    expect(mina.stream.events.length).toBeGreaterThan(3);
   });
 });

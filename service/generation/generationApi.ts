@@ -5,12 +5,12 @@ import type { ServiceState } from '../state';
 import type { Generations } from './generations';
 import { imagePlugins } from './imagePlugins';
 import { questionsApi } from './questions';
-import type { ResultFiles } from './resultFiles';
 import { soundPlugins } from './soundPlugins';
 import { spriteSheetsApi } from './spriteSheets';
 import { threeDApi } from './threeD';
 
-export function generationApi(state: ServiceState, generations: Generations, files: ResultFiles): Hono<ServiceEnv> {
+export function generationApi(state: ServiceState, generations: Generations): Hono<ServiceEnv> {
+  const { results: files } = generations;
   const api = new Hono<ServiceEnv>();
   for (const plugin of [...imagePlugins, ...soundPlugins]) {
     api.post(plugin.path, signedIn(state), async (c) => generations.begin(c, await plugin.order(c, state, files)));

@@ -3,16 +3,17 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Context } from 'hono';
-import { refuse, type ServiceEnv } from '../http';
+import { afterReply, refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
+import type { Pace, Waits } from '../pace';
 import { pluginOfKey } from '../pluginCatalog';
 import type { Account, ChannelMessage } from '../records';
 import type { ServiceState } from '../state';
 import type { EventStreams } from '../streams';
 import { openWorkChannel } from '../workChannels';
-import { priceOf, takeCredits } from './credits';
+import type { GenerationPlan } from './generationPlan';
+import { payFor } from './price';
 import type { ResultFiles } from './resultFiles';
-import type { Course, GenerationPlan, GenerationSteering } from './steering';
 
 export type Content = Record<string, unknown>;
 type Outcome = NonNullable<GenerationPlan['outcome']>;
@@ -53,7 +54,8 @@ export class GenerationEnded extends Error {
   }
 }
 
-interface Job {
+/** What is known of a generation that can be asked for by an id of its own. */
+export interface Job {
   email: string;
   workChannelId: number;
   workChannelMessageId: number;
@@ -69,23 +71,28 @@ const FEWEST_EVENTS = 3;
 const EVENTS_TRAVEL_MS = 50;
 
 export class Generations {
-  private readonly jobs = new Map<string, Job>();
+  readonly jobs = new Map<string, Job>();
+  private plans: GenerationPlan[] = [];
+  private readonly running = new Set<Promise<void>>();
 
   constructor(
     private readonly state: ServiceState,
     private readonly streams: EventStreams,
-    private readonly results: ResultFiles,
-    private readonly steering: GenerationSteering,
+    readonly results: ResultFiles,
+    private readonly pace: Pace,
   ) {}
+
+  plan(next: GenerationPlan): void {
+    this.plans.push(next);
+  }
 
   /** Begins with an order and answers the request that brought it. */
   async begin(c: Context<ServiceEnv>, order: Order): Promise<Response> {
     const { account } = c.var;
-    const plugin = pluginOfKey(order.pluginKey)!;
     const language = languageOf(c);
-    const giveBack = takeCredits(account, plugin, priceOf(plugin, order.feature), language);
-    const course = this.steering.begin();
-    const { plan } = course;
+    const plugin = pluginOfKey(order.pluginKey)!;
+    const giveBack = payFor(account, plugin, order.feature, language);
+    const plan = this.plans.shift() ?? {};
     let workChannelId: number;
     try {
       workChannelId = openWorkChannel(this.state, account, order, plan.workChannelId);
@@ -94,7 +101,6 @@ export class Generations {
       throw refusal;
     }
     const entry = order.entry ?? this.addMessage(account, workChannelId, order.content ?? {}, plan.messageId);
-    const asyncJobId = order.isJob ? (plan.asyncJobId ?? randomUUID()) : undefined;
     const job: Job = {
       email: account.email,
       workChannelId,
@@ -103,65 +109,17 @@ export class Generations {
       failureCode: null,
       failureStage: null,
     };
+    const asyncJobId = order.isJob ? (plan.asyncJobId ?? randomUUID()) : undefined;
     if (asyncJobId) this.jobs.set(asyncJobId, job);
     order.entry?.write('running', {});
-
-    const tell = (status: string, data?: unknown) => {
-      const { workChannelId: channel = workChannelId, messageId = entry.messageId } = plan.events ?? {};
-      this.streams.send('progress', {
-        email: account.email,
-        data: {
-          event_id: randomUUID(),
-          timestamp: new Date().toISOString(),
-          plugin_type: plugin.pluginKey,
-          plugin_name: plugin.title[language],
-          status,
-          work_channel_id: channel,
-          ...(messageId !== null && { work_channel_message_id: messageId }),
-          data,
-        },
-      });
-    };
-    const end = (outcome: Outcome, content: Content) => {
-      if (outcome !== 'completed') giveBack();
-      entry.write(outcome, content);
-      Object.assign(job, { jobStatus: outcome, failureCode: outcome === 'failed' ? 'GENERATION_FAILED' : null });
-      const { result, apng, error } = content;
-      if (!plan.events?.lost) tell(outcome, plan.events?.withoutResult ? {} : { result, apng, error });
-    };
-    let ask = () => {};
-    const hasAsked = new Promise<void>((resolve) => {
-      ask = resolve;
-    });
-    const run = async () => {
-      try {
-        await order.prepare?.(
-          (data) => {
-            tell('streaming', data);
-            ask();
-          },
-          entry,
-          plan,
-        );
-        const made = await this.work(order, course, tell);
-        const outcome = plan.outcome ?? 'completed';
-        const content = outcome === 'completed' ? made : { error: `The generation ended as planned: ${outcome}.` };
-        end(outcome, { ...content, ...plan.content });
-      } catch (error) {
-        if (error instanceof Error && error.name === 'AbortError') return; // the service has started afresh
-        if (error instanceof GenerationEnded) return end(error.status, { error: error.message });
-        console.error(error);
-        end('failed', { error: 'Something went wrong on our side.' });
-      }
-    };
+    const name = { plugin_type: plugin.pluginKey, plugin_name: plugin.title[language] };
+    const work: Work = { order, plan, waits: this.pace.begin(), entry, job, name, giveBack };
 
     if (plan.eventsFirst) {
       // A question can only be answered by somebody who knows the ids.
-      await Promise.race([run(), hasAsked]);
+      await new Promise<void>((ask) => void this.follow({ ...work, ask }).then(ask));
       await wait(EVENTS_TRAVEL_MS);
-    } else if (c.env.outgoing.destroyed)
-      void run(); // who asked for it has left, and finds it in the history
-    else c.env.outgoing.once('close', () => void run());
+    } else afterReply(c, () => void this.follow(work));
     return c.json({
       workChannelId,
       ...(!plan.anonymousReply && { workChannelMessageId: entry.messageId }),
@@ -177,33 +135,91 @@ export class Generations {
     return { asyncJobId, ...known };
   }
 
+  /** Waits for those that run. */
+  async settled(): Promise<void> {
+    await Promise.all(this.running);
+  }
+
   reset(): void {
-    this.steering.reset();
+    this.plans = [];
     this.results.reset();
     this.jobs.clear();
   }
 
-  private async work(
-    order: Order,
-    { plan, pause, finish }: Course,
-    tell: (status: string, data?: unknown) => void,
-  ): Promise<Content> {
+  private follow(work: Work): Promise<void> {
+    const run = this.run(work).finally(() => this.running.delete(run));
+    this.running.add(run);
+    return run;
+  }
+
+  private async run(work: Work): Promise<void> {
+    const { order, plan, entry } = work;
+    try {
+      await order.prepare?.(
+        (data) => {
+          this.tell(work, 'streaming', data);
+          work.ask?.();
+        },
+        entry,
+        plan,
+      );
+      const made = await this.make(work);
+      const { outcome = 'completed' } = plan;
+      const content = outcome === 'completed' ? made : { error: `The generation ended as planned: ${outcome}.` };
+      this.end(work, outcome, { ...content, ...plan.content });
+    } catch (error) {
+      if (error instanceof Error && error.name === 'AbortError') return; // the service has started afresh
+      if (error instanceof GenerationEnded) return this.end(work, error.status, { error: error.message });
+      console.error(error);
+      this.end(work, 'failed', { error: 'Something went wrong on our side.' });
+    }
+  }
+
+  private async make(work: Work): Promise<Content> {
+    const { order, plan, waits } = work;
     const making = Promise.resolve(order.make()).then(async (content) => {
       // At the real pace the file is there before anybody asks for it.
-      if (this.steering.pace > 0) await this.results.prepare(content.result);
+      if (this.pace.factor > 0) await this.results.prepare(content.result);
       return content;
     });
     making.catch(() => {}); // it is awaited below, after the events
-    const usual = Math.max(FEWEST_EVENTS, Math.round((order.seconds * this.steering.pace * 1000) / BETWEEN_EVENTS_MS));
+    const milliseconds = order.seconds * 1000;
+    const usual = Math.max(FEWEST_EVENTS, Math.round((milliseconds * this.pace.factor) / BETWEEN_EVENTS_MS));
     const events = plan.progressEvents ?? usual;
     for (let sent = 0; sent < events; sent++) {
-      await pause((order.seconds * 1000) / (events + 1));
-      tell('streaming');
+      await waits.pause(milliseconds / (events + 1));
+      this.tell(work, 'streaming');
     }
-    await pause((order.seconds * 1000) / (events + 1));
+    await waits.pause(milliseconds / (events + 1));
     const content = await making;
-    await finish();
+    if (plan.hold) await waits.hold();
     return content;
+  }
+
+  private end(work: Work, outcome: Outcome, content: Content): void {
+    const { plan, entry, job, giveBack } = work;
+    if (outcome !== 'completed') giveBack();
+    const status = outcome === 'timeout' ? 'failed' : outcome;
+    entry.write(status, content);
+    Object.assign(job, { jobStatus: status, failureCode: status === 'failed' ? 'GENERATION_FAILED' : null });
+    const { result, apng, error } = content;
+    if (!plan.events?.lost) this.tell(work, outcome, plan.events?.withoutResult ? {} : { result, apng, error });
+  }
+
+  private tell({ plan, job, name }: Work, status: string, data?: unknown): void {
+    const { workChannelId = job.workChannelId, messageId = job.workChannelMessageId } = plan.events ?? {};
+    this.streams.send('progress', {
+      email: job.email,
+      data: {
+        event_id: randomUUID(),
+        timestamp: new Date().toISOString(),
+        ...name,
+        status,
+        work_channel_id: workChannelId,
+        ...(messageId !== null && { work_channel_message_id: messageId }),
+        data,
+      },
+    });
   }
 
   private addMessage(
@@ -226,4 +242,18 @@ export class Generations {
       write: (status, added) => Object.assign(message, { status, content: { ...content, ...added } }),
     };
   }
+}
+
+/** One generation on its way. */
+interface Work {
+  order: Order;
+  plan: GenerationPlan;
+  waits: Waits;
+  entry: HistoryEntry;
+  job: Job;
+  /** What the events call the plugin. */
+  name: Record<string, string>;
+  giveBack(): void;
+  /** Called with the first question. */
+  ask?(): void;
 }

@@ -1,13 +1,14 @@
 // Models: a finished one, in other colours or with fewer faces, as a file of any format or as a picture.
 import { readFileSync } from 'node:fs';
 import { encodePng } from '../drawing/png';
-import { convert, type Format } from '../models/exports';
+import { convert } from '../models/exports';
+import type { Format } from '../models/formats';
 import { type Model, readGlb } from '../models/glb';
 import { paint } from '../models/paint';
 import { drawPortrait } from '../models/portrait';
 import { remesh } from '../models/remesh';
 import { loadScene, surfaceOf } from '../models/surface';
-import { artFile, pieces } from './art';
+import { artFile, findModel } from './art';
 
 export interface ModelLook {
   /** Which finished model, and in what state: "textured", "rigged", "walk" and the like. */
@@ -28,14 +29,9 @@ export interface PortraitRecipe {
   look: ModelLook;
 }
 
-const findVariant = (model: string, variant: string) =>
-  pieces('model').find((piece) => piece.model === model && piece.variant === variant);
-
-export const hasVariant = (model: string, variant: string): boolean => findVariant(model, variant) !== undefined;
-
 async function build({ model, variant, mostFaces, paint: colours }: ModelLook): Promise<Model> {
-  const read = (name: string) => readGlb(readFileSync(artFile(findVariant(model, name)!.file)));
-  const finished = findVariant(model, 'remesh');
+  const read = (name: string) => readGlb(readFileSync(artFile(findModel(model, name)!.file)));
+  const finished = findModel(model, 'remesh');
   let built: Model;
   if (mostFaces === undefined) built = read(variant);
   else if (finished && finished.triangles <= mostFaces) built = read('remesh');

@@ -166,9 +166,10 @@ async function onPaper(file: string, { width, height }: Size): Promise<Sharp> {
   const drawn = await settle(sharp(artFile(file)).resize(width, height, { fit: 'inside' }));
   const { width: inner, height: tall } = await drawn.clone().metadata();
   const [left, top] = [Math.floor((width - inner) / 2), Math.floor((height - tall) / 2)];
-  return settle(
-    drawn.extend({ left, right: width - inner - left, top, bottom: height - tall - top, extendWith: 'copy' }),
+  const paper = await settle(
+    drawn.clone().extend({ left, right: width - inner - left, top, bottom: height - tall - top, extendWith: 'copy' }),
   );
+  return settle(paper.blur(30).composite([{ input: await drawn.png(unpacked).toBuffer(), left, top }]));
 }
 
 /** A light for each time that somebody has had the piece, and the colours of the reference. */

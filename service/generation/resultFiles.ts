@@ -5,7 +5,7 @@ import { type EffectRecipe, playEffect } from '../sound/effects';
 import { type MusicRecipe, playMusic } from '../sound/music';
 import { speak, type VoiceRecipe } from '../sound/voice';
 import type { ServiceState } from '../state';
-import { drawModel, type ModelLook, type ModelRecipe, type PortraitRecipe, writeModel } from './models';
+import type { ModelLook, ModelRecipe, PortraitRecipe } from './models';
 import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe, type RedrawingRecipe, redraw } from './pictures';
 import { drawSprite, type SpriteRecipe } from './sprites';
 
@@ -41,7 +41,7 @@ const TYPES: Record<string, string> = {
 const MOST_BYTES_KEPT = 256 * 1024 * 1024;
 
 export class ResultFiles {
-  private files = new Map<string, ResultFile>();
+  readonly files = new Map<string, ResultFile>();
   private readonly making = new Map<string, Promise<Buffer>>();
   /** The files that were made last; older ones are made again. */
   private readonly kept = new Map<string, Buffer>();
@@ -113,10 +113,11 @@ export class ResultFiles {
         return redraw(recipe, upload(recipe.picture));
       case 'sprite':
         return drawSprite(recipe, upload);
+      // The 3D library takes a moment to load.
       case 'model':
-        return writeModel(recipe);
+        return (await import('./models')).writeModel(recipe);
       case 'portrait':
-        return drawModel(recipe);
+        return (await import('./models')).drawModel(recipe);
       case 'music':
         return playMusic(recipe);
       case 'effect':

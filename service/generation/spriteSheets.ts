@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { type Motion, motions } from '../drawing/puppet';
-import { parsed, readBody, refuse, type ServiceEnv, signedIn } from '../http';
+import { afterReply, parsed, readBody, refuse, type ServiceEnv, signedIn } from '../http';
 import { type Language, languageOf } from '../language';
 import type { Account } from '../records';
 import type { ServiceState } from '../state';
@@ -212,7 +212,7 @@ export function spriteSheetsApi(state: ServiceState, generations: Generations, f
     }
     const answers = request.action === 'continue' ? readAnswers(interaction.questions, request.input.answers) : null;
     interactions.delete(request.interactionId);
-    c.env.outgoing.once('close', () => interaction.settle(answers));
+    afterReply(c, () => interaction.settle(answers));
     const { workChannelId, workChannelMessageId } = request;
     return c.json({ workChannelId, workChannelMessageId, status: answers ? 'pending' : 'cancelled' });
   }

@@ -5,14 +5,14 @@ import { z } from 'zod';
 import { random } from '../drawing/random';
 import { readBody, refuse, type ServiceEnv, signedIn } from '../http';
 import { type Language, languageOf } from '../language';
-import { type Format, formats, movingFormats } from '../models/exports';
+import { type Format, formats, movingFormats } from '../models/formats';
 import { coloursOf } from '../models/paint';
 import type { Account, ChannelMessage } from '../records';
 import type { ServiceState } from '../state';
-import { anyFits, fitting, type Piece, pieces } from './art';
+import { anyFits, findModel, fitting, type Piece, pieces } from './art';
 import { ids, type Picture, readForm } from './forms';
 import { type Content, GenerationEnded, type Generations, type HistoryEntry } from './generations';
-import { hasVariant, type ModelLook } from './models';
+import type { ModelLook } from './models';
 import type { ResultFiles } from './resultFiles';
 
 const PLUGIN = 'GENERAL_3D_GENERATOR';
@@ -227,7 +227,7 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
       },
       make: () => {
         const { model, paint } = lookOf(source);
-        if (!hasVariant(model, 'rigged')) throw new GenerationEnded('failed', cannotRig[language]);
+        if (!findModel(model, 'rigged')) throw new GenerationEnded('failed', cannotRig[language]);
         return outcome({ model, variant: 'rigged', paint });
       },
     });
@@ -354,6 +354,6 @@ const stranger = (models: Piece[], shown: Piece): Piece =>
 
 /** Of a picture that nobody knows: one of those that can be rigged, always the same. */
 function someone(models: Piece[], { name, bytes }: Picture): Piece {
-  const people = models.filter(({ model }) => hasVariant(model, 'rigged'));
+  const people = models.filter(({ model }) => findModel(model, 'rigged'));
   return people[Math.floor(random(`${name} ${bytes.length}`)() * people.length)]!;
 }

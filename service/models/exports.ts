@@ -5,13 +5,9 @@ import { OBJExporter } from 'three/examples/jsm/exporters/OBJExporter.js';
 import { STLExporter } from 'three/examples/jsm/exporters/STLExporter.js';
 import { USDZExporter } from 'three/examples/jsm/exporters/USDZExporter.js';
 import { writeFbx } from './fbx';
+import type { Format } from './formats';
 import { type Model, writeGlb, writeGltf } from './glb';
 import { loadScene, meshesOf, surfaceOf } from './surface';
-
-/** Those that keep a skeleton and what it does come first. */
-export const movingFormats = ['glb', 'gltf', 'fbx'] as const;
-export const formats = [...movingFormats, 'obj', 'stl', 'usdz', '3mf'] as const;
-export type Format = (typeof formats)[number];
 
 export async function convert(model: Model, format: Format): Promise<Buffer> {
   if (format === 'glb') return writeGlb(model);

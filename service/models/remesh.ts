@@ -5,6 +5,7 @@ import type { Surface } from './surface';
 /** However many faces are allowed, people want to see that there are fewer. */
 const LARGEST_SHARE = 0.3;
 const SEARCHES = 9;
+const CELLS_ALONG = 2 ** 14;
 
 export function remesh(surface: Surface, materials: Material[], name: string, mostFaces: number): Model {
   const wanted = Math.min(mostFaces, Math.round(surface.materials.length * LARGEST_SHARE));
@@ -13,7 +14,7 @@ export function remesh(surface: Surface, materials: Material[], name: string, mo
   let [fine, coarse] = [size / 2000, size / 2];
   for (let search = 0; search < SEARCHES; search++) {
     const middle = Math.sqrt(fine * coarse);
-    if (merged(surface, middle).length > wanted) fine = middle;
+    if (countFaces(cellsOf(surface.positions, middle)) > wanted) fine = middle;
     else coarse = middle;
   }
   return buildModel(name, materials, merged(surface, coarse));
@@ -38,27 +39,50 @@ function sizeOf(positions: Float32Array): number {
   return largest;
 }
 
-function merged({ positions, materials }: Surface, cell: number): Face[] {
-  const cells = new Map<string, { sum: number[]; count: number }>();
-  const keys: string[] = [];
-  for (let at = 0; at < positions.length; at += 3) {
-    const point = [positions[at]!, positions[at + 1]!, positions[at + 2]!];
-    const key = point.map((value) => Math.round(value / cell)).join(' ');
-    const known = cells.get(key) ?? { sum: [0, 0, 0], count: 0 };
-    for (const axis of [0, 1, 2]) known.sum[axis]! += point[axis]!;
+/** The cell that each corner lies in, as one number. */
+function cellsOf(positions: Float32Array, size: number): Float64Array {
+  const cells = new Float64Array(positions.length / 3);
+  for (let corner = 0; corner < cells.length; corner++) {
+    let cell = 0;
+    for (let axis = 0; axis < 3; axis++) {
+      cell = cell * CELLS_ALONG + Math.round(positions[corner * 3 + axis]! / size) + CELLS_ALONG / 2;
+    }
+    cells[corner] = cell;
+  }
+  return cells;
+}
+
+const isFace = (cells: Float64Array, first: number) =>
+  cells[first] !== cells[first + 1] && cells[first + 1] !== cells[first + 2] && cells[first] !== cells[first + 2];
+
+/** Faces that fall together count once; their sums tell them apart well enough. */
+function countFaces(cells: Float64Array): number {
+  const sums = new Set<number>();
+  for (let first = 0; first < cells.length; first += 3) {
+    if (isFace(cells, first)) sums.add(cells[first]! + cells[first + 1]! + cells[first + 2]!);
+  }
+  return sums.size;
+}
+
+/** Every cell has one corner, in the middle of those that were there. */
+function merged({ positions, materials }: Surface, size: number): Face[] {
+  const cells = cellsOf(positions, size);
+  const middles = new Map<number, { sum: number[]; count: number }>();
+  for (const [corner, cell] of cells.entries()) {
+    const known = middles.get(cell) ?? { sum: [0, 0, 0], count: 0 };
+    for (const axis of [0, 1, 2]) known.sum[axis]! += positions[corner * 3 + axis]!;
     known.count += 1;
-    cells.set(key, known);
-    keys.push(key);
+    middles.set(cell, known);
   }
   const faces = new Map<string, Face>();
-  for (let triangle = 0; triangle < materials.length; triangle++) {
-    const corners = keys.slice(triangle * 3, triangle * 3 + 3);
-    if (new Set(corners).size < 3) continue;
-    const points = corners.map((key) => {
-      const { sum, count } = cells.get(key)!;
+  for (let first = 0; first < cells.length; first += 3) {
+    if (!isFace(cells, first)) continue;
+    const own = [...cells.subarray(first, first + 3)];
+    const corners = own.map((cell) => {
+      const { sum, count } = middles.get(cell)!;
       return sum.map((value) => value / count);
     });
-    faces.set([...corners].sort().join('|'), { material: materials[triangle]!, corners: points });
+    faces.set([...own].sort().join(' '), { material: materials[first / 3]!, corners });
   }
   return [...faces.values()];
 }
