@@ -4,8 +4,9 @@ import { GenerationResultUnconfirmed, type RequestIdentity } from './generationE
 import type { PluginRequestAccepted } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 
-/** A question about what was missed that nobody answered is asked again after this time. */
-const RECHECK_PAUSE_MS = 10_000;
+/** A question that nobody could answer is asked again, after pauses that grow. */
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 15_000;
 
 interface Wait<T> {
   log: StreamLog;
@@ -36,6 +37,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
         try {
           const now = find();
           if (now !== null) settle(() => resolve(now));
+          else void closeGap();
         } catch (failure) {
           settle(() => reject(failure));
         }
@@ -44,6 +46,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
       const closeGap = async () => {
         if (!recheck || isChecking) return;
         isChecking = true;
+        let pause = FIRST_PAUSE_MS;
         while (log.hasGap && !isOver) {
           log.hasGap = false;
           try {
@@ -51,7 +54,8 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
             if (missed !== null) settle(() => resolve(missed));
           } catch {
             log.hasGap = true;
-            await new Promise((next) => setTimeout(next, RECHECK_PAUSE_MS));
+            await new Promise((next) => setTimeout(next, pause));
+            pause = Math.min(pause * 2, LONGEST_PAUSE_MS);
           }
         }
         isChecking = false;
@@ -75,7 +79,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
   }
 }
 
-type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
+export type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
 
 /** The event that ends the request, however it ended. */
 export async function awaitGenerationOutcome(
@@ -86,6 +90,37 @@ export async function awaitGenerationOutcome(
   if (answered) return answered;
   const find = () => log.events.find((event) => isOutcome(event.status) && isOf(accepted, event)) ?? null;
   return awaitStream({ log, identity: accepted, timeoutMs, find, recheck });
+}
+
+/**
+ * The same for work that is written into an older message, as other work may be at the same time: the events of all look
+ * alike. Each is a reason to ask, and `recheck` alone knows the end.
+ */
+export async function awaitSharedOutcome(
+  accepted: PluginRequestAccepted,
+  { log, timeoutMs, recheck }: Required<OutcomeWait>,
+): Promise<PluginStreamEvent> {
+  const answered = outcomeInReply(accepted);
+  if (answered) return answered;
+  let position = 0;
+  const ends: PluginStreamEvent[] = [];
+  const find = () => {
+    for (const event of log.events.slice(position)) {
+      const match = correlateStreamEvent(accepted, event);
+      if (!isOutcome(event.status) || match === 'unmatched') continue;
+      if (match === 'matched') ends.push(event);
+      log.hasGap = true;
+    }
+    position = log.events.length;
+    return null;
+  };
+  const ask = async () => {
+    const own = await recheck();
+    if (!own && ends.length > 0) throw new Error('Another request has ended, or the service is not up to date yet.');
+    // Only a single event can be trusted to bring this request's result.
+    return own && ends.length === 1 && ends[0]?.status === own.status ? ends[0] : own;
+  };
+  return awaitStream({ log, identity: accepted, timeoutMs, find, recheck: ask });
 }
 
 /** A request that had nothing to wait for is answered with its result. */

@@ -8,12 +8,13 @@ import type { JobEnding } from './jobRecovery';
 import { PluginStreamEventData } from './serviceReplies';
 
 /**
- * Looks for the ends of jobs in the histories of their channels. Only the request's own message counts. The result itself
- * stands in the plugin's history, where it is offered like any other.
+ * Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. The result
+ * itself stands in the plugin's history, where it is offered like any other.
  */
 export function searchInChannels({ api, projects }: Pick<GenerationPorts, 'api' | 'projects'>) {
   return {
-    isWanted: (job: QueueJob) => job.status === 'result_unconfirmed' && !job.remoteThreeD && requestOf(job) !== null,
+    isWanted: (job: QueueJob) =>
+      job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && requestOf(job) !== null,
     async lookUp(job: QueueJob): Promise<JobEnding | null> {
       const { projectId, pluginType } = job;
       const request = requestOf(job);

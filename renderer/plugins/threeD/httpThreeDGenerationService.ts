@@ -9,8 +9,8 @@ import { listAllProjectHistory } from '../../projects/model/projectHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
-import { awaitGenerationOutcome } from '../generation/awaitOutcome';
-import { deleteMessages, lookUpOutcome, workChannelHistoryPath } from '../generation/channelHistory';
+import { awaitGenerationOutcome, awaitSharedOutcome } from '../generation/awaitOutcome';
+import { deleteMessages, workChannelHistoryPath } from '../generation/channelHistory';
 import { endedWithoutResult, type RequestIdentity } from '../generation/generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from '../generation/generationJobs';
 import { type JobEnding, JobRecovery } from '../generation/jobRecovery';
@@ -109,12 +109,17 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   convert(request: ConvertRequest): Promise<ThreeDOperationResult> {
     const { context, sourceMessageId, animationIdentifier, format } = request;
     const label = `3D convert (.${format}${animationIdentifier ? ` · ${animationIdentifier}` : ''})`;
-    return this.run(context, label, async (job) => {
-      const place = await this.placeOfResult(context, sourceMessageId);
-      const body = { sourceMessageId, format, ...place, ...(animationIdentifier && { animationIdentifier }) };
-      const { result, ...reply } = await this.command(job, 'convert', body);
-      return result ? { ...reply, content: { result } } : reply;
-    });
+    return this.run(
+      context,
+      label,
+      async (job) => {
+        const place = await this.placeOfResult(context, sourceMessageId);
+        const body = { sourceMessageId, format, ...place, ...(animationIdentifier && { animationIdentifier }) };
+        const { result, ...reply } = await this.command(job, 'convert', body);
+        return result ? { ...reply, content: { result } } : reply;
+      },
+      sourceMessageId,
+    );
   }
 
   autoRig({ context, sourceMessageId, versionKey, rigType }: AutoRigRequest): Promise<ThreeDOperationResult> {
@@ -128,11 +133,16 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
 
   animationRetarget(request: AnimationRetargetRequest): Promise<ThreeDOperationResult> {
     const { context, sourceMessageId, animationIdentifier } = request;
-    return this.run(context, `3D Animation Retarget (${animationIdentifier})`, async (job) => {
-      const place = await this.placeOfResult(context, sourceMessageId);
-      const body = { ...place, sourceMessageId, animations: [animationIdentifier], outFormat: 'glb' };
-      return this.command(job, 'animation-retarget', body);
-    });
+    return this.run(
+      context,
+      `3D Animation Retarget (${animationIdentifier})`,
+      async (job) => {
+        const place = await this.placeOfResult(context, sourceMessageId);
+        const body = { ...place, sourceMessageId, animations: [animationIdentifier], outFormat: 'glb' };
+        return this.command(job, 'animation-retarget', body);
+      },
+      sourceMessageId,
+    );
   }
 
   listRigCatalogs(): Promise<RigCatalog[]> {
@@ -167,12 +177,16 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     context: GenerationContext,
     label: string,
     send: (job: RunningJob) => Promise<PluginRequestAccepted>,
+    /** The message that the work may be written into. */
+    sourceMessageId?: number,
   ): Promise<ThreeDOperationResult> {
     try {
       return await this.jobs.run(context, { prompt: label, label }, async (job) => {
         const accepted = await send(job);
         await job.accepted(accepted, remoteJobOf(accepted, job));
-        const outcome = await awaitGenerationOutcome(accepted, {
+        const isShared = accepted.asyncJobId && accepted.workChannelMessageId === sourceMessageId;
+        const awaitOutcome = isShared ? awaitSharedOutcome : awaitGenerationOutcome;
+        const outcome = await awaitOutcome(accepted, {
           log: job.log,
           timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
           recheck: async () => (job.isOwnerHere() ? this.lookUp(accepted) : null),
@@ -199,11 +213,14 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     return postPluginForm(this.ports.api, path, form);
   }
 
-  /** What has become of the job; null while it runs, and when the answer is about another one. */
+  /**
+   * What has become of the job; null while it runs, and when the answer is about another one. The channel's history
+   * can't tell: work on a model is written into the message of the model, which was completed before.
+   */
   private async lookUp(job: ServerJob): Promise<PluginStreamEvent | null> {
     const { api, session } = this.ports;
     const { asyncJobId, workChannelId, workChannelMessageId } = job;
-    if (!asyncJobId) return lookUpOutcome(api, job);
+    if (!asyncJobId) return null;
     const { sessionEpoch } = session();
     const found = await api.get(`${PATH}/jobs/${encodeURIComponent(asyncJobId)}`, ThreeDJobStatus);
     const isSame =

@@ -122,6 +122,36 @@ describe('a job of the service', () => {
     expect(await done).toEqual({ workChannelMessageId: 70, resultUrl: null });
   });
 
+  it('is told apart from others that are written into the same model', async () => {
+    const states = new Map([
+      ['walk', 'running'],
+      ['run', 'running'],
+    ]);
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+    app.server.on('POST', `${ROOT}/animation-retarget`, ({ body }) => {
+      const [asyncJobId] = (body as { animations: string[] }).animations;
+      return { ...accepted, asyncJobId };
+    });
+    for (const asyncJobId of states.keys()) {
+      const answer = () => statusOf(states.get(asyncJobId) ?? '', { asyncJobId });
+      app.server.on('GET', `${ROOT}/jobs/${asyncJobId}`, answer);
+    }
+    const animate = (animationIdentifier: string) =>
+      service.animationRetarget({ context: context(), sourceMessageId: 70, animationIdentifier });
+    const [walk, run] = [animate('walk'), animate('run')];
+    const running = async () => (await app.jobs()).filter(({ status }) => status === 'running').length;
+    await vi.waitFor(async () => expect(await running()).toBe(2));
+
+    states.set('run', 'completed');
+    app.stream.emit('completed', 70, { result: 'https://x/run.glb' }, 9);
+    expect(await run).toEqual({ workChannelMessageId: 70, resultUrl: 'https://x/run.glb' });
+    expect(await running()).toBe(1);
+    states.set('walk', 'completed');
+    app.stream.emit('completed', 70, { result: 'https://x/walk.glb' }, 9);
+    // Which of the two addresses is its own, the history knows.
+    expect(await walk).toEqual({ workChannelMessageId: 70, resultUrl: null });
+  });
+
   it.each([
     ['succeeded', { status: 'succeeded', progress: 100 }],
     ['canceled', { status: 'canceled', progress: 10 }],
