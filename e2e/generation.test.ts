@@ -80,7 +80,7 @@ beforeAll(async () => {
   });
 });
 afterAll(() => app?.close());
-afterEach(() => app.control.finishGenerations());
+afterEach(() => app.control.release());
 
 /** The newest job of the plugin. */
 const latestJob = () =>
@@ -149,7 +149,7 @@ it('finds its result before the reply, and after a silence of the stream', async
   await app.control.planGeneration({ hold: true, events: { lost: true } });
   const late = generate('A dragon that is late');
   await waitFor(async () => (await latestJob())?.status === 'running', 'the running job');
-  await app.control.finishGenerations();
+  await app.control.release();
   await app.control.dropStreams();
   expect((await late).id).not.toBe(early.id);
   expect(
@@ -186,7 +186,7 @@ it('loses no result and has none twice, whenever the application is killed', asy
     else await waitFor(async () => (await latestJob())?.status === 'running', moment);
     await killAndStart();
     await waitFor(async () => {
-      await app.control.finishGenerations();
+      await app.control.release();
       return (await latestJob())?.status === status;
     }, `the end of ${moment}`);
     expect(pictures()).toHaveLength(answered);

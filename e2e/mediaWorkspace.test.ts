@@ -70,7 +70,7 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await waitFor(async () => (await progress.getAttribute('value')) === '25', 'the progress of three events');
   expect(await recent().getByRole('status').textContent()).toBe('Generating…');
 
-  await control.finishGenerations();
+  await control.release();
   await picture().waitFor();
   await waitFor(() => results().length === 1, 'the saved picture');
   expect(results()[0]).toMatch(/^ART_GENERATOR_[\d_-]+\.png$/);
@@ -108,7 +108,7 @@ it('shows its own result, also when it is there before the reply or while nobody
   await control.planGeneration({ hold: true, events: { lost: true } });
   await generate('A dragon that is late');
   await app.page.getByRole('progressbar').waitFor();
-  await control.finishGenerations();
+  await control.release();
   await control.dropStreams();
   await waitFor(() => results().length === 4, 'the late picture');
   await waitFor(async () => ![early, before].includes(await picture().getAttribute('src')), 'it on the stage');
@@ -243,7 +243,7 @@ it('has every result that was paid for once, whenever the application is killed'
   const isRunning = () => waitFor(() => jobs()[0]?.status === 'running', 'the running job');
   const finish = async (afterMs: number) => {
     await isRunning();
-    await control.finishGenerations();
+    await control.release();
     await new Promise((resolve) => setTimeout(resolve, afterMs));
   };
   // What is planned before the button is pressed, and what is waited for then.
@@ -269,7 +269,7 @@ it('has every result that was paid for once, whenever the application is killed'
     await moment();
     await app.kill();
     await control.clearAnswers();
-    await control.finishGenerations();
+    await control.release();
     await app.start();
     await app.signIn();
     await openPlugin('image.artwork');
