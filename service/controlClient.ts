@@ -51,7 +51,7 @@ export class ControlClient {
     await this.send('DELETE', '/__answers');
   }
 
-  /** Lets held requests and turns go on. */
+  /** Lets held requests, turns and generations go on. */
   async release(): Promise<void> {
     await this.send('POST', '/__release');
   }

@@ -53,14 +53,19 @@ export function pieces(...kinds: Piece['kind'][]): Piece[] {
 export const findModel = (model: string, variant: string): Piece | undefined =>
   pieces('model').find((piece) => piece.model === model && piece.variant === variant);
 
+/** They tell two alike things apart, but say nothing of what a thing is. */
+const looks = ['red', 'blue', 'violet', 'dark', 'brass', 'glowing'];
+
 /** How well a piece fits: rare words tell more than common ones. */
 function scores(candidates: Piece[], prompt: string): Map<Piece, number> {
   const words = wordsOf(prompt);
-  const found = (piece: Piece) => piece.keywords.filter((keyword) => wordIn(words, keyword));
   const commonness = (keyword: string) => candidates.filter((piece) => piece.keywords.includes(keyword)).length;
-  return new Map(
-    candidates.map((piece) => [piece, found(piece).reduce((sum, keyword) => sum + 1 / commonness(keyword) ** 0.5, 0)]),
-  );
+  const score = ({ keywords }: Piece) => {
+    const found = keywords.filter((keyword) => wordIn(words, keyword));
+    const things = found.filter((keyword) => !looks.includes(keyword));
+    return things.length && found.reduce((sum, keyword) => sum + 1 / commonness(keyword) ** 0.5, 0);
+  };
+  return new Map(candidates.map((piece) => [piece, score(piece)]));
 }
 
 export interface Choice {

@@ -55,7 +55,7 @@ export class GenerationEnded extends Error {
 }
 
 /** What is known of a generation that can be asked for by an id of its own. */
-export interface Job {
+interface Job {
   email: string;
   workChannelId: number;
   workChannelMessageId: number;

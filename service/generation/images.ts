@@ -17,12 +17,12 @@ const speaksOfASet = /\b(sets?|packs?|icons|collection|jeu d|icones|icÃ´nes)\b|ì
 export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe {
   const scenery = pieces('picture').filter(({ transparent }) => !transparent);
   const figures = pieces('picture', 'item-icon').filter(({ transparent }) => transparent);
-  let candidates = wish.transparent ? figures : [...scenery, ...figures];
-  if (!anyFits(candidates, wish.prompt)) {
-    // Scenery has no transparent form, but is better than something else.
-    candidates = anyFits(scenery, wish.prompt) ? scenery : wish.transparent ? pieces('picture') : scenery;
-    if (wish.transparent && candidates !== scenery) candidates = candidates.filter(({ transparent }) => transparent);
-  }
+  const isWide = ({ width, height }: Size) => Math.sign(width - height);
+  // Scenery has no transparent form, but where it fits it is better than something else.
+  const choices = wish.transparent
+    ? [figures, scenery, figures.filter(({ kind }) => kind === 'picture')]
+    : [[...scenery, ...figures], scenery.filter((piece) => isWide(piece) === isWide(wish.size))];
+  const candidates = choices.find((choice) => anyFits(choice, wish.prompt)) ?? choices.at(-1)!;
   const { piece, repeats } = choosePiece(account, candidates, wish.prompt);
   const needsBackdrop = piece.transparent && !wish.transparent;
   return {

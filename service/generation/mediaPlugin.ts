@@ -41,7 +41,7 @@ interface MediaPluginParts<Fields> {
   make: (work: Work<Fields>) => Promise<Content> | Content;
 }
 
-export interface MediaPlugin {
+interface MediaPlugin {
   path: string;
   order(c: Context<ServiceEnv>, state: ServiceState, files: ResultFiles): Promise<Order>;
 }

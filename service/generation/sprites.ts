@@ -56,11 +56,12 @@ async function framesOf(sheet: string): Promise<Bitmap[]> {
 }
 
 async function framesFrom(picture: Uint8Array, motion: Motion): Promise<Bitmap[]> {
-  const whole = await sharp(picture).resize(256, 256, { fit: 'inside' }).ensureAlpha().png().toBuffer();
   const figure = await cutOut(picture);
-  const raw = figure && { raw: { width: figure.width, height: figure.height, channels: 4 as const } };
+  const source = figure
+    ? sharp(figure.pixels, { raw: { width: figure.width, height: figure.height, channels: 4 } })
+    : sharp(picture);
   // Few colours and no smooth edges make pixel art of it.
-  const small = await (figure && raw ? sharp(figure.pixels, raw) : sharp(whole))
+  const small = await source
     .resize(FRAME_SIZE, FRAME_SIZE, { fit: 'inside', kernel: 'cubic' })
     .modulate({ saturation: 1.15 })
     .png({ palette: true, colours: COLOURS, dither: 0 })

@@ -26,7 +26,7 @@ export interface Style {
   register: number;
 }
 
-export interface Score {
+interface Score {
   tempo: number;
   beats: number;
   chords: Note[];

@@ -3,6 +3,7 @@ import { random } from '../drawing/random';
 import { hit } from './drums';
 import { instruments } from './instruments';
 import { Mixer } from './mixer';
+import { asksFor, asksForAnything } from './request';
 import { encodeWav, RATE } from './wav';
 
 type Chance = () => number;
@@ -102,7 +103,7 @@ const ring = (frequency: number, instrument: keyof typeof instruments = 'celesta
 export const effects: readonly Effect[] = [
   {
     name: 'footsteps',
-    words: /foot ?step|steps|walking|발소리|발걸음|걷는 소리|bruits? de pas|\bpas\b/i,
+    words: asksFor('footstep step. steps walking 발소리 발걸음 걷는_소리 bruit_de_pas bruits_de_pas pas.'),
     layers: (chance) =>
       times(4, (index) => ({
         at: index * 0.46 + chance() * 0.03,
@@ -117,7 +118,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'coin',
-    words: /coin|pick ?up|collect|loot|gold|reward|동전|코인|획득|보상|골드|pièce|ramass|récompense/i,
+    words: asksFor('coin pick_up pickup collect loot gold reward 동전 코인 획득 보상 골드 pièce ramass récompense'),
     layers: (chance) => {
       const base = between(chance, 950, 1150);
       return [
@@ -129,8 +130,9 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'power-up',
-    words:
-      /power.?up|level.?up|win|victory|success|upgrade|fanfare|레벨업|레벨 업|승리|성공|강화|파워업|niveau|victoire|réussi/i,
+    words: asksFor(
+      'power.?up level.?up win. wins. victory success achievement upgrade unlock fanfare 레벨업 레벨_업 승리 성공 강화 파워업 업적 niveau victoire réussi succès',
+    ),
     layers: (chance) => {
       const root = between(chance, 480, 560);
       return [0, 4, 7, 12, 16].map((interval, index) => ({
@@ -143,7 +145,9 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'defeat',
-    words: /game ?over|lose|defeat|fail|death|dies|패배|실패|게임 오버|죽|défaite|échec|mort/i,
+    words: asksFor(
+      'game.?over lose. loses. losing defeat fail death dies 패배 실패 게임_오버 죽는 défaite échec mort.',
+    ),
     layers: (chance) => {
       const root = between(chance, 300, 350);
       return [0, -1, -3, -8].map((interval, index) => ({
@@ -156,7 +160,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'jump',
-    words: /jump|hop|bounce|spring|점프|뛰어|튀는|saut|rebond/i,
+    words: asksFor('jump hop. hops. bounce spring 점프 뛰어 튀는 saut rebond'),
     layers: (chance) => {
       const low = between(chance, 190, 260);
       return [
@@ -191,7 +195,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'laser',
-    words: /laser|blaster|sci-?fi (gun|shot)|ray ?gun|레이저|광선|rayon/i,
+    words: asksFor('laser blaster ray.?gun 레이저 광선 rayon'),
     layers: (chance) => {
       const high = between(chance, 1700, 2500);
       return [
@@ -240,7 +244,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'explosion',
-    words: /explo|blast|bomb|boom|detonat|폭발|폭탄|펑|bombe|détonation/i,
+    words: asksFor('explo blast bomb boom detonat 폭발 폭탄 펑 détonation'),
     layers: (chance) => [
       {
         sound: hit({
@@ -294,7 +298,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'thunder',
-    words: /thunder|lightning|storm|천둥|번개|폭풍|tonnerre|orage|foudre/i,
+    words: asksFor('thunder lightning storm 천둥 번개 폭풍 tonnerre orage foudre'),
     layers: (chance) => [
       {
         sound: rush(
@@ -339,7 +343,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'gun',
-    words: /gun|shot|rifle|pistol|cannon|총|대포|발사|fusil|pistolet|canon|tir\b/i,
+    words: asksFor('gun. guns gunshot shot rifle pistol cannon 총 대포 발사 fusil pistolet canon. tir.'),
     layers: (chance) => [
       {
         sound: hit({
@@ -367,7 +371,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'sword',
-    words: /sword|blade|slash|knife|dagger|검|칼|베기|épée|lame|couteau/i,
+    words: asksFor('sword blade slash knife dagger 장검 검을 검이 칼 베기 épée lame couteau'),
     layers: (chance) => {
       const steel = between(chance, 1900, 2500);
       return [
@@ -401,7 +405,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'door',
-    words: /door|gate|chest open|creak|hinge|문이|문을|문 |삐걱|상자 여는|porte|grince/i,
+    words: asksFor('door gate. creak hinge chest_open 문이 문을 문_ 삐걱 상자_여는 porte grince'),
     layers: (chance) => {
       const pitch = between(chance, 190, 260);
       let phase = 0;
@@ -451,7 +455,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'hit',
-    words: /hit|punch|impact|kick|smash|damage|hurt|타격|주먹|충격|때리|피격|coup|impact|choc/i,
+    words: asksFor('hit. hits. punch impact kick smash damage hurt 타격 주먹 충격 때리 피격 coup choc'),
     layers: (chance) => [
       {
         sound: hit({
@@ -477,8 +481,9 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'magic',
-    words:
-      /magic|spell|cast|heal|teleport|enchant|sparkle|portal|마법|주문|회복|치유|포탈|텔레포트|magie|sort\b|soin|téléport/i,
+    words: asksFor(
+      'magic spell cast. casting heal. healing teleport enchant sparkle portal 마법 주문 회복 치유 포탈 텔레포트 magi sort. soin téléport',
+    ),
     layers: (chance) => {
       const root = between(chance, 600, 760);
       return [
@@ -514,7 +519,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'fire',
-    words: /fire|flame|burn|torch|campfire|불꽃|화염|모닥불|타오르|불 |feu|flamme|brûl/i,
+    words: asksFor('fire flame burn torch campfire 불꽃 화염 모닥불 타오르 feu flamme brûl'),
     layers: (chance) => [
       {
         sound: rush(
@@ -550,7 +555,9 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'water',
-    words: /water|splash|swim|drip|bubble|river|ocean|물소리|물방울|첨벙|바다|강물|물에|eau|éclabouss|bulle|vague/i,
+    words: asksFor(
+      'water splash swim drip bubble rain. rainy river ocean wave. waves 물소리 물방울 첨벙 바다 강물 물에 빗소리 eau. pluie éclabouss bulle vague',
+    ),
     layers: (chance) => [
       {
         sound: rush(
@@ -587,7 +594,9 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'roar',
-    words: /roar|growl|monster|dragon|beast|zombie|포효|괴물|용의|드래곤|몬스터|으르렁|rugi|grogn|monstre|bête/i,
+    words: asksFor(
+      'roar growl monster dragon beast zombie 포효 괴물 용의 드래곤 몬스터 으르렁 rugi grogn monstre bête',
+    ),
     layers: (chance) => {
       const throat = between(chance, 62, 85);
       const pitch: Curve = [
@@ -647,7 +656,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'wind',
-    words: /wind|whoosh|swoosh|air|gust|fly|바람|휙|비행|날아|vent|souffle|vol\b/i,
+    words: asksFor('wind. windy whoosh swoosh swing air. gust fly. flying 바람 휙 비행 날아 휘두르 vent. souffle vol.'),
     layers: (chance) => [
       {
         sound: rush(
@@ -683,7 +692,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'alarm',
-    words: /alarm|siren|warning|alert|경보|경고|사이렌|alarme|sirène|alerte/i,
+    words: asksFor('alarm siren warning alert 경보 경고 사이렌 sirène alerte'),
     layers: (chance) => {
       const high = between(chance, 780, 920);
       return times(4, (index) => ({
@@ -710,7 +719,7 @@ export const effects: readonly Effect[] = [
   },
   {
     name: 'engine',
-    words: /engine|motor|machine|vehicle|airship|car\b|robot|엔진|기계|자동차|비행선|moteur|machine|voiture/i,
+    words: asksFor('engine motor machine vehicle airship car. robot 엔진 기계 자동차 비행선 moteur voiture'),
     layers: (chance) => {
       const turns = between(chance, 26, 36);
       let [phase, dull] = [0, 0];
@@ -760,8 +769,27 @@ export const effects: readonly Effect[] = [
     },
   },
   {
+    name: 'heartbeat',
+    words: asksFor('heartbeat heart 심장 두근 cœur coeur'),
+    layers: (chance) => {
+      const beat = between(chance, 0.75, 0.95);
+      const thump = (from: number, volume: number) => ({
+        sound: hit({
+          seconds: 0.4,
+          skin: { from, to: 60, falls: 0.03, fades: 0.07, volume: 1 },
+          noise: { above: 100, below: 900, fades: 0.045, volume: 5 },
+        }),
+        volume,
+      });
+      return [0, 1, 2].flatMap((index) => [
+        { at: index * beat, ...thump(125, 1) },
+        { at: index * beat + 0.24, ...thump(105, 0.65) },
+      ]);
+    },
+  },
+  {
     name: 'click',
-    words: /./s,
+    words: asksForAnything,
     layers: (chance) => {
       const pitch = between(chance, 620, 1050);
       return [

@@ -3,7 +3,7 @@ import { random } from '../drawing/random';
 import { RATE } from './wav';
 
 /** `seconds` is how long the note is held. */
-export type Instrument = (frequency: number, seconds: number) => Float32Array;
+type Instrument = (frequency: number, seconds: number) => Float32Array;
 
 const TAU = Math.PI * 2;
 const TABLE_SIZE = 2048;
@@ -41,7 +41,7 @@ interface Sustained {
   breath?: number;
 }
 
-export function sustained({
+function sustained({
   slopes,
   settles,
   evenShare = 1,
@@ -99,7 +99,7 @@ interface Struck {
   damper?: number;
 }
 
-export function struck({ partials, ring, knock = 0, damper }: Struck): Instrument {
+function struck({ partials, ring, knock = 0, damper }: Struck): Instrument {
   return (frequency, seconds) => {
     const rings = ring * (440 / frequency) ** 0.4;
     const length = damper === undefined ? rings * 4 : Math.min(rings * 4, seconds + damper * 5);

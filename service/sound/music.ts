@@ -4,6 +4,7 @@ import { compose, type Note, type Style, scales } from './composer';
 import { type DrumName, drum } from './drums';
 import { type InstrumentName, instruments } from './instruments';
 import { Mixer } from './mixer';
+import { asksFor, asksForAnything } from './request';
 import { encodeWav } from './wav';
 
 interface Player {
@@ -33,7 +34,7 @@ const { major, minor, dorian, phrygian, harmonic } = scales;
 export const moods: readonly Mood[] = [
   {
     name: 'retro',
-    words: /8.?bit|chip|retro|pixel|arcade|레트로|픽셀|오락실|rétro/i,
+    words: asksFor('8.?bit chip retro pixel arcade 8비트 레트로 픽셀 오락실 rétro'),
     tempo: [132, 152],
     scale: major,
     progressions: [
@@ -55,7 +56,7 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'horror',
-    words: /horror|scary|creepy|haunted|ghost|nightmare|공포|무서운|유령|악몽|horreur|effrayant|hanté|fantôme/i,
+    words: asksFor('horror scary creepy haunted ghost nightmare 공포 무서운 유령 악몽 horreur effrayant hanté fantôme'),
     tempo: [52, 62],
     scale: phrygian,
     progressions: [
@@ -77,8 +78,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'epic',
-    words:
-      /epic|heroic|orchestr|trailer|grand|majestic|victory|웅장|장엄|서사|영웅|승리|épique|héroïque|grandiose|victoire/i,
+    words: asksFor(
+      'epic heroic orchestr trailer grand majestic victory 웅장 장엄 서사 영웅 승리 épique héroïque victoire',
+    ),
     tempo: [92, 108],
     scale: minor,
     progressions: [
@@ -104,8 +106,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'combat',
-    words:
-      /combat|battle|fight|boss|war|action|chase|fps|moba|전투|싸움|보스|전쟁|추격|액션|bataille|guerre|poursuite/i,
+    words: asksFor(
+      'combat battle fight boss war. action chase fps. moba. 전투 싸움 보스 전쟁 추격 액션 bataille guerre poursuite',
+    ),
     tempo: [138, 156],
     scale: minor,
     progressions: [
@@ -131,7 +134,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'tense',
-    words: /tens|suspense|stealth|sneak|danger|dungeon|cave|soulslike|긴장|잠입|위험|던전|동굴|tendu|furtif/i,
+    words: asksFor(
+      'tens intense suspense stealth sneak danger dungeon cave soulslike 긴장 잠입 위험 던전 동굴 tendu furtif',
+    ),
     tempo: [84, 98],
     scale: harmonic,
     progressions: [
@@ -153,8 +158,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'melancholy',
-    words:
-      /melanchol|sad|sorrow|lonely|farewell|rain|loss|우울|슬픈|슬픔|외로|이별|쓸쓸|triste|mélancol|solitude|adieu|pluie/i,
+    words: asksFor(
+      'melanchol sad. sorrow lonely farewell rain. rainy loss. 우울 슬픈 슬픔 외로 이별 쓸쓸 triste mélancol solitude adieu pluie',
+    ),
     tempo: [64, 74],
     scale: minor,
     progressions: [
@@ -180,8 +186,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'mysterious',
-    words:
-      /myster|magic|space|underwater|dream|ancient|temple|crystal|night|신비|마법|우주|바닷속|꿈|고대|신전|밤|mystér|magi|espace|rêve|nuit/i,
+    words: asksFor(
+      'myster magic space underwater dream ancient temple crystal night 신비 마법 우주 바닷속 꿈 고대 신전 밤 mystér magi espace rêve nuit',
+    ),
     tempo: [74, 86],
     scale: dorian,
     progressions: [
@@ -207,8 +214,9 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'upbeat',
-    words:
-      /upbeat|happy|cheer|fun|party|dance|festival|casual|bounc|energetic|경쾌|신나|밝은|즐거|축제|발랄|joyeu|entraînant|festi|gai/i,
+    words: asksFor(
+      'upbeat happy cheer fun. party dance festival casual bounc energetic 경쾌 신나 밝은 즐거 축제 발랄 joyeu entraînant festi gai.',
+    ),
     tempo: [112, 126],
     scale: major,
     progressions: [
@@ -233,7 +241,7 @@ export const moods: readonly Mood[] = [
   },
   {
     name: 'calm',
-    words: /./s,
+    words: asksForAnything,
     tempo: [78, 90],
     scale: major,
     progressions: [

@@ -74,7 +74,7 @@ const speakers = {
   young_male: { pitch: 138, mouth: 1.06, breath: 0.035, melody: 1.25 },
   deep_male: { pitch: 84, mouth: 0.9, breath: 0.03, melody: 0.85 },
 };
-export type Speaker = keyof typeof speakers;
+type Speaker = keyof typeof speakers;
 export const speakerNames = Object.keys(speakers) as [Speaker, ...Speaker[]];
 
 interface Feeling {
