@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 
@@ -84,13 +85,13 @@ const startEmptyWindow = () => {
   return start(browser, [...switches, page], { profile, entry: 'first-paint' });
 };
 
-const startApplication = (webUrl) =>
+const startApplication = (webUrl, name = 'application') =>
   start(process.execPath, ['build/host/main.js', '--hidden'], {
-    profile: join(folder, 'application/browser'),
+    profile: join(folder, name, 'browser'),
     env: {
       QUORVEL_BROWSER: browser,
       QUORVEL_WEB_URL: webUrl,
-      QUORVEL_USER_DATA_DIR: join(folder, 'application'),
+      QUORVEL_USER_DATA_DIR: join(folder, name),
       QUORVEL_DEVTOOLS: '1',
     },
     entry: 'first-contentful-paint',
@@ -99,7 +100,7 @@ const startApplication = (webUrl) =>
 async function startService() {
   const service = spawn(process.execPath, ['build/service/main.js'], {
     cwd: root,
-    env: { ...process.env, PORT: '0' },
+    env: { ...process.env, PORT: '0', MEMORY_DIR: join(folder, 'service') },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const [line] = await once(service.stdout, 'data');
@@ -172,6 +173,11 @@ try {
   const { there, back } = await page.evaluate(timeTransfers, { count: TRANSFERS, length: MEGABYTES * 1e6 });
   await end();
 
+  const account = await writeHistories(url, join(folder, 'histories'));
+  const histories = await startApplication(url, 'histories');
+  const { opened, frames } = await measureHistories(histories.page, account);
+  await histories.end();
+
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
   console.log(`${''.padEnd(76)}${'limit'.padEnd(20)}share of it`);
@@ -184,6 +190,14 @@ try {
     const speed = MEGABYTES / (median(durations) / 1000);
     report(name, `${speed.toFixed(0)} MB/s, through a file`, 'at least 40 MB/s', 40 / speed);
   }
+  const { short, long } = HISTORY_LENGTHS;
+  const [shortOpening, longOpening] = [median(opened.short), median(opened.long)];
+  const openingRatio = longOpening / shortOpening;
+  const openings = `${longOpening.toFixed(0)} ms to ${shortOpening.toFixed(0)} ms of ${short}`;
+  report(`History of ${long}`, `${openingRatio.toFixed(2)} × (${openings})`, 'at most 2 ×', openingRatio / 2);
+  const longest = median(frames.long);
+  const besides = `longest frame, ${median(frames.short).toFixed(0)} ms of ${short}`;
+  report('Scrolling through it', `${longest.toFixed(0)} ms (${besides})`, 'at most 50 ms', longest / 50);
 } finally {
   service.kill();
   await removeFolder(folder);
