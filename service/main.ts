@@ -8,7 +8,9 @@ import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 
 const DEFAULT_PORT = 4870;
 
-const memory = new ServiceMemory(process.env.MEMORY_DIR ?? fileURLToPath(new URL('../service-memory', import.meta.url)));
+const memory = new ServiceMemory(
+  process.env.MEMORY_DIR ?? fileURLToPath(new URL('../service-memory', import.meta.url)),
+);
 
 const start = (port: number, kept?: ServiceMemory) =>
   startService({
