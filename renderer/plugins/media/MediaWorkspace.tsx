@@ -200,7 +200,9 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
       {held.tab === 'workspace' ? (
         <MediaWorkspaceBody
           media={media}
-          previewSource={items[0]}
+          previewSource={items.find(
+            ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,
+          )}
           loading={isLoading}
           blockedNotice={isBlocked()}
           historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}

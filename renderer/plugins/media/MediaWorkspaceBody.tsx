@@ -16,7 +16,7 @@ import { useToast } from './useToast';
 
 interface MediaWorkspaceBodyProps {
   media: MediaWorkspaceState;
-  /** The newest result, of whatever plugin. */
+  /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
   /** It isn't known yet whether there is one. */
   loading: boolean;
@@ -83,16 +83,22 @@ export function MediaWorkspaceBody({
     }
     if (loading && !entry && !busy && !error) return null;
     const { pluginType, category } = previewSource?.channel ?? {};
+    const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
+    const retry = () => {
+      if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
+      else media.startGenerate();
+    };
     return (
       <MediaOutputArea
         config={pluginType && category ? getMediaInputConfig(pluginType, category) : config}
         coverSrc={reference && covers.get(reference.localPath)}
         busy={busy}
-        error={error ?? entry?.error}
+        error={entry && entry.id === media.failedEntryId ? entry.error : (error ?? entry?.error)}
         status={entry?.status}
         outputs={entry?.outputs ?? []}
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
+        onRetry={isOwn && !blockedNotice ? retry : undefined}
         activeJob={activeJob}
       />
     );
