@@ -37,6 +37,14 @@ function withCatalogPrice(config: MediaInputConfig, { manifest }: PluginWorkspac
   return { ...config, creditCost: creditCost?.base ?? config.creditCost, featureCreditCosts };
 }
 
+interface HeldView {
+  pluginType: string;
+  tab: 'workspace' | 'history';
+  /** Whose details the history opens with. */
+  entryId?: string;
+  alert?: string;
+}
+
 /** The workspace of every plugin that makes images, sprite sheets, icons or sounds. */
 export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
@@ -69,13 +77,9 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
   const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
 
-  const [held, setHeld] = useState<{ pluginType: string; tab: 'workspace' | 'history'; alert: string | null }>({
-    pluginType,
-    tab: 'workspace',
-    alert: null,
-  });
-  if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace', alert: null });
-  const showTab = (tab: 'workspace' | 'history') => setHeld({ pluginType, tab, alert: null });
+  const [held, setHeld] = useState<HeldView>({ pluginType, tab: 'workspace' });
+  if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace' });
+  const showTab = (tab: HeldView['tab'], entryId?: string) => setHeld({ pluginType, tab, entryId });
   const openInSpriteEditor = useOpenInSpriteEditor(projectId, (alert) => setHeld((now) => ({ ...now, alert })));
 
   useEffect(() => thumbnails.start(), []);
@@ -110,7 +114,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   const { openProjectPlugin } = NavigationStore.getState();
   const handOver = (target: string, output: MediaHistoryOutput) => {
-    setHeld((now) => ({ ...now, alert: null }));
+    setHeld((now) => ({ ...now, alert: undefined }));
     if (target === SPRITE_EDITOR) return void openInSpriteEditor(createUseInEntry(output));
     if (target === pluginType) {
       void addOutputReference(output);
@@ -161,7 +165,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     return isLegacy ? t('workspace.legacyPlugin') : undefined;
   };
   const openItem = (item: CategoryHistoryItem) => {
-    if (item.channel.pluginType === pluginType) showTab('history');
+    if (item.channel.pluginType === pluginType) showTab('history', item.entry.id);
     else openProjectPlugin(projectId, item.channel.pluginType);
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
@@ -179,7 +183,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           { id: 'history', label: t('workspace.tabHistory') },
         ]}
         activeTab={held.tab}
-        onTabChange={showTab}
+        onTabChange={(tab) => showTab(tab)}
         navigationLabel={t('workspace.sectionsAria')}
         compact={isPresentation}
       />
@@ -206,16 +210,17 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           loading={isLoading}
           blockedNotice={isBlocked()}
           historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}
-          onHistoryOutputDrop={(key) => {
+          onHistoryOutputDrop={(key, slot) => {
             const item = items.find((other) => other.key === key);
             const output = item && firstImageOutput(item);
-            if (output) void addOutputReference(output);
+            if (output) void addOutputReference(output, slot);
           }}
           onUseIn={handOver}
         />
       ) : (
         <MediaHistoryGrid
           history={entries}
+          initialEntryId={held.entryId}
           config={config}
           context={context}
           getEntryConfig={configOf}

@@ -22,7 +22,7 @@ interface MediaWorkspaceBodyProps {
   loading: boolean;
   blockedNotice?: string;
   historyRail: ReactNode;
-  onHistoryOutputDrop(itemKey: string): void;
+  onHistoryOutputDrop(itemKey: string, slot: number): void;
   onUseIn(pluginType: string, output: MediaHistoryOutput): void;
 }
 

@@ -1,5 +1,5 @@
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage } from '../../../text';
+import { DATE_FORMAT_PRESETS, formatDate, translateKey, useTranslation, useUiLanguage } from '../../../text';
 import { avatarGradient, sharedAssetPaths } from '../../../ui';
 import { normalizeHistoryOptionKeys } from '../../generation/historyInspector';
 import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
@@ -89,12 +89,14 @@ function optionsOf({ inputs }: MediaHistoryEntry, { dropdowns }: MediaInputConfi
       return value === undefined ? [] : [shown(dropdown, value)];
     });
   }
-  return inputs.inspectorTags
-    .flatMap((tag) => Object.entries(tag))
-    .map(([key, value]) => {
-      const names = normalizeHistoryOptionKeys({ [key]: value });
-      const dropdown = dropdowns.find(({ id }) => id in names);
-      if (dropdown) return shown(dropdown, value);
-      return { label: (key.charAt(0).toUpperCase() + key.slice(1)).replaceAll('_', ' '), value };
-    });
+  const tags = inputs.inspectorTags.flatMap((tag) => Object.entries(tag));
+  return tags.flatMap(([key, value]) => {
+    if (key === 'background') {
+      return value === 'true' ? [{ label: '', value: translateKey('media.transparentBackground', language) }] : [];
+    }
+    const names = normalizeHistoryOptionKeys({ [key]: value });
+    const dropdown = dropdowns.find(({ id }) => id in names);
+    if (dropdown) return [shown(dropdown, value)];
+    return [{ label: (key.charAt(0).toUpperCase() + key.slice(1)).replaceAll('_', ' '), value }];
+  });
 }

@@ -18,6 +18,8 @@ import type { OutputActionsProps } from './OutputActions';
 interface MediaHistoryGridProps {
   /** Newest first. */
   history: readonly MediaHistoryEntry[];
+  /** Its details are open at first. */
+  initialEntryId?: string;
   /** Of the plugin that is open; entries of others have their own. */
   config: MediaInputConfig;
   context: GenerationContext;
@@ -39,6 +41,7 @@ interface MediaHistoryGridProps {
 /** Everything that was made, to look at, to keep and to go on with. */
 export function MediaHistoryGrid({
   history,
+  initialEntryId,
   config,
   context,
   getEntryConfig,
@@ -59,7 +62,7 @@ export function MediaHistoryGrid({
   const save = useSaveOutput();
   const { toast, showToast } = useToast();
   const [sort, setSort] = useState<'new' | 'old'>('new');
-  const [openId, setOpenId] = useState<string | null>(null);
+  const [openId, setOpenId] = useState<string | null>(initialEntryId ?? null);
   /** How many results to delete, while that is asked. */
   const [askedCount, setAskedCount] = useState(0);
 
