@@ -13,7 +13,7 @@ const control = async (webUrl, method, body) => {
   return reply.json();
 };
 
-/** Gives the account of the service, and the profile of the application, a project for each length; answers their ids. */
+/** Gives the account of the service, and the profile of the application, a project for each length. */
 export async function writeHistories(webUrl, profile) {
   const [account] = (await control(webUrl, 'GET')).accounts;
   const picture = account.messages.find(({ content }) => /\.png$/.test(content.result)).content;
@@ -65,9 +65,7 @@ export async function writeHistories(webUrl, profile) {
   mkdirSync(join(profile, 'permissions'), { recursive: true });
   writeFileSync(join(profile, 'permissions/granted-folders.json'), JSON.stringify([join(profile, 'projects')]));
   writeFileSync(join(profile, 'quorvel.projects.index.json'), JSON.stringify({ schemaVersion: 1, projects: index }));
-  const { email, password } = account;
-  await control(webUrl, 'PATCH', { accounts: [{ email, projects, messages }] });
-  return { email, password };
+  await control(webUrl, 'PATCH', { accounts: [{ email: account.email, projects, messages }] });
 }
 
 /** Runs in the page, in a project whose images aren't shown: milliseconds until the first pictures of their history. */

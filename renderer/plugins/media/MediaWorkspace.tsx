@@ -8,7 +8,7 @@ import { localPluginName } from '../../projects/library/pluginTexts';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
-import { useTranslation } from '../../text';
+import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState } from '../../ui';
 import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
 import { createUseInEntry } from '../handoff/useInTargets';
@@ -28,6 +28,8 @@ import { MediaWorkspaceBody } from './MediaWorkspaceBody';
 import { thumbnails } from './pictures/thumbnails';
 import { useMediaWorkspace } from './state/useMediaWorkspace';
 import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
+
+await loadTexts('media');
 
 const SPRITE_EDITOR = 'sprite.sprite_editor';
 
