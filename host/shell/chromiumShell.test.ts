@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { FormData, Headers } from 'undici';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { encodeMessage } from './bridgeCodec';
 import { ISOLATED_WORLD } from './pageWorlds';
 import type { BridgeRequest, ShellWindow, WindowOptions } from './shell';
 import { createTestShell, page, plainWindow, runInPage } from './testing/testShell';
@@ -130,6 +131,28 @@ describe('the bridge', () => {
     );
     const once = Array.from({ length: 50 }, (_, index) => index + 1);
     expect(counts).toEqual([once, [...once, ...once]]);
+  });
+
+  it('loses no save of a page that is being left, and takes none that comes late over another road', async () => {
+    const saved: string[] = [];
+    shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
+    const window = await open();
+    const save = (name: string, bytes = 0) => `quorvelDesktop.invoke('quorvel:fs', '${name}' + ' '.repeat(${bytes}))`;
+    await runInPage(window, `location.href = '/next'; setTimeout(() => void ${save('left', 5e6)}, 2); 0`);
+    await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'), soon);
+    expect(saved.splice(0)).toEqual(['left']);
+
+    await runInPage(window, `${save('older')}.then(() => ${save('newer')}).then(() => 0)`);
+    const { frameTree } = (await window.devtools('Page.getFrameTree')) as { frameTree: { frame: { id: string } } };
+    const { executionContextId: contextId } = (await window.devtools('Page.createIsolatedWorld', {
+      frameId: frameTree.frame.id,
+      worldName: ISOLATED_WORLD,
+    })) as { executionContextId: number };
+    const late = Buffer.from(encodeMessage([1, 'quorvel:fs', 'older'])).toString('base64');
+    const expression = `quorvelHost(JSON.stringify({ kind: 'data', base64: '${late}' }))`;
+    await window.devtools('Runtime.evaluate', { contextId, expression });
+    await runInPage(window, `${save('last')}.then(() => 0)`);
+    expect(saved).toEqual(['older', 'newer', 'last']);
   });
 
   it('says who asks: the document of the top frame, or of a frame inside it, which has no bridge of its own', async () => {

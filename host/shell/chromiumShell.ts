@@ -192,6 +192,7 @@ class ChromiumShell implements Shell {
   }
 
   async #end(): Promise<void> {
+    await this.#started?.windows.settle();
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);

@@ -93,6 +93,8 @@ export interface PageSender {
   onTopNavigation(listener: () => void): () => void;
   /** Ordered; dropped when destroyed or between documents. */
   send(channel: string, payload: unknown): void;
+  /** Settles at once unless the page is far behind with reading what it was sent: whoever sends much waits for it. */
+  caughtUp(): Promise<void>;
 }
 
 export interface BridgeRequest {

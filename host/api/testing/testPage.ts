@@ -33,6 +33,10 @@ export class TestPage implements PageSender {
     if (!this.#destroyed) this.#events.push([channel, payload]);
   }
 
+  caughtUp(): Promise<void> {
+    return Promise.resolve();
+  }
+
   reload(): void {
     for (const listener of [...this.#onNavigation]) listener();
   }
