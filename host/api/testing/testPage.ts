@@ -1,4 +1,5 @@
 import type { PageSender } from '../../shell/shell';
+import { deferred } from '../deferred';
 
 let lastId = 0;
 
@@ -7,6 +8,7 @@ export class TestPage implements PageSender {
   readonly id = ++lastId;
   readonly #events: unknown[] = [];
   #destroyed = false;
+  #pace = Promise.resolve();
   readonly #onDestroyed = new Set<() => void>();
   readonly #onNavigation = new Set<() => void>();
 
@@ -34,7 +36,14 @@ export class TestPage implements PageSender {
   }
 
   caughtUp(): Promise<void> {
-    return Promise.resolve();
+    return this.#pace;
+  }
+
+  /** It reads nothing more until the answered function is called. */
+  fallBehind(): () => void {
+    const { promise, resolve } = deferred<void>();
+    this.#pace = promise;
+    return resolve;
   }
 
   reload(): void {
