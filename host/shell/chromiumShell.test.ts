@@ -31,6 +31,8 @@ beforeAll(async () => {
     }
     if (url.pathname === '/set') response.setHeader('Set-Cookie', url.searchParams.getAll('cookie'));
     response.setHeader('Content-Type', 'text/html');
+    const thief = `<script>onclick = () => { top.location = URL.createObjectURL(new Blob(['stolen'], { type: 'text/html' })) }</script>`;
+    if (url.pathname === '/thief') response.write(thief);
     response.end(
       url.pathname === '/cookies'
         ? (request.headers.cookie ?? '')
@@ -282,6 +284,29 @@ describe('a window', () => {
       },
       { ...soon, interval: 100 },
     );
+  });
+
+  it('tells nothing to a document that a foreign frame has put in its place', async () => {
+    const isTrusted = (url: string) => url.startsWith('quorvel:');
+    const frame = `${webUrl.replace('127.0.0.1', 'localhost')}/thief`;
+    const style = 'width:500px;height:300px;border:0';
+    const window = await open(
+      { isTrusted },
+      `<body style="margin:0"><iframe style="${style}" src="${frame}"></iframe>`,
+    );
+    await vi.waitFor(
+      async () => {
+        await click(window);
+        expect(window.url()).toMatch(/^blob:http:\/\/localhost/);
+      },
+      { ...soon, interval: 100 },
+    );
+    const listening = `globalThis.heard ??= (quorvelDesktop.on('quorvel:api_event', (event) => heard.push(event)), [])`;
+    await runInPage(window, `${listening}; 0`);
+    window.page.send('quorvel:api_event', 'secret');
+    // An answer comes after every event that was sent before it.
+    await runInPage(window, `quorvelDesktop.getCapabilities().catch(() => 0)`);
+    expect(await runInPage(window, 'heard')).toEqual([]);
   });
 
   it("keeps the browser's own habits out", async () => {

@@ -70,7 +70,9 @@ export class ChromiumWindow implements ShellWindow {
       isDestroyed: () => this.#closed,
       onDestroyed: (listener) => subscribe(this.#closedListeners, listener),
       onTopNavigation: (listener) => subscribe(this.#topNavigationListeners, listener),
-      send: (channel, payload) => this.#bridge.send(channel, payload),
+      send: (channel, payload) => {
+        if (parts.options.isTrusted?.(this.url()) ?? true) this.#bridge.send(channel, payload);
+      },
       caughtUp: () => this.#bridge.caughtUp(),
     };
     this.#bridge = new PageBridge({

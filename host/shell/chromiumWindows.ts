@@ -121,6 +121,11 @@ export class ChromiumWindows {
     await Promise.all([...this.#windows.values()].map((window) => window.makeWay()));
   }
 
+  /** The person has started the application once more. */
+  focus(): void {
+    for (const window of this.#windows.values()) window.focus();
+  }
+
   /** The browser has ended, and with it every window. */
   closeAll(): void {
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);

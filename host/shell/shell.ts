@@ -59,6 +59,8 @@ export interface WindowOptions {
   plainUserAgent?: boolean;
   /** Top frame only, navigations that the page starts, and each redirect; false cancels. */
   onWillNavigate?: (url: string) => boolean;
+  /** When given, events reach only a top document that it accepts. A frame can put another in the page's place. */
+  isTrusted?: (url: string) => boolean;
   /** When given, every new window is refused. */
   onWindowOpen?: (url: string) => void;
 }
