@@ -13,12 +13,12 @@ import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginReposit
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
 import { createLibraryServices } from '../projects/memory/createLibraryServices';
 import { createStoreServices } from '../projects/memory/createStoreServices';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
-import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import { createGenerationServices } from './createGenerationServices';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
+import { recoverResults } from './recoverResults';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -41,7 +41,17 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
   const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
-  const { projects } = projectServices;
+  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const generation = createGenerationServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    queue: stores.queue,
+    projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  recoverResults({ ...generation, pluginStream });
 
   followAccount({ auth, appSettings });
 
@@ -50,7 +60,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     apiClient,
     scopedFs,
     processRunner,
-    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 
     auth,
@@ -65,8 +75,8 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...projectServices,
     ...stores,
     ...library,
+    ...generation,
     plugins,
-    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
     curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

@@ -13,6 +13,7 @@ export {
   formatQuantity,
   formatTechnical,
   formatValue,
+  type ValueFormatSpec,
 } from './formatters';
 export {
   categoryLabel,

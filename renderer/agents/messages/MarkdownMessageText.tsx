@@ -1,6 +1,6 @@
 import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import { useUiLanguage } from '../../text';
-import { MarkdownContent } from '../markdown/MarkdownContent';
+import { MarkdownContent } from '../../plugins/markdown/MarkdownContent';
 import { MessageBody } from './MessageBody';
 
 export function MarkdownMessageText({ text }: { text: string }) {

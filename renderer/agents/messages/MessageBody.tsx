@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { BaseButton } from '../../ui';
-import { useCopy } from './useCopy';
+import { useCopy } from '../../plugins/markdown/useCopy';
 
 type CopyAction = () => void | Promise<void>;
 

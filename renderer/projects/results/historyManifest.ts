@@ -30,9 +30,10 @@ export class HistoryManifest {
     return contents.state === 'ready' ? contents.value.entries : [];
   }
 
-  async write(entries: MediaHistoryEntry[]): Promise<void> {
+  /** `isDone` is false for what another change follows at once: nobody needs to read it. */
+  async write(entries: MediaHistoryEntry[], isDone = true): Promise<void> {
     // One entry that doesn't fit would make the whole history unreadable.
     await this.file.write(MediaHistoryManifest.parse({ schemaVersion: 1, entries }));
-    mediaHistoryRevisionStore.getState().bump();
+    if (isDone) mediaHistoryRevisionStore.getState().bump();
   }
 }

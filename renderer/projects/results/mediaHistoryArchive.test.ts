@@ -114,7 +114,7 @@ describe('archiveEntry', () => {
     expect(Object.keys(disk.texts())).toEqual([MANIFEST]);
   });
 
-  it('loses no earlier entry, wherever it is cut off', async () => {
+  it('loses no earlier entry and leaves no file without one, wherever it is cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
       disk = new FaultyFileSystem();
       await openArchive().archiveEntry(context, entry([output(1)]));
@@ -124,7 +124,10 @@ describe('archiveEntry', () => {
         .catch(() => {});
       finished = !disk.hasStopped;
       disk.restart();
-      expect(await listedIds()).toEqual(finished ? ['msg_2', 'msg_1'] : ['msg_1']);
+      const entries = await openArchive().listEntries(context);
+      expect(entries.at(-1)?.id).toBe('msg_1');
+      const recorded = entries.flatMap(({ outputs }) => outputs.map(({ localPath }) => localPath));
+      expect(recorded).toEqual(expect.arrayContaining(resultFiles()));
       expect(disk.texts()[`${STEM}.png`]).toBe('mock-download:https://x/1.webp');
     }
   });

@@ -15,9 +15,10 @@ import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
 import { localRoot } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
+import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { HistoryManifest } from './historyManifest';
 import { withMovedFiles } from './movedFiles';
-import { writeNewFile } from './writeNewFile';
+import { claimNewFile, writeNewFile } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;
 
@@ -37,6 +38,12 @@ interface PluginFiles {
 }
 
 type OpenHistory = PluginFiles & { entries: MediaHistoryEntry[] };
+
+interface PlannedOutput {
+  output: MediaHistoryOutput;
+  /** Still to be written. */
+  file?: Awaited<ReturnType<typeof claimNewFile>>;
+}
 
 /** Histories hold these paths, with "/" on every system. */
 const pathBelow = (folder: string, ...names: string[]) => [folder.replace(/[/\\]+$/, ''), ...names].join('/');
@@ -61,17 +68,28 @@ export class MediaHistoryArchive implements MediaHistory {
     const archived = await this.change(context, async (history) => {
       const earlier = history.entries.find(({ id }) => id === entry.id);
       const names = resultNames(context.pluginType, entry);
-      const outputs = await Promise.all(
-        entry.outputs.map((output, index) => this.withSavedFile(history, output, names[index] ?? output.name, earlier)),
-      );
       const references =
         referenceFiles.length > 0
           ? await this.saveReferences(history.folder, entry.id, referenceFiles)
           : (entry.inputs.references ?? earlier?.inputs.references ?? []);
       const inputs = references.length > 0 ? { ...entry.inputs, references } : entry.inputs;
-      const stored = { ...entry, inputs, outputs };
-      await history.manifest.write(withFirst(history.entries, stored));
-      return stored;
+      const planned = await Promise.all(
+        entry.outputs.map((output, index) => this.planFile(history, output, names[index] ?? output.name, earlier)),
+      );
+      const stored = { ...entry, inputs, outputs: planned.map(({ output }) => output) };
+      // The entry comes before its files: one that is cut off between them would belong to nobody, and be saved twice.
+      const isDone = planned.every(({ file }) => !file);
+      await history.manifest.write(withFirst(history.entries, stored), isDone).catch((failure: unknown) => {
+        for (const { file } of planned) file?.release();
+        throw failure;
+      });
+      if (isDone) return stored;
+      const outputs = await Promise.all(planned.map((plan) => this.savePlanned(plan)));
+      const finished = { ...stored, outputs };
+      if (outputs.some(({ saveError }) => saveError))
+        await history.manifest.write(withFirst(history.entries, finished));
+      else mediaHistoryRevisionStore.getState().bump();
+      return finished;
     });
     return archived ?? entry;
   }
@@ -164,23 +182,35 @@ export class MediaHistoryArchive implements MediaHistory {
     };
   }
 
-  /** The output with its file in the project: the one that is there already, or a new one. */
-  private async withSavedFile(
+  /** The output as it will be with its file in the project, and the file where there is none yet. */
+  private async planFile(
     { autoSave, resultsFolder }: PluginFiles,
     output: MediaHistoryOutput,
     name: string,
     earlier?: MediaHistoryEntry,
-  ): Promise<MediaHistoryOutput> {
+  ): Promise<PlannedOutput> {
     const kept = await this.findKept(output, earlier);
-    if (kept) return { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined };
-    if (!output.url && !output.code) return output;
-    if (!autoSave) return { ...output, name };
+    if (kept) return { output: { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined } };
+    if (!output.url && !output.code) return { output };
+    if (!autoSave) return { output: { ...output, name } };
     try {
-      const localPath = await this.saveFile(resultsFolder, name, output);
-      return { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
+      const file = await claimNewFile(this.ports.fs, { folder: resultsFolder, name });
+      const saved = { ...output, name: fileNameOf(file.path), localPath: file.path, saveError: undefined };
+      return { output: saved, file };
     } catch (error) {
-      console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
-      return { ...output, name, localPath: undefined, saveError: 'local-save-failed' };
+      return { output: withoutFile(output, name, error) };
+    }
+  }
+
+  private async savePlanned({ output, file }: PlannedOutput): Promise<MediaHistoryOutput> {
+    if (!file) return output;
+    try {
+      await this.writeOutput(output, file.path);
+      return output;
+    } catch (error) {
+      return withoutFile(output, output.name, error);
+    } finally {
+      file.release();
     }
   }
 
@@ -198,11 +228,13 @@ export class MediaHistoryArchive implements MediaHistory {
   }
 
   /** Gives the path of the new file. */
-  private saveFile(folder: string, name: string, { code, url = '' }: MediaHistoryOutput): Promise<string> {
+  private saveFile(folder: string, name: string, output: MediaHistoryOutput): Promise<string> {
+    return writeNewFile(this.ports.fs, { folder, name }, (path) => this.writeOutput(output, path));
+  }
+
+  private async writeOutput({ code, url = '' }: MediaHistoryOutput, path: string): Promise<string> {
     const { fs } = this.ports;
-    return writeNewFile(fs, { folder, name }, async (path) =>
-      code ? fs.writeTextFile(path, code) : (await fs.downloadToFile(url, path)).path,
-    );
+    return code ? fs.writeTextFile(path, code) : (await fs.downloadToFile(url, path)).path;
   }
 
   private async saveReferences(folder: string, entryId: string, files: readonly File[]): Promise<References> {
@@ -218,6 +250,11 @@ export class MediaHistoryArchive implements MediaHistory {
     }
     return saved;
   }
+}
+
+function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {
+  console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
+  return { ...output, name, localPath: undefined, saveError: 'local-save-failed' };
 }
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {

@@ -11,12 +11,14 @@ interface NewFile {
   name: string;
 }
 
-/** Writes a file under a name that no other file has or is about to get, and gives what `write` gives. */
-export async function writeNewFile<T>(
-  fs: ScopedFileSystem,
-  { folder, name }: NewFile,
-  write: (path: string) => Promise<T>,
-): Promise<T> {
+interface ClaimedFile {
+  path: string;
+  /** Call it once the file is there, or never will be. */
+  release(): void;
+}
+
+/** Finds a name that no other file has or is about to get. */
+export async function claimNewFile(fs: ScopedFileSystem, { folder, name }: NewFile): Promise<ClaimedFile> {
   await fs.mkdir(folder);
   const isTaken = async (path: string) => {
     const key = comparablePath(path);
@@ -31,9 +33,19 @@ export async function writeNewFile<T>(
     return exists;
   };
   const path = await uniqueFilePath(isTaken, folder, name);
+  return { path, release: () => claimed.delete(comparablePath(path)) };
+}
+
+/** Writes a file under such a name, and gives what `write` gives. */
+export async function writeNewFile<T>(
+  fs: ScopedFileSystem,
+  file: NewFile,
+  write: (path: string) => Promise<T>,
+): Promise<T> {
+  const { path, release } = await claimNewFile(fs, file);
   try {
     return await write(path);
   } finally {
-    claimed.delete(comparablePath(path));
+    release();
   }
 }

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { MarkdownMessageText } from '../messages/MarkdownMessageText';
+import { MarkdownMessageText } from '../../agents/messages/MarkdownMessageText';
 import { MarkdownContent } from './MarkdownContent';
 
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { Check, Copy } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { normalizeLanguage, translateSourceText } from '../../text';
 import { BaseButton } from '../../ui';
-import { useCopy } from '../messages/useCopy';
+import { useCopy } from './useCopy';
 
 const HighlightedCode = lazy(async () => {
   try {

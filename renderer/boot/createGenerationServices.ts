@@ -1,0 +1,53 @@
+import type { ApiClient } from '../core/api/apiClient';
+import type { PluginStream } from '../core/pluginStreamClient';
+import type { AppServices } from '../core/services';
+import { SessionStore } from '../core/sessionStore';
+import { HttpMediaGenerationService } from '../plugins/generation/httpMediaGenerationService';
+import { MockMediaGenerationService } from '../plugins/generation/mockMediaGenerationService';
+import { RemoteAssetFetcher } from '../plugins/generation/remoteAssets';
+import { HttpThreeDGenerationService } from '../plugins/threeD/httpThreeDGenerationService';
+import { MockThreeDGenerationService } from '../plugins/threeD/mockThreeDGenerationService';
+import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
+import { ProjectDataRevisionStore, queueRevisionStore } from '../projects/model/revisionStores';
+import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+
+interface Parts extends Pick<AppServices, 'scopedFs' | 'queue' | 'projects' | 'projectSync'> {
+  useDesktop: boolean;
+  api: ApiClient;
+  /** Results come over it: without one nothing can be generated, and placeholders stand in. */
+  stream: PluginStream | undefined;
+}
+
+type GenerationServices = Pick<AppServices, 'mediaGeneration' | 'threeDGeneration' | 'mediaHistory' | 'remoteAssets'>;
+
+/** What makes images, sounds and models, and keeps them. */
+export function createGenerationServices(parts: Parts): GenerationServices {
+  const { useDesktop, scopedFs, stream, ...shared } = parts;
+  const stores = {
+    mediaHistory: useDesktop
+      ? new MediaHistoryArchive({ fs: scopedFs, projects: shared.projects })
+      : new MemoryMediaHistory(),
+    remoteAssets: new RemoteAssetFetcher(),
+  };
+  if (!stream) {
+    console.warn('[3d-generation] using MockThreeDGenerationService — Auto Rig will NOT hit the server DB');
+    return {
+      ...stores,
+      mediaGeneration: new MockMediaGenerationService(),
+      threeDGeneration: new MockThreeDGenerationService(),
+    };
+  }
+  console.info('[3d-generation] using HttpThreeDGenerationService (real API)');
+  const ports = {
+    ...shared,
+    stream,
+    session: SessionStore.getState,
+    onQueueChanged: queueRevisionStore.getState().bump,
+    onProjectsChanged: ProjectDataRevisionStore.getState().bump,
+  };
+  return {
+    ...stores,
+    mediaGeneration: new HttpMediaGenerationService(ports),
+    threeDGeneration: new HttpThreeDGenerationService(ports),
+  };
+}
