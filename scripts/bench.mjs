@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { measureScreens } from './benchScreens.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 
@@ -84,14 +85,15 @@ const startEmptyWindow = () => {
   return start(browser, [...switches, page], { profile, entry: 'first-paint' });
 };
 
-const startApplication = (webUrl) =>
+const startApplication = (webUrl, { userDataDir = join(folder, 'application'), control = '' } = {}) =>
   start(process.execPath, ['build/host/main.js', '--hidden'], {
-    profile: join(folder, 'application/browser'),
+    profile: join(userDataDir, 'browser'),
     env: {
       QUORVEL_BROWSER: browser,
       QUORVEL_WEB_URL: webUrl,
-      QUORVEL_USER_DATA_DIR: join(folder, 'application'),
+      QUORVEL_USER_DATA_DIR: userDataDir,
       QUORVEL_DEVTOOLS: '1',
+      QUORVEL_TEST_CONTROL: control,
     },
     entry: 'first-contentful-paint',
   });
@@ -103,7 +105,8 @@ async function startService() {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const [line] = await once(service.stdout, 'data');
-  return { service, url: /http:\/\/[\w.:]+/.exec(String(line))[0] };
+  const [, url, email, password] = /(http:\/\/[\w.:]+), sign in as (\S+) with (\S+)/.exec(String(line));
+  return { service, url, account: { email, password } };
 }
 
 async function measureStarts(webUrl) {
@@ -156,7 +159,7 @@ async function timeTransfers({ count, length }) {
   return { there, back };
 }
 
-const { service, url } = await startService();
+const { service, url, account } = await startService();
 let missed = 0;
 /** `share`: how much of its limit a figure takes; above 1 it has missed it. */
 function report(name, figure, limit, share) {
@@ -171,6 +174,13 @@ try {
   const call = median(await page.evaluate(timeCalls, CALLS));
   const { there, back } = await page.evaluate(timeTransfers, { count: TRANSFERS, length: MEGABYTES * 1e6 });
   await end();
+  const [userDataDir, control] = ['screens', 'control'].map((name) => join(folder, name));
+  const screens = await measureScreens({
+    start: () => startApplication(url, { userDataDir, control }),
+    userDataDir,
+    control,
+    account,
+  });
 
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
@@ -183,6 +193,17 @@ try {
   ]) {
     const speed = MEGABYTES / (median(durations) / 1000);
     report(name, `${speed.toFixed(0)} MB/s, through a file`, 'at least 40 MB/s', 40 / speed);
+  }
+  const { signInForm, firstLoad, slowest, oneProject, manyProjects } = screens;
+  report('First load', `${firstLoad.toFixed(0)} KB of compressed script`, 'at most 300 KB', firstLoad / 300);
+  report('Sign-in form', `${signInForm.toFixed(0)} ms from the page's start`, 'at most 500 ms', signInForm / 500);
+  const visit = `${slowest.milliseconds.toFixed(0)} ms (${slowest.screen}, the slowest)`;
+  report('First visit to a screen', visit, 'at most 50 ms', slowest.milliseconds / 50);
+  for (const [name, time] of [
+    ['Home with 1 project', oneProject],
+    ['Home with 1,000 projects', manyProjects],
+  ]) {
+    report(name, `${time.toFixed(0)} ms to the first cards`, 'at most 1,000 ms', time / 1000);
   }
 } finally {
   service.kill();

@@ -1,23 +1,26 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
 import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from '../core/routes/routeAccess';
 import { routeToBrowserPath } from '../core/routes/routePaths';
 import { useHistorySync } from '../core/routes/useHistorySync';
+import { ScreenNameStore } from '../core/screenName';
 import { useServices } from '../core/services';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
-import { pageTitle, publicPageLabel, sidebarDestination } from './destinations';
+import { pageTitle, publicPageLabel, screenName, sidebarDestination } from './destinations';
 import { AccountMenu } from './frame/AccountMenu';
 import { AppFrame } from './frame/AppFrame';
 import { SidebarBrand } from './frame/SidebarBrand';
 import { SidebarNavigation, SignInItem } from './frame/SidebarNavigation';
 import { useCreditBalanceSync } from './main/useCreditBalanceSync';
 import { useGenerationStream } from './main/useGenerationStream';
-import { isSignInPage, ShellContent } from './ShellContent';
+import { ShellContent } from './ShellContent';
+import { isSignInPage, shownSignInForm } from './signInPages';
 import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
+import { useScreenChange } from './useScreenChange';
 
 export function DesktopShell() {
   // First: the other effects look at the route, which it reads from the address.
@@ -34,6 +37,11 @@ export function DesktopShell() {
   const { t } = useTranslation();
   const translate = useSourceText();
 
+  const content = useRef<HTMLElement>(null);
+  const ownName = ScreenNameStore((state) => state.name);
+  const name = ownName ?? screenName(route, shownSignInForm(route, session.phase), { t, translate });
+  useScreenChange(content, route, name);
+
   const listPath = route.name === 'public' ? publicPageLabel(route.pathname)?.listPath : undefined;
   return (
     <AppFrame
@@ -41,6 +49,9 @@ export function DesktopShell() {
       collapsed={collapsed}
       canvas={route.name === 'project'}
       label={pageTitle(route, { t, translate })}
+      content={content}
+      contentLabel={name}
+      skipLabel={t('nav.skipToContent')}
       backAction={
         listPath
           ? { label: translate('목록으로'), onClick: () => guardedNavigate(() => navigateTo(listPath)) }

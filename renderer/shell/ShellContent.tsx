@@ -1,28 +1,22 @@
-import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { AccountScreen } from '../account/pages/AccountScreen';
+import { SettingsScreen } from '../account/pages/language/SettingsScreen';
+import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
 import { DesktopProductProvider } from '../core/DesktopProductProvider';
 import { navigateTo } from '../core/routes/navigateTo';
 import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
+import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { PluginStartStore } from '../projects/model/dialogStores';
 import { useTranslation } from '../text';
 import { FailureState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
+import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
-import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
+import { isSignInPage, shownSignInForm } from './signInPages';
 import type { SessionState } from './useDesktopSession';
-
-/** The sign-in pages, and the form that each begins with. */
-const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
-  ['/auth/login', 'login'],
-  ['/auth/create', 'signup'],
-  ['/auth/password/find', 'forgot'],
-]);
-
-export function isSignInPage(route: AppRoute): boolean {
-  return route.name === 'public' && SIGN_IN_PAGES.has(route.pathname);
-}
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
 
@@ -36,9 +30,7 @@ export function ShellContent(props: ShellContentProps) {
   }, [props.route]);
   return (
     <div ref={content} className="quorvel-local-workspace">
-      <ScreenBoundary route={props.route}>
-        <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
-      </ScreenBoundary>
+      <ScreenBoundary route={props.route}>{chooseScreen(props)}</ScreenBoundary>
     </div>
   );
 }
@@ -61,10 +53,10 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (signedIn) {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
-  const page = route.name === 'public' ? route.pathname : '/auth/login';
+  const form = shownSignInForm(route, phase);
   return (
     <DesktopProductProvider>
-      <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
+      <AuthScreen key={form} initialScreen={form} />
     </DesktopProductProvider>
   );
 }

@@ -45,5 +45,6 @@ export { type AppPreferences, loadAppPreferences, saveAppPreferences } from './p
 export { RichText } from './RichText';
 export { switchUiLanguage, useTranslation, useUiLanguage } from './runtime';
 export { translateSourceText, useSourceText } from './sourceText';
+export { loadTexts } from './texts';
 export { translateKey } from './translateKey';
 export { translateUiText, UiText, useUiText } from './uiText';

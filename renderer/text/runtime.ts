@@ -1,25 +1,17 @@
 import i18next from 'i18next';
 import { initReactI18next, useTranslation } from 'react-i18next';
-import { catalogs } from './catalogs';
 import { normalizeLanguage, setCurrentLanguage, UI_LANGUAGES, type UiLanguage } from './language';
+import { loadLanguage, textsIn } from './texts';
 
-/** Settles when the catalogues are ready. */
+/** Settles when keyed texts can be read. Those of a language come with the first switch to it. */
 export const i18nReady: Promise<void> = i18next
   .use(initReactI18next)
   .init({
     lng: 'en',
     fallbackLng: 'en',
-    resources: Object.fromEntries(
-      UI_LANGUAGES.map((language) => [
-        language,
-        {
-          get translation() {
-            return catalogs[language];
-          },
-        },
-      ]),
-    ),
-    // All texts are in memory, so the first component that renders finds them there.
+    // Kept as they are, so that texts which are loaded later are found as well.
+    resources: Object.fromEntries(UI_LANGUAGES.map((language) => [language, { translation: textsIn(language).keyed }])),
+    // So that the first component that renders finds it ready.
     initAsync: false,
     nsSeparator: false,
     interpolation: { escapeValue: false },
@@ -35,8 +27,13 @@ i18next.on('languageChanged', (language) => {
   markPageLanguage(language);
 });
 
+let lastSwitch = 0;
+
+/** Loads the language's texts, then shows every screen in it. Of several switches at once the last one counts. */
 export async function switchUiLanguage(language: UiLanguage): Promise<void> {
-  await i18nReady;
+  const thisSwitch = ++lastSwitch;
+  await Promise.all([i18nReady, loadLanguage(language)]);
+  if (thisSwitch !== lastSwitch) return;
   if (i18next.language === language) markPageLanguage(language);
   else await i18next.changeLanguage(language);
 }

@@ -25,6 +25,7 @@ export { InfiniteScrollTrigger } from './InfiniteScrollTrigger';
 export { InfoNotice } from './InfoNotice';
 export { InputField } from './InputField';
 export { isSubmitEnter } from './isSubmitEnter';
+export { keepFocus } from './keepFocus';
 export { LanguageSelect } from './LanguageSelect';
 export { ControlRow, FormStack, PageHeading, Panel, SectionHeading, SuccessText } from './layoutPieces';
 export { BADGE_TONE_CLASSES, type BadgeTone, CARD_SURFACE, CONTROL_SURFACE } from './looks';

@@ -1,32 +1,3 @@
-import { account } from './account';
-import { agents } from './agents';
-import { code } from './code';
-import { media } from './media';
-import { projects } from './projects';
-import { publicPages } from './publicPages';
-import type { FeatureLiterals } from './rows';
-import { shell } from './shell';
-import { sprite } from './sprite';
-import { threeD } from './threeD';
-
-const features: readonly FeatureLiterals[] = [
-  shell,
-  publicPages,
-  account,
-  projects,
-  media,
-  agents,
-  code,
-  sprite,
-  threeD,
-];
-
-/** Texts that screens write in English. Where two of them share a Korean text, the later one answers for it. */
-export const englishLiterals = features.flatMap(({ english = [] }) => english);
-
-/** Texts that screens write in Korean. */
-export const koreanLiterals = features.flatMap(({ korean = [] }) => korean);
-
 /** Keyed texts whose Korean wording screens write in place as well. */
 export const sharedWithCatalog = [
   ...[

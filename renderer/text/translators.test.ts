@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { translateToFrench } from './french';
+import { translateToFrench } from './compile/french';
 import { translateSourceText } from './sourceText';
 import { translateUiText } from './uiText';
 

@@ -1,0 +1,140 @@
+// Which texts come with which room of the application. The first load brings those of `application`, in the language
+// that it is shown in. A larger room brings its own: the main file of its workspace says so once, with
+//
+//   await loadTexts('sprite');
+//
+// between its imports and its code (several names where it shows pieces of other rooms). Nothing of the file runs before
+// its texts are there, so its components read them as all others do. A test finds the file that shows a text without it.
+import { account } from './catalog/account';
+import { actions } from './catalog/actions';
+import { activity } from './catalog/activity';
+import { agent } from './catalog/agent';
+import { animationWs } from './catalog/animationWs';
+import { auth } from './catalog/auth';
+import { availability } from './catalog/availability';
+import { bake } from './catalog/bake';
+import { bakeStatus } from './catalog/bakeStatus';
+import { billing } from './catalog/billing';
+import { categories } from './catalog/categories';
+import { categoryBlurb } from './catalog/categoryBlurb';
+import { channelStatus } from './catalog/channelStatus';
+import { checkoutTitle } from './catalog/checkoutTitle';
+import { code } from './catalog/code';
+import { common } from './catalog/common';
+import { conversationHistory } from './catalog/conversationHistory';
+import { exportAdapter } from './catalog/exportAdapter';
+import { exports } from './catalog/exports';
+import { folderCard } from './catalog/folderCard';
+import { home } from './catalog/home';
+import { importProject } from './catalog/importProject';
+import { inputMode } from './catalog/inputMode';
+import { inputModeDesc } from './catalog/inputModeDesc';
+import { library } from './catalog/library';
+import { localPlugins } from './catalog/localPlugins';
+import { media } from './catalog/media';
+import { nav } from './catalog/nav';
+import { newChannel } from './catalog/newChannel';
+import { newFolder } from './catalog/newFolder';
+import { newProject } from './catalog/newProject';
+import { outputKind } from './catalog/outputKind';
+import { overview } from './catalog/overview';
+import { production } from './catalog/production';
+import { profile } from './catalog/profile';
+import { projectCard } from './catalog/projectCard';
+import { projectCover } from './catalog/projectCover';
+import { projectDetail } from './catalog/projectDetail';
+import { projectPlugins } from './catalog/projectPlugins';
+import { projectSettings } from './catalog/projectSettings';
+import { projectStatus } from './catalog/projectStatus';
+import { projects } from './catalog/projects';
+import { projectTabs } from './catalog/projectTabs';
+import { quantity } from './catalog/quantity';
+import { queue } from './catalog/queue';
+import { queueStatus } from './catalog/queueStatus';
+import { recents } from './catalog/recents';
+import type { TextRows } from './catalog/rows';
+import { settings } from './catalog/settings';
+import { sort } from './catalog/sort';
+import { spriteEditor } from './catalog/spriteEditor';
+import { starred } from './catalog/starred';
+import { unsavedWork } from './catalog/unsavedWork';
+import { viewport } from './catalog/viewport';
+import { workspace } from './catalog/workspace';
+import { account as accountLiterals } from './literals/account';
+import { agents as agentLiterals } from './literals/agents';
+import { code as codeLiterals } from './literals/code';
+import { media as mediaLiterals } from './literals/media';
+import { projects as projectLiterals } from './literals/projects';
+import { publicPages as publicPageLiterals } from './literals/publicPages';
+import type { FeatureLiterals } from './literals/rows';
+import { shell as shellLiterals } from './literals/shell';
+import { sprite as spriteLiterals } from './literals/sprite';
+import { threeD as threeDLiterals } from './literals/threeD';
+
+interface RoomRows {
+  /** By group: a text's key is its group, a dot and its name there. Rooms may share a group. */
+  keyed: TextRows;
+  /** Texts that screens write in place. */
+  literals: readonly FeatureLiterals[];
+}
+
+export const textRooms = {
+  application: {
+    keyed: {
+      quantity,
+      checkoutTitle,
+      billing,
+      common,
+      projectCover,
+      nav,
+      projectTabs,
+      profile,
+      activity,
+      settings,
+      auth,
+      home,
+      projectCard,
+      projectStatus,
+      channelStatus,
+      queueStatus,
+      bakeStatus,
+      categories,
+      sort,
+      projects,
+      recents,
+      starred,
+      library,
+      availability,
+      queue,
+      exports,
+      projectDetail,
+      projectPlugins,
+      overview,
+      projectSettings,
+      newChannel,
+      actions,
+      folderCard,
+      inputMode,
+      inputModeDesc,
+      outputKind,
+      exportAdapter,
+      categoryBlurb,
+      localPlugins,
+      workspace,
+      newProject,
+      newFolder,
+      importProject,
+      account,
+      ...unsavedWork,
+    },
+    literals: [shellLiterals, publicPageLiterals, accountLiterals, projectLiterals],
+  },
+  /** Pictures, sprites, icons and sounds that the service makes. */
+  media: { keyed: { media }, literals: [mediaLiterals] },
+  agents: { keyed: { agent, conversationHistory }, literals: [agentLiterals] },
+  code: { keyed: { code }, literals: [codeLiterals] },
+  sprite: { keyed: { spriteEditor }, literals: [spriteLiterals] },
+  threeD: { keyed: { production, animationWs, viewport, bake }, literals: [threeDLiterals] },
+} as const satisfies Record<string, RoomRows>;
+
+export type TextRoom = keyof typeof textRooms;
