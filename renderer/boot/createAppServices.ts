@@ -15,6 +15,7 @@ import { createLibraryServices } from '../projects/memory/createLibraryServices'
 import { createStoreServices } from '../projects/memory/createStoreServices';
 import { mockDatabase } from '../projects/memory/mockDatabase';
 import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
+import { createAgentServices } from './createAgentServices';
 import { createGenerationServices } from './createGenerationServices';
 import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
@@ -51,6 +52,15 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     projects: projectServices.projects,
     projectSync: projectServices.projectSync,
   });
+  const agents = createAgentServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    projects: projectServices.projects,
+    workChannels: projectServices.workChannels,
+    projectSync: projectServices.projectSync,
+  });
   recoverResults({ ...generation, pluginStream });
 
   followAccount({ auth, appSettings });
@@ -76,6 +86,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...stores,
     ...library,
     ...generation,
+    ...agents,
     plugins,
     curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
