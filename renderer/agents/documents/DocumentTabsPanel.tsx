@@ -4,7 +4,7 @@ import { MessageListSkeleton, useRovingFocus } from '../../ui';
 import type { PlanningDocument } from '../planning/planningAgent';
 import { DocumentViewer, type DocumentViewerProps } from './DocumentViewer';
 
-interface DocumentTabsPanelProps extends Omit<DocumentViewerProps, 'document' | 'growing'> {
+interface DocumentTabsPanelProps extends Omit<DocumentViewerProps, 'document' | 'growing' | 'place'> {
   documents: readonly PlanningDocument[];
   activeDocumentId: string | null;
   /** The document that is being written. */
@@ -24,6 +24,7 @@ export function DocumentTabsPanel({
 }: DocumentTabsPanelProps) {
   const tabs = useRef<HTMLElement>(null);
   const roving = useRovingFocus(tabs, { orientation: 'horizontal' });
+  const place = useRef(0);
   const active = documents.find(({ id }) => id === activeDocumentId);
   const { labels } = viewer;
   return (
@@ -36,7 +37,10 @@ export function DocumentTabsPanel({
               type="button"
               title={name}
               aria-current={id === activeDocumentId ? 'page' : undefined}
-              onClick={() => onSelect(id)}
+              onClick={() => {
+                place.current = 0;
+                onSelect(id);
+              }}
             >
               {name}
             </button>
@@ -48,6 +52,7 @@ export function DocumentTabsPanel({
           key={`${active.id}:${active.version}:${active.name}`}
           document={active}
           growing={active.id === writtenDocumentId}
+          place={place}
           {...viewer}
         />
       ) : (

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Download, Pencil, Trash2 } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useScopedGeneration } from '../../plugins/workspace-kit/useScopedGeneration';
 import { BaseButton, Button, IconButton, isSubmitEnter, MessageListSkeleton, TextInput, ToolbarSelect } from '../../ui';
 import type { PlanningDocument, PlanningDocumentVersion } from '../planning/planningAgent';
@@ -29,6 +29,8 @@ export interface DocumentViewerProps {
   document: PlanningDocument;
   /** More of its text is on its way. */
   growing?: boolean;
+  /** How far it is scrolled. A version that takes the place of another begins where that one was read. */
+  place: RefObject<number>;
   onLoadVersionMarkdown: (url: string) => Promise<string>;
   onRename: (id: string, version: number, name: string) => Promise<unknown>;
   onRequestDelete: (document: PlanningDocument) => void;
@@ -42,6 +44,7 @@ export interface DocumentViewerProps {
 export function DocumentViewer({
   document,
   growing = false,
+  place,
   onLoadVersionMarkdown,
   onRename,
   onRequestDelete,
@@ -82,6 +85,9 @@ export function DocumentViewer({
 
   const scroller = useRef<HTMLDivElement>(null);
   const isAtEnd = useRef(true);
+  useLayoutEffect(() => {
+    if (scroller.current) scroller.current.scrollTop = place.current;
+  }, [place]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every word that comes moves the end.
   useLayoutEffect(() => {
     if (growing && isAtEnd.current && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight;
@@ -111,7 +117,9 @@ export function DocumentViewer({
         )}
         {renderSaveStatus?.(document, version)}
         <div className="ml-auto flex flex-none items-center gap-1">
-          <ToolbarSelect ariaLabel={labels.version} options={options} value={version} onChange={setVersion} />
+          {!growing && (
+            <ToolbarSelect ariaLabel={labels.version} options={options} value={version} onChange={setVersion} />
+          )}
           {draftName === null ? (
             <IconButton
               label={labels.rename}
@@ -155,6 +163,7 @@ export function DocumentViewer({
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by the keyboard.
         tabIndex={0}
         onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
+          place.current = scrollTop;
           isAtEnd.current = scrollHeight - clientHeight - scrollTop < NEAR_END;
         }}
       >

@@ -96,7 +96,7 @@ export function PlanningChatScreen({
     sent: messages.findLast(({ id, role }) => role === 'user' && id.startsWith('cm_'))?.id,
   });
   const [composer, setComposer] = useState<HTMLElement | null>(null);
-  useComposerRoom(scroll.viewport, composer);
+  useComposerRoom(scroll.viewport, composer, scroll.keepAtEnd);
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);
   const retryHistory = () => (chat.historyPageError ? void scroll.requestOlder() : chat.retryHistory());

@@ -13,6 +13,9 @@ interface PlanningConversationListProps {
   onOpen: (entry: PlanningConversationEntry) => void;
 }
 
+/** Without the marks of Markdown: nothing is drawn by them here. */
+const plain = (text: string) => text.replace(/^(?:#{1,6}|>|[-*+]) /gm, '').replace(/\*\*|__|`/g, '');
+
 /** Lists need an id for the chat that has none. */
 const itemId = (id: string | null) => id ?? 'default';
 
@@ -34,7 +37,7 @@ export function PlanningConversationList({
         name,
         date: updatedAt.slice(0, 10).replaceAll('-', '.'),
         count: t('conversationHistory.messages', { count: messageCount }),
-        preview,
+        preview: plain(preview),
         status: <ConversationStatusBadge status={status} />,
       }))}
       activeId={itemId(activeChannelId)}

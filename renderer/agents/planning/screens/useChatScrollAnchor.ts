@@ -57,6 +57,11 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     anchor.current.isAtEnd = isNearEnd(viewport);
   }, [viewport, scope, data, pages, activity, sent]);
 
+  /** For a change that nobody has scrolled for: another size of the window or of the composer. */
+  const keepAtEnd = () => {
+    if (viewport && anchor.current.isAtEnd && !pending.current) viewport.scrollTop = viewport.scrollHeight;
+  };
+
   const requestOlder = async () => {
     if (!viewport || fetching || !hasMore || pending.current) return;
     const asked = { height: viewport.scrollHeight, top: viewport.scrollTop, pages };
@@ -90,6 +95,7 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     viewportRef,
     olderTarget,
     requestOlder,
+    keepAtEnd,
     onScroll: () => {
       if (!viewport) return;
       if (pending.current) {

@@ -1,15 +1,20 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 
 /** Leaves room for the composer that lies over the end of the messages, however high it grows. */
-export function useComposerRoom(viewport: HTMLElement | null, composer: HTMLElement | null): void {
+export function useComposerRoom(
+  viewport: HTMLElement | null,
+  composer: HTMLElement | null,
+  keepAtEnd: () => void,
+): void {
+  const onResize = useEffectEvent(keepAtEnd);
   useEffect(() => {
     if (!viewport || !composer) return;
     const observer = new ResizeObserver(() => {
-      const isAtEnd = viewport.scrollHeight - viewport.clientHeight - viewport.scrollTop < 2;
       viewport.style.setProperty('--composer-height', `${composer.offsetHeight}px`);
-      if (isAtEnd) viewport.scrollTop = viewport.scrollHeight;
+      onResize();
     });
-    observer.observe(composer);
+    observer.observe(composer, { box: 'border-box' });
+    observer.observe(viewport, { box: 'border-box' });
     return () => observer.disconnect();
   }, [viewport, composer]);
 }
