@@ -40,11 +40,21 @@ export async function findSavedPlanningDocument(
   folder: string,
   document: DocumentVersion,
 ): Promise<string | null> {
-  const suffix = planningDocumentFileSuffix(document);
-  // A number in brackets makes a copy's name unique.
-  const isVersion = (name: string) => name.replace(/ \(\d+\)\.md$/, '.md').endsWith(suffix);
-  const saved = (await fs.listDir(folder)).find(({ kind, name }) => kind === 'file' && isVersion(name));
-  return saved?.path ?? null;
+  return (await readSavedVersions(fs, folder))(document);
+}
+
+/** Reads the folder once, and tells of any version where it has it. */
+export async function readSavedVersions(
+  fs: ScopedFileSystem,
+  folder: string,
+): Promise<(document: DocumentVersion) => string | null> {
+  const files = (await fs.listDir(folder)).filter(({ kind }) => kind === 'file');
+  return (document) => {
+    const suffix = planningDocumentFileSuffix(document);
+    // A number in brackets makes a copy's name unique.
+    const isVersion = (name: string) => name.replace(/ \(\d+\)\.md$/, '.md').endsWith(suffix);
+    return files.find(({ name }) => isVersion(name))?.path ?? null;
+  };
 }
 
 /** Writes the versions that the project doesn't have yet. Those that it has belong to the user. */

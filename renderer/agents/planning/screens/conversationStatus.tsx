@@ -1,5 +1,5 @@
-import { translateKey, useUiText } from '../../text';
-import { Badge, type BadgeProps } from '../../ui';
+import { translateKey, useUiText } from '../../../text';
+import { Badge, type BadgeProps } from '../../../ui';
 
 export type ConversationStatus = 'not_started' | 'awaiting_input' | 'completed';
 
