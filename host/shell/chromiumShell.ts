@@ -194,7 +194,9 @@ class ChromiumShell implements Shell {
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
-    void this.#end();
+    this.#end()
+      .catch(console.error)
+      .finally(() => this.exit(0));
   }
 
   async #end(): Promise<void> {
@@ -203,7 +205,6 @@ class ChromiumShell implements Shell {
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
     if (isDiskBusy()) await wait(LAST_MOMENT_MS);
-    this.exit(0);
   }
 
   exit(code: number): void {
