@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { measureConversation } from './benchConversation.mjs';
 import { measureScreens } from './benchScreens.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
@@ -181,6 +182,14 @@ try {
     control,
     account,
   });
+  const [talks, talksControl] = ['talks', 'talks-control'].map((name) => join(folder, name));
+  const talk = await measureConversation({
+    start: () => startApplication(url, { userDataDir: talks, control: talksControl }),
+    userDataDir: talks,
+    control: talksControl,
+    account,
+    url,
+  });
 
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
@@ -205,6 +214,10 @@ try {
   ]) {
     report(name, `${time.toFixed(0)} ms to the first cards`, 'at most 1,000 ms', time / 1000);
   }
+  const more = talk.long - talk.empty;
+  const opening = `${more.toFixed(0)} ms more than an empty one (${talk.empty.toFixed(0)} ms)`;
+  report('500 messages open', opening, 'at most 300 ms', more / 300);
+  report('Answer as it streams', `${talk.slowestFrame.toFixed(0)} ms, the slowest frame`, 'at most 50 ms', talk.slowestFrame / 50);
 } finally {
   service.kill();
   await removeFolder(folder);

@@ -187,10 +187,10 @@ export function PlanningChatScreen({
       <div className="min-h-0 flex-1">
         <SplitPanel panelOpen={activePanel !== null} panel={activePanel === 'history' ? historyPanel : documentsPanel}>
           <section className="quorvel-chat">
-            <ChatViewport scrollRef={scroll.viewportRef} onScroll={scroll.onScroll} style={{ overflowAnchor: 'none' }}>
-              <div ref={scroll.olderTarget} aria-hidden className="-mb-5 h-px" />
+            <ChatViewport scrollRef={scroll.viewportRef} onScroll={scroll.onScroll}>
+              <div ref={scroll.olderTarget} aria-hidden className="-mb-px h-px" />
               {historyLoading && chat.historyPages > 0 && (
-                <div className="grid place-items-center">
+                <div className="mb-5 grid place-items-center">
                   <Spinner size={20} label={t('agent.loadingHistory')} />
                 </div>
               )}
@@ -198,7 +198,7 @@ export function PlanningChatScreen({
                 <MessageListSkeleton messages label={t('agent.loadingHistory')} />
               )}
               {messages.length === 0 && !historyLoading && historyError === null && (
-                <div className="my-auto">
+                <div className="grid h-full place-items-center">
                   <EmptyState
                     icon={<Sparkles />}
                     title={t('agent.emptyTitle')}
