@@ -217,7 +217,12 @@ try {
   const more = talk.long - talk.empty;
   const opening = `${more.toFixed(0)} ms more than an empty one (${talk.empty.toFixed(0)} ms)`;
   report('500 messages open', opening, 'at most 300 ms', more / 300);
-  report('Answer as it streams', `${talk.slowestFrame.toFixed(0)} ms, the slowest frame`, 'at most 50 ms', talk.slowestFrame / 50);
+  report(
+    'Answer as it streams',
+    `${talk.slowestFrame.toFixed(0)} ms, the slowest frame`,
+    'at most 50 ms',
+    talk.slowestFrame / 50,
+  );
 } finally {
   service.kill();
   await removeFolder(folder);
