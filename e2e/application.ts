@@ -100,6 +100,12 @@ export class Application {
     await this.page.waitForLoadState('load');
   }
 
+  /** As when the terminal that it was started from is gone. */
+  closeOutput(): void {
+    this.#host?.stdout?.destroy();
+    this.#host?.stderr?.destroy();
+  }
+
   /** One bridge call of the page; a failure comes as its message. */
   call(channel: string, op: string, args: Record<string, unknown> = {}): Promise<unknown> {
     return this.page.evaluate(

@@ -106,3 +106,11 @@ it('keeps a terminal running while the page reloads', async () => {
   }, 'the output of the command');
   expect(await app.call('quorvel:code', 'ptyDispose', { id })).toEqual({ ok: true });
 });
+
+it('goes on when nobody reads its output any more', async () => {
+  app.closeOutput();
+  // Every request is logged.
+  for (let count = 0; count < 3; count += 1) {
+    expect(await app.call('quorvel:api', 'request', { method: 'GET', path: '/plugins' })).toHaveProperty('status');
+  }
+});

@@ -42,8 +42,9 @@ describe('AppUpdateService', () => {
   };
 
   function setUp(catalog: unknown, options: { platform?: NodeJS.Platform; disabled?: boolean; status?: number } = {}) {
-    const fetch = vi.fn<typeof globalThis.fetch>(
-      async () => new Response(JSON.stringify(catalog), { status: options.status ?? 200 }),
+    const fetch = vi.fn(
+      async (_url: string, _options: object) =>
+        new Response(JSON.stringify(catalog), { status: options.status ?? 200 }),
     );
     const openExternal = vi.fn(async () => {});
     const service = new AppUpdateService({

@@ -1,6 +1,7 @@
 // Asks the service, once a run, whether it offers a newer build for this system. Whatever goes wrong, there is no update.
 import { z } from 'zod';
 import type { AppUpdateInfo, AppUpdateOps } from '../shared/bridge';
+import { replyText } from './api/replyText';
 import type { OpHandlers } from './ops';
 import { hasCredentials } from './urlPolicy';
 
@@ -32,21 +33,24 @@ interface UpdateCheckOptions {
   platform: NodeJS.Platform;
   installedVersion: string;
   /** Sends without the profile's cookies. */
-  fetch?: typeof fetch;
+  fetch: (
+    url: string,
+    options: { cache: 'no-store'; credentials: 'omit'; signal: AbortSignal },
+  ) => Promise<{ ok: boolean; body: AsyncIterable<Uint8Array> | null }>;
 }
 
 async function checkForAppUpdate(options: UpdateCheckOptions): Promise<AppDistribution | null> {
-  const { apiBaseUrl, platform, installedVersion, fetch: send = fetch } = options;
+  const { apiBaseUrl, platform, installedVersion, fetch } = options;
   const key = CATALOG_KEYS[platform];
   if (!key) return null;
   try {
-    const reply = await send(`${apiBaseUrl.replace(/\/+$/, '')}/app-distributions`, {
+    const reply = await fetch(`${apiBaseUrl.replace(/\/+$/, '')}/app-distributions`, {
       cache: 'no-store',
       credentials: 'omit',
       signal: AbortSignal.timeout(CHECK_TIMEOUT_MS),
     });
     if (!reply.ok) return null;
-    const offered = AppDistributions.parse(await reply.json())[key];
+    const offered = AppDistributions.parse(JSON.parse(await replyText(reply)))[key];
     return offered && isNewerVersion(offered.currentVersion, installedVersion) ? offered : null;
   } catch {
     return null;

@@ -12,6 +12,7 @@ import { CodeManager } from './code/codeManager';
 import { PtyManager } from './code/ptyManager';
 import { TerminalManager } from './code/terminalManager';
 import { registerIpcHandlers } from './dispatcher';
+import { DroppedFilesImporter } from './fs/droppedFiles';
 import { FsScopeRegistry } from './fs/fsScopeRegistry';
 import { ScopedFsManager } from './fs/scopedFs';
 import { LanguageServerManager } from './languageServer/languageServerManager';
@@ -33,6 +34,7 @@ export async function openApplication({ shell, addresses, selfCheck }: Applicati
   const scope = new FsScopeRegistry(shell);
   const { assertUploadPath } = scope;
   const files = new ScopedFsManager({ scope, shell });
+  const droppedFiles = new DroppedFilesImporter(scope.scope);
 
   const apiProxy = new ApiProxyManager({ session, assertUploadPath, packaged, log: console.log });
   apiProxy.initialize(webUrl, apiBaseUrl);
@@ -55,12 +57,13 @@ export async function openApplication({ shell, addresses, selfCheck }: Applicati
     pseudoTerminals.disposeAll();
     languageServers.disposeAll();
   });
-  shell.onPagesGone(() => files.finish());
+  shell.onPagesGone(() => Promise.all([files.finish(), droppedFiles.finish()]));
 
   const updates = new AppUpdateService({
     apiBaseUrl,
     platform: process.platform,
     installedVersion: version,
+    fetch: async (url, options) => (await import('./shell/httpClient')).send(url, options),
     openExternal: (url) => shell.openExternal(url),
     disabled: selfCheck,
   });
@@ -70,7 +73,7 @@ export async function openApplication({ shell, addresses, selfCheck }: Applicati
     shell,
     isTrusted: mainWindow.isTrusted,
     streams: [progressStream, agentRunStreams, unifiedAgentStream],
-    assertUploadPath,
+    droppedFiles,
     ops: {
       'quorvel:app_update': updates.ops,
       'quorvel:fs': files.ops,

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { ALLOWED_CHANNELS } from '../shared/bridge';
 import { type HostOps, registerIpcHandlers } from './dispatcher';
@@ -30,15 +31,15 @@ function setUp(trusted = true) {
     isTrusted: () => trusted,
     ops,
     streams: [{ stopAll: () => calls.push('stop 1') }, { stopAll: () => calls.push('stop 2') }],
-    assertUploadPath: (path) => path,
+    droppedFiles: { run: async () => [] },
   });
   const send = (channel: string, payload?: unknown) =>
     handlers.get(channel)?.({ page, topFrame: true, documentUrl: 'quorvel://app/', payload });
-  return { handlers, calls, send };
+  return { handlers, calls, ops, send };
 }
 
 describe('registerIpcHandlers', () => {
-  it('serves every request channel, and none of them to an untrusted sender', () => {
+  it('serves every request channel, and none of them to an untrusted sender', async () => {
     const { handlers, send } = setUp(false);
     const channels = [...ALLOWED_CHANNELS, 'quorvel:desktop_capabilities', 'quorvel:import_dropped_files'];
     expect([...handlers.keys()].sort()).toEqual(channels.sort());
@@ -47,17 +48,18 @@ describe('registerIpcHandlers', () => {
         throw new Error('the payload was read');
       },
     };
-    for (const channel of channels) expect(() => send(channel, payload)).toThrow('Untrusted desktop IPC sender');
+    for (const channel of channels)
+      await expect(send(channel, payload)).rejects.toThrow('Untrusted desktop IPC sender');
   });
 
-  it('hands an operation its arguments and the page that asks', () => {
+  it('hands an operation its arguments and the page that asks', async () => {
     const { send } = setUp();
-    expect(send('quorvel:fs', { op: 'readTextFile', args: { path: 'a' } })).toEqual({
+    expect(await send('quorvel:fs', { op: 'readTextFile', args: { path: 'a' } })).toEqual({
       name: 'readTextFile',
       args: { path: 'a' },
       sender: 7,
     });
-    expect(send('quorvel:code', { op: 'ptyCreate', args: null })).toMatchObject({ args: {} });
+    expect(await send('quorvel:code', { op: 'ptyCreate', args: null })).toMatchObject({ args: {} });
   });
 
   it.each([
@@ -69,26 +71,42 @@ describe('registerIpcHandlers', () => {
     ['quorvel:language_server', {}, 'Blocked language-server op: (missing)'],
     ['quorvel:api', { op: '__proto__' }, 'Blocked api op: __proto__'],
     ['quorvel:app_update', { op: 'install' }, /^Blocked update operation$/],
-  ])('refuses on %s the request %j', (channel, payload, message) => {
-    expect(() => setUp().send(channel, payload)).toThrow(message);
+  ])('refuses on %s the request %j', async (channel, payload, message) => {
+    await expect(setUp().send(channel, payload)).rejects.toThrow(message);
   });
 
-  it('stops the event streams before the session is cleared, also when that fails', () => {
+  it('tells in a sentence what the system refuses, with its code, and leaves other failures alone', async () => {
+    const { ops, send } = setUp();
+    const failing = (error: Error) => {
+      Object.assign(ops['quorvel:fs'], { readTextFile: () => Promise.reject(error) });
+      return expect(send('quorvel:fs', { op: 'readTextFile' })).rejects;
+    };
+    const missing = await stat('/none/a.txt').catch((error: Error) => error);
+    await failing(missing as Error).toThrow('This file or folder does not exist: /none/a.txt (ENOENT)');
+    const full = Object.assign(new Error('ENOSPC: no space left on device, write'), {
+      code: 'ENOSPC',
+      syscall: 'write',
+    });
+    await failing(full).toThrow('The disk is full. (ENOSPC)');
+    await failing(new Error('NAME_CONFLICT')).toThrow(/^NAME_CONFLICT$/);
+  });
+
+  it('stops the event streams before the session is cleared, also when that fails', async () => {
     const { calls, send } = setUp();
-    send('quorvel:api', { op: 'request' });
-    expect(() => send('quorvel:api', { op: 'clearSession' })).toThrow('the proxy failed');
+    await send('quorvel:api', { op: 'request' });
+    await expect(send('quorvel:api', { op: 'clearSession' })).rejects.toThrow('the proxy failed');
     expect(calls).toEqual(['request', 'stop 1', 'stop 2', 'clearSession']);
   });
 
-  it('tells the page what it runs in', () => {
+  it('tells the page what it runs in', async () => {
     vi.stubEnv('npm_package_version', '');
     const { send } = setUp();
-    expect(send('quorvel:desktop_capabilities')).toEqual({
+    expect(await send('quorvel:desktop_capabilities')).toEqual({
       bridgeVersion: 1,
       appVersion: '0.8.3',
       capabilities: ['localProjects', 'files', 'terminal', 'code', 'paymentCallback'],
     });
-    expect(send('quorvel:app_environment')).toEqual({
+    expect(await send('quorvel:app_environment')).toEqual({
       os: process.platform,
       arch: process.arch,
       app_version: '0.1.0',

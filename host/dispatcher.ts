@@ -11,10 +11,10 @@ import {
   IMPORT_DROPPED_FILES_CHANNEL,
   type IpcOpRequest,
 } from '../shared/bridge';
-import { importDroppedFiles } from './fs/droppedFiles';
-import type { ScopeTest } from './fs/pathScope';
+import type { DroppedFilesImporter } from './fs/droppedFiles';
 import { type OpHandlers, recordArg, textArg, type UntrustedArgs } from './ops';
 import type { BridgeRequest, PageSender, Shell } from './shell/shell';
+import { readableError } from './systemErrors';
 
 /** Every operation of every channel, with the manager's function that answers it. */
 export type HostOps = { readonly [Channel in keyof BridgeOps]: OpHandlers<BridgeOps[Channel]> };
@@ -25,16 +25,20 @@ interface IpcHandlers {
   ops: HostOps;
   /** Event streams of the page; they end before its requests are released. */
   streams: readonly { stopAll(): void }[];
-  assertUploadPath: ScopeTest;
+  droppedFiles: Pick<DroppedFilesImporter, 'run'>;
 }
 
 type AnyHandler = (args: Record<string, unknown>, page: PageSender) => unknown;
 
-export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUploadPath }: IpcHandlers): void {
+export function registerIpcHandlers({ shell, isTrusted, ops, streams, droppedFiles }: IpcHandlers): void {
   const handle = (channel: string, answer: (payload: Record<string, unknown>, page: PageSender) => unknown) =>
-    shell.handle(channel, (request) => {
+    shell.handle(channel, async (request) => {
       if (!isTrusted(request)) throw new Error('Untrusted desktop IPC sender');
-      return answer(recordArg(request.payload), request.page);
+      try {
+        return await answer(recordArg(request.payload), request.page);
+      } catch (error) {
+        throw readableError(error);
+      }
     });
 
   const handleOps = (channel: keyof BridgeOps, blocked: (op: string) => string, before?: (op: string) => void) => {
@@ -60,7 +64,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, assertUplo
   handle(
     IMPORT_DROPPED_FILES_CHANNEL,
     ({ sources, directory, root }: UntrustedArgs<DroppedFilesImportRequest>): Promise<DroppedFileImportResult[]> =>
-      importDroppedFiles(sources, textArg(directory), textArg(root), assertUploadPath),
+      droppedFiles.run(sources, textArg(directory), textArg(root)),
   );
   handle(
     BRIDGE_CHANNELS.appEnvironment,

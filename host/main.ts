@@ -7,6 +7,9 @@ import { resolveProductAddresses } from './productAddresses';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
 
+// Whoever reads the output may leave before the application does.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
 async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
   const { packaged, resourcesDir } = installation;

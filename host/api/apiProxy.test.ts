@@ -47,7 +47,7 @@ let log: ApiLogRecord[];
 let page: TestPage;
 let proxy: ApiProxyManager;
 
-function createProxy(packaged = false, assertUploadPath = (path: string) => path): ApiProxyManager {
+function createProxy(packaged = false, assertUploadPath = async (path: string) => path): ApiProxyManager {
   return new ApiProxyManager({
     session: {
       fetch: (url, options) => fetch(url, { ...options, headers: [...options.headers] }),
@@ -265,7 +265,7 @@ describe('request', () => {
         cookies: async () => [],
         removeCookie: async () => {},
       },
-      assertUploadPath: (path) => path,
+      assertUploadPath: async (path) => path,
       packaged: true,
       log: (_tag, record) => log.push(record),
     });

@@ -9,6 +9,7 @@ import type { PageSender, PartitionSession } from '../shell/shell';
 import { ApiDestination } from './apiDestination';
 import { multipartForm, type OpenUpload } from './multipartForm';
 import { PendingUploads } from './pendingUploads';
+import { replyText } from './replyText';
 
 const METHODS: ReadonlySet<string> = new Set(['GET', 'POST', 'PUT', 'PATCH', 'DELETE']);
 const BLOCKED_HEADERS: ReadonlySet<string> = new Set(['cookie', 'host', 'authorization', 'origin', 'content-length']);
@@ -190,7 +191,7 @@ export class ApiProxyManager {
     const response = await this.#session.fetch(target.href, { method, headers, body, redirect: 'error', signal });
     const { status, statusText } = response;
     record.status = status;
-    return { status, statusText, bodyText: await response.text() };
+    return { status, statusText, bodyText: await replyText(response) };
   }
 
   #report(record: ApiLogRecord): void {

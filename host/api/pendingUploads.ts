@@ -24,7 +24,7 @@ export class PendingUploads {
   }
 
   async register(requestedPath: string, owner: number): Promise<string> {
-    const path = this.#assertUploadPath(requestedPath);
+    const path = await this.#assertUploadPath(requestedPath);
     const file = await stat(path);
     if (!file.isFile()) throw new Error('Upload requires a file');
     if (this.#uploads.size >= MAX_PENDING) throw new Error('Too many pending uploads');
@@ -39,7 +39,7 @@ export class PendingUploads {
   async open(fileRef: unknown, owner: number, type: string): Promise<Blob> {
     const upload = this.#uploads.get(fileRef);
     if (upload?.owner !== owner) throw new Error('Invalid upload reference');
-    const path = this.#assertUploadPath(upload.path);
+    const path = await this.#assertUploadPath(upload.path);
     const file = await stat(path);
     if (file.size !== upload.size || file.mtimeMs !== upload.mtimeMs) throw new Error('Upload file changed');
     return openAsBlob(path, { type });

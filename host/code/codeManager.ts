@@ -1,7 +1,8 @@
-import { type SpawnOptions, spawn } from 'node:child_process';
+import type { SpawnOptions } from 'node:child_process';
 import { resolve } from 'node:path';
 import type { WorkbenchLaunchResult, WorkbenchOps } from '../../shared/bridge';
 import { type OpHandlers, textArg } from '../ops';
+import { startProgram } from '../programs/startProgram';
 import type { RuntimePaths } from '../runtimePaths';
 
 const LAUNCH_OPTIONS: SpawnOptions = { detached: true, stdio: 'ignore', windowsHide: false };
@@ -32,7 +33,7 @@ export class CodeManager {
           'The code workbench has not been built. Run its build step and put the result into resources/quorvel-code.',
       };
     }
-    const child = spawn(program, root ? [resolve(root)] : [], LAUNCH_OPTIONS);
+    const child = startProgram(program, root ? [resolve(root)] : [], LAUNCH_OPTIONS);
     child.on('error', (error) => console.error('The code workbench could not be started:', error));
     child.unref();
     return { launched: true, pid: child.pid ?? null };

@@ -1,6 +1,7 @@
 import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import type { IPty } from '@lydell/node-pty';
 import { errorCode } from '../errorCode';
+import { keepFromPrograms, leakingDescriptors } from '../programs/startProgram';
 
 /** A program running on a pseudo-terminal. */
 export type PtyProcess = Pick<IPty, 'write' | 'resize' | 'pause' | 'resume' | 'kill' | 'onData' | 'onExit'>;
@@ -15,8 +16,19 @@ export interface PtyStartOptions {
 
 export async function startPty({ program, args, ...place }: PtyStartOptions): Promise<PtyProcess> {
   const { spawn } = await import('@lydell/node-pty');
-  const pty = spawn(program, args, { name: 'xterm-256color', env: process.env, ...place });
-  return process.platform === 'win32' ? pty : steadyPty(pty as UnixPty);
+  const options = { name: 'xterm-256color', env: process.env, ...place };
+  if (process.platform === 'win32') return spawn(program, args, options);
+  const [first, ...rest] = withoutOtherTerminals([program, ...args]);
+  return steadyPty(spawn(first, rest, options) as UnixPty);
+}
+
+/** The library hands every new shell the terminals of the others: it closes them before it becomes the program. */
+function withoutOtherTerminals(command: [string, ...string[]]): [string, ...string[]] {
+  const others = leakingDescriptors();
+  if (others.length === 0) return command;
+  const close = others.map((descriptor) => `${descriptor}>&-`).join(' ');
+  // In this mode it reads no file of the user's first.
+  return ['bash', '--posix', '-c', `exec ${close}; exec "$0" "$@"`, ...command];
 }
 
 /** What the library offers on Linux and macOS besides its declared interface. */
@@ -26,13 +38,12 @@ interface UnixPty extends IPty {
   on(event: 'close', listener: () => void): void;
 }
 
-/** Mends two habits of the library on Linux and macOS: see `PtyInput` and `holdOpen`. */
+/** Mends habits of the library on Linux and macOS: see `keepFromPrograms`, `PtyInput` and `holdOpen`. */
 function steadyPty(pty: UnixPty): PtyProcess {
   const input = new PtyInput(pty.fd);
-  const release = holdOpen(pty.ptsName);
+  const endings = [keepFromPrograms(pty.fd), holdOpen(pty.ptsName), () => input.close()];
   pty.on('close', () => {
-    input.close();
-    release();
+    for (const end of endings) end();
   });
   return {
     write: (data) => input.write(String(data)),

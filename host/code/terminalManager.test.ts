@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { startProgram } from '../programs/startProgram';
 import { TerminalManager } from './terminalManager';
 import { watchProcesses } from './testing/testProcessWatch';
 import { TestTerminalPage } from './testing/testTerminalPage';
@@ -136,7 +137,7 @@ describe('TerminalManager on Windows', () => {
       calls.push({ program, args, verbatim: options.windowsVerbatimArguments });
       return spawn('cat') as ChildProcess;
     });
-    manager = new TerminalManager({ platform: 'win32', env, spawnFn: spawnFn as unknown as typeof spawn });
+    manager = new TerminalManager({ platform: 'win32', env, spawnFn: spawnFn as unknown as typeof startProgram });
     const sessionId = await open(shellType);
     await manager.ops.terminalRun({ sessionId, command: 'dir # all' }, page);
     const child = spawnFn.mock.results[0]?.value as ChildProcess;

@@ -1,6 +1,6 @@
 // The line terminals of the code workbench: every command runs in a shell process of its own, and only the folder in
 // which it ends carries over to the next one. Sessions belong to no page and live until they are closed.
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -11,10 +11,12 @@ import {
   type TerminalSessionView,
 } from '../../shared/bridge';
 import { type OpHandlers, textArg } from '../ops';
+import { endWithHost } from '../programs/endWithHost';
+import { killProcessTree } from '../programs/killProcessTree';
+import { startProgram } from '../programs/startProgram';
 import type { PageSender } from '../shell/shell';
 import { buildInvocation } from './commandInvocation';
 import { CommandOutput, type CommandReport, sentinelToken } from './commandOutput';
-import { killProcessTree } from './killProcessTree';
 import { TerminalLog } from './terminalLog';
 
 interface TerminalSession {
@@ -32,17 +34,17 @@ interface TerminalSession {
 interface TerminalManagerOptions {
   platform?: NodeJS.Platform;
   env?: NodeJS.ProcessEnv;
-  spawnFn?: typeof spawn;
+  spawnFn?: typeof startProgram;
 }
 
 export class TerminalManager {
   readonly #sessions = new Map<string, TerminalSession>();
   readonly #platform: NodeJS.Platform;
   readonly #env: NodeJS.ProcessEnv;
-  readonly #spawn: typeof spawn;
+  readonly #spawn: typeof startProgram;
   #counter = 0;
 
-  constructor({ platform = process.platform, env = process.env, spawnFn = spawn }: TerminalManagerOptions = {}) {
+  constructor({ platform = process.platform, env = process.env, spawnFn = startProgram }: TerminalManagerOptions = {}) {
     this.#platform = platform;
     this.#env = env;
     this.#spawn = spawnFn;
@@ -142,6 +144,7 @@ export class TerminalManager {
       detached: this.#platform !== 'win32',
     });
     session.child = child;
+    endWithHost(child);
 
     let report: CommandReport | undefined;
     const outputs = (['stdout', 'stderr'] as const).map((kind) => {

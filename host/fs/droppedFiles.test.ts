@@ -12,14 +12,15 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { importDroppedFiles } from './droppedFiles';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DroppedFilesImporter } from './droppedFiles';
+import { PathScope } from './pathScope';
 
 let base: string;
 let project: string;
 let desk: string;
-const allowAll = (path: string) => realpathSync(path);
-const drop = (...sources: string[]) => importDroppedFiles(sources, join(project, 'art'), project, allowAll);
+let importer: DroppedFilesImporter;
+const drop = (...sources: string[]) => importer.run(sources, join(project, 'art'), project);
 
 beforeEach(() => {
   base = realpathSync(mkdtempSync(join(tmpdir(), 'quorvel-drop-')));
@@ -29,6 +30,7 @@ beforeEach(() => {
   for (const name of ['photo.png', 'archive.tar.gz', '.env', 'assets/a.txt', 'assets/deep/b.txt']) {
     writeFileSync(join(desk, name), name);
   }
+  importer = new DroppedFilesImporter(new PathScope(project, []));
 });
 afterEach(() => rmSync(base, { recursive: true }));
 
@@ -74,27 +76,46 @@ it('reports each item that can’t be copied and goes on with the next', async (
   expect(readdirSync(join(project, 'art'))).toEqual(['photo.png']);
 });
 
-it('takes a half-copied folder away again', async () => {
-  const copied = join(project, 'art/assets');
-  let failed = false;
-  const failOnceHalfway = (path: string) => {
-    if (failed || !existsSync(copied) || readdirSync(copied).length === 0) return path;
-    failed = true;
-    throw new Error('Path is outside the allowed scope: x');
-  };
-  const [result] = await importDroppedFiles([join(desk, 'assets')], join(project, 'art'), project, failOnceHalfway);
-  expect(result).toEqual({ name: 'assets', skipped: [], error: 'Path is outside the allowed scope: x' });
-  expect(existsSync(copied)).toBe(false);
+it('shows a folder when it is whole, and takes away what could not be finished', async () => {
+  class BreakingScope extends PathScope {
+    override async reach<Result>(physical: string, use: (entry: string) => Promise<Result>): Promise<Result> {
+      if (physical.endsWith('b.txt')) {
+        expect(existsSync(join(project, 'art/assets'))).toBe(false);
+        throw new Error('the disk broke');
+      }
+      return super.reach(physical, use);
+    }
+  }
+  importer = new DroppedFilesImporter(new BreakingScope(project, []));
+  const [result] = await drop(join(desk, 'assets'));
+  expect(result).toEqual({ name: 'assets', skipped: [], error: 'the disk broke' });
+  expect(readdirSync(join(project, 'art'))).toEqual([]);
+});
+
+it('leaves no part of a folder behind when the application closes meanwhile', async () => {
+  for (let n = 0; n < 3_000; n++) writeFileSync(join(desk, 'assets', `${n}.txt`), '');
+  const dropped = drop(join(desk, 'assets'));
+  await vi.waitFor(() => expect(readdirSync(join(project, 'art'))).not.toEqual([]));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const finished = importer.finish();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  await finished;
+  expect(await dropped).toMatchObject([{ error: expect.anything() }]);
+  expect(readdirSync(join(project, 'art'))).toEqual([]);
 });
 
 it('refuses a request whose destination lies outside its project, or is no folder', async () => {
   const photo = join(desk, 'photo.png');
   for (const directory of [desk, photo]) {
-    await expect(importDroppedFiles([photo], directory, project, allowAll)).rejects.toThrow('Invalid drop destination');
+    await expect(importer.run([photo], directory, project)).rejects.toThrow(/outside the allowed scope/);
   }
   writeFileSync(join(project, 'file'), '');
-  await expect(importDroppedFiles([photo], join(project, 'file'), project, allowAll)).rejects.toThrow(
-    'Invalid drop destination',
-  );
-  await expect(importDroppedFiles('photo.png', project, project, allowAll)).rejects.toThrow('Invalid drop sources');
+  for (const [directory, root] of [
+    [join(project, 'file'), project],
+    [project, join(project, 'art')],
+  ] as const) {
+    await expect(importer.run([photo], directory, root)).rejects.toThrow('Invalid drop destination');
+  }
+  await expect(importer.run('photo.png', project, project)).rejects.toThrow('Invalid drop sources');
 });

@@ -1,44 +1,66 @@
 // Copies what the user dropped on the page into a project folder. The sources may lie anywhere and are read once; links
 // are never followed, and nothing is ever overwritten.
 import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute, join, relative } from 'node:path';
+import { copyFile, lstat, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path';
 import type { DroppedFileImportResult } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
-import { isWithin, type ScopeTest } from './pathScope';
+import { copyToNewFile, partialName } from './partialFile';
+import { isWithin, type PathScope } from './pathScope';
 
-export async function importDroppedFiles(
-  sources: unknown,
-  directory: string,
-  root: string,
-  assertAllowed: ScopeTest,
-): Promise<DroppedFileImportResult[]> {
-  if (!Array.isArray(sources) || !sources.every((source) => typeof source === 'string')) {
-    throw new Error('Invalid drop sources');
+/** How long an import that is under way may go on after the application has closed. */
+const FAREWELL_MS = 5_000;
+
+export class DroppedFilesImporter {
+  readonly #scope: PathScope;
+  readonly #imports = new Set<Promise<unknown>>();
+  readonly #closing = new AbortController();
+
+  constructor(scope: PathScope) {
+    this.#scope = scope;
   }
-  const realRoot = assertAllowed(root);
-  const destination = assertAllowed(directory);
-  if (!isWithin(realRoot, destination) || !(await stat(destination)).isDirectory()) {
-    throw new Error('Invalid drop destination');
+
+  async run(sources: unknown, directory: string, root: string): Promise<DroppedFileImportResult[]> {
+    if (!Array.isArray(sources) || !sources.every((source) => typeof source === 'string')) {
+      throw new Error('Invalid drop sources');
+    }
+    const realRoot = await this.#scope.locate(root);
+    const destination = await this.#scope.locate(directory);
+    if (!isWithin(realRoot, destination) || !(await stat(destination)).isDirectory()) {
+      throw new Error('Invalid drop destination');
+    }
+    const results: DroppedFileImportResult[] = [];
+    const running = (async () => {
+      for (const source of sources) {
+        results.push(await new DropImport(source, destination, this.#scope, this.#closing.signal).run());
+      }
+    })();
+    this.#imports.add(running);
+    await running.finally(() => this.#imports.delete(running));
+    return results;
   }
-  const results: DroppedFileImportResult[] = [];
-  for (const source of sources) results.push(await new DropImport(source, destination, assertAllowed).run());
-  return results;
+
+  /** Lets imports end, or takes away what they have copied so far. */
+  async finish(): Promise<void> {
+    const timer = setTimeout(() => this.#closing.abort(), FAREWELL_MS);
+    await Promise.allSettled(this.#imports);
+    clearTimeout(timer);
+  }
 }
 
 /** The import of one dropped item. */
 class DropImport {
   readonly #source: string;
   readonly #destination: string;
-  readonly #assertAllowed: ScopeTest;
+  readonly #scope: PathScope;
+  readonly #closing: AbortSignal;
   readonly #skipped: string[] = [];
-  /** The folder that this import made and may therefore remove. */
-  #ownFolder: string | null = null;
 
-  constructor(source: string, destination: string, assertAllowed: ScopeTest) {
+  constructor(source: string, destination: string, scope: PathScope, closing: AbortSignal) {
     this.#source = source;
     this.#destination = destination;
-    this.#assertAllowed = assertAllowed;
+    this.#scope = scope;
+    this.#closing = closing;
   }
 
   async run(): Promise<DroppedFileImportResult> {
@@ -47,8 +69,7 @@ class DropImport {
       return { ...result, path: await this.#copy() };
     } catch (error) {
       const message = error instanceof Error ? error.message : '';
-      const reason = errorCode(error) || message || 'COPY_FAILED';
-      return { ...result, error: (await this.#cleanUp()) ? reason : 'CLEANUP_FAILED' };
+      return { ...result, error: errorCode(error) || message || 'COPY_FAILED' };
     }
   }
 
@@ -57,15 +78,28 @@ class DropImport {
     const entry = await lstat(this.#source);
     if (entry.isSymbolicLink()) throw new Error('LINK_SKIPPED');
     const realSource = await realpath(this.#source);
-    if (entry.isFile()) {
-      return this.#underFreeName((target) => copyFile(this.#source, target, constants.COPYFILE_EXCL));
-    }
+    if (entry.isFile()) return this.#underFreeName((target) => copyToNewFile(this.#source, target));
     if (!entry.isDirectory()) throw new Error('UNSUPPORTED_FILE');
     if (isWithin(realSource, this.#destination)) throw new Error('DESTINATION_INSIDE_SOURCE');
-    const folder = await this.#underFreeName((target) => mkdir(target), true);
-    this.#ownFolder = folder;
-    await this.#copyContents(this.#source, folder, realSource);
-    return folder;
+    return this.#copyFolder(realSource);
+  }
+
+  /** The folder gets its name when it is whole: until then nobody sees it, and a failure leaves nothing of it. */
+  async #copyFolder(realSource: string): Promise<string> {
+    const partial = join(this.#destination, partialName());
+    try {
+      await this.#copyContents(this.#source, partial, realSource);
+      return await this.#underFreeName(async (target) => {
+        if (await lstat(target).catch(() => null)) throw Object.assign(new Error(target), { code: 'EEXIST' });
+        await rename(join(dirname(target), basename(partial)), target);
+      }, true);
+    } catch (error) {
+      const remove = (entry: string) => rm(entry, { recursive: true, force: true });
+      await this.#scope.reach(partial, remove).catch(() => {
+        throw new Error('CLEANUP_FAILED');
+      });
+      throw error;
+    }
   }
 
   /** Tries "photo.png", "photo (1).png", "photo (2).png" … until one can be made; `make` must refuse a taken name. */
@@ -74,10 +108,9 @@ class DropImport {
     const extension = folder ? '' : extname(name);
     const stem = name.slice(0, name.length - extension.length);
     for (let n = 0; ; n++) {
-      this.#assertAllowed(this.#destination);
       const target = join(this.#destination, n === 0 ? name : `${stem} (${n})${extension}`);
       try {
-        await make(target);
+        await this.#scope.reach(target, make);
         return target;
       } catch (error) {
         if (errorCode(error) !== 'EEXIST') throw error;
@@ -86,7 +119,9 @@ class DropImport {
   }
 
   async #copyContents(from: string, to: string, realSource: string): Promise<void> {
+    await this.#scope.reach(to, (entry) => mkdir(entry));
     for (const name of await readdir(from)) {
+      this.#closing.throwIfAborted();
       const item = join(from, name);
       const entry = await lstat(item);
       if (!entry.isFile() && !entry.isDirectory()) {
@@ -94,26 +129,9 @@ class DropImport {
         continue;
       }
       if (!isWithin(realSource, await realpath(item))) throw new Error('SOURCE_CHANGED');
-      this.#assertAllowed(to);
       const target = join(to, name);
-      if (entry.isFile()) {
-        await copyFile(item, target, constants.COPYFILE_EXCL);
-      } else {
-        await mkdir(target);
-        await this.#copyContents(item, target, realSource);
-      }
-    }
-  }
-
-  /** False when a partial copy had to stay. */
-  async #cleanUp(): Promise<boolean> {
-    if (this.#ownFolder === null) return true;
-    try {
-      this.#assertAllowed(this.#ownFolder);
-      await rm(this.#ownFolder, { recursive: true, force: true });
-      return true;
-    } catch {
-      return false;
+      if (entry.isDirectory()) await this.#copyContents(item, target, realSource);
+      else await this.#scope.reach(target, (place) => copyFile(item, place, constants.COPYFILE_EXCL));
     }
   }
 }

@@ -61,17 +61,21 @@ describe('renaming', () => {
 
   it('changes the letter case or the spelling of 한 alone where the system ignores it, unless another entry has the name', async () => {
     writeFileSync(at('Readme.md'), 'text');
-    await renameExplorerEntry(at('Readme.md'), at('README.md'), 'darwin');
+    await renameExplorerEntry(at('Readme.md'), at('README.md'), { platform: 'darwin' });
     expect(readdirSync(folder)).toEqual(['README.md']);
     // A second link stands in for the look-up that finds the entry under both names.
     linkSync(at('README.md'), at('ReadMe.md'));
-    await renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'win32');
-    await expect(renameExplorerEntry(at('README.md'), at('ReadMe.md'), 'linux')).rejects.toThrow(/^NAME_CONFLICT$/);
+    await renameExplorerEntry(at('README.md'), at('ReadMe.md'), { platform: 'win32' });
+    await expect(renameExplorerEntry(at('README.md'), at('ReadMe.md'), { platform: 'linux' })).rejects.toThrow(
+      /^NAME_CONFLICT$/,
+    );
     writeFileSync(at('한글.gd'.normalize('NFD')), '');
     linkSync(at('한글.gd'.normalize('NFD')), at('한글.gd'));
-    await renameExplorerEntry(at('한글.gd'.normalize('NFD')), at('한글.gd'), 'darwin');
+    await renameExplorerEntry(at('한글.gd'.normalize('NFD')), at('한글.gd'), { platform: 'darwin' });
     writeFileSync(at('README.MD'), 'another');
-    await expect(renameExplorerEntry(at('README.md'), at('README.MD'), 'darwin')).rejects.toThrow(/^NAME_CONFLICT$/);
+    await expect(renameExplorerEntry(at('README.md'), at('README.MD'), { platform: 'darwin' })).rejects.toThrow(
+      /^NAME_CONFLICT$/,
+    );
     expect(readFileSync(at('README.MD'), 'utf8')).toBe('another');
   });
 });

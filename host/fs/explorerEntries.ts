@@ -1,9 +1,9 @@
 // Creating and renaming entries by names that the user types. Nothing is ever overwritten; a failure's message is one
 // of the codes that the page knows.
-import { constants } from 'node:fs';
-import { copyFile, link, lstat, mkdir, rename, unlink, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, rename, unlink, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { errorCode } from '../errorCode';
+import { copyToNewFile, moveToNewFile } from './partialFile';
 import { isWithin } from './pathScope';
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it refuses
@@ -35,25 +35,32 @@ export async function createExplorerEntry(target: string, kind: unknown): Promis
   else throw new Error('INVALID_KIND');
 }
 
+interface RenameOptions {
+  platform?: NodeJS.Platform;
+  /** The ways to both entries, where they differ from their paths. */
+  from?: string;
+  to?: string;
+}
+
 export async function renameExplorerEntry(
   source: string,
   target: string,
-  platform: NodeJS.Platform = process.platform,
+  { platform = process.platform, from = source, to = target }: RenameOptions = {},
 ): Promise<void> {
   validateExplorerName(basename(target));
   if (source === target) return;
-  const entry = await lstat(source);
+  const entry = await lstat(from);
   if (entry.isSymbolicLink()) throw new Error('LINK_SKIPPED');
   const looseNames = platform === 'win32' || platform === 'darwin';
   if (looseNames && looseForm(source) === looseForm(target)) {
     // A look-up that takes both names for the same finds the entry itself under its new one.
-    if (!(await isSameEntry(source, target))) await assertVacant(target);
-    return rename(source, target);
+    if (!(await isSameEntry(from, to))) await assertVacant(to);
+    return rename(from, to);
   }
   if (entry.isDirectory() && isWithin(source, target, platform)) throw new Error('INVALID_DESTINATION');
-  await assertVacant(target);
-  if (entry.isFile()) await moveFile(source, target);
-  else await rename(source, target);
+  await assertVacant(to);
+  if (entry.isFile()) await moveFile(from, to);
+  else await rename(from, to);
 }
 
 /** Without letter case, and with "한" as one character whether or not the system has taken it apart. */
@@ -65,13 +72,14 @@ async function isSameEntry(one: string, other: string): Promise<boolean> {
 }
 
 async function moveFile(source: string, target: string): Promise<void> {
-  // Unlike a rename, a hard link fails when a file has appeared at the target meanwhile. It isn't to be had across
-  // volumes, nor on every file system; a copy that refuses an existing target then does the same.
-  await link(source, target).catch(() => copyFile(source, target, constants.COPYFILE_EXCL));
   try {
-    await unlink(source);
+    await moveToNewFile(source, target);
   } catch (error) {
-    await unlink(target);
-    throw error;
+    if (errorCode(error) !== 'EXDEV') throw error;
+    await copyToNewFile(source, target);
+    await unlink(source).catch(async (failure: unknown) => {
+      await unlink(target);
+      throw failure;
+    });
   }
 }

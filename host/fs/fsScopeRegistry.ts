@@ -1,4 +1,5 @@
 import { mkdirSync, realpathSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { GrantedFolders } from './grantedFolders';
 import { isWithin, OutsideScopeError, PathScope, physicalPath } from './pathScope';
@@ -18,7 +19,7 @@ export class FsScopeRegistry {
   readonly userDataDir: string;
   readonly #platform: NodeJS.Platform;
   readonly #granted: GrantedFolders;
-  readonly #scope: PathScope;
+  readonly scope: PathScope;
 
   constructor({ userDataDir, profileDir, platform = process.platform }: FsScopeOptions) {
     this.userDataDir = resolve(userDataDir);
@@ -27,53 +28,36 @@ export class FsScopeRegistry {
     const recordDir = join(this.userDataDir, 'permissions');
     this.#granted = new GrantedFolders(join(recordDir, 'granted-folders.json'));
     mkdirSync(profileDir, { recursive: true });
-    this.#scope = new PathScope([recordDir, profileDir], platform);
-    this.#scope.add(this.userDataDir);
+    this.scope = new PathScope(this.userDataDir, [recordDir, profileDir], platform);
   }
 
-  assertAllowed(target: string): string {
-    return this.#scope.assertAllowed(target);
-  }
-
-  assertRemovable(target: string): string {
-    return this.#scope.assertRemovable(target);
-  }
-
-  /** Answers the real path of an existing file or folder, once both the path and the place it leads to are allowed. */
-  readonly assertUploadPath = (target: string): string =>
-    this.#scope.assertAllowed(realpathSync.native(this.#scope.assertAllowed(target)));
+  /** Answers the real path of an existing file or folder. */
+  readonly assertUploadPath = async (target: string): Promise<string> =>
+    this.scope.locate(await realpath(await this.scope.locate(target)));
 
   /** For a folder of the application's own, below user-data. */
   createOwnFolder(...names: string[]): string {
     const folder = join(this.userDataDir, ...names);
     mkdirSync(folder, { recursive: true });
-    this.#scope.add(folder);
     return folder;
   }
 
   /** For a folder that the user picked in a dialog: good for this run and, through the record, for later ones. */
-  grantPicked(folder: string): string {
+  async grantPicked(folder: string): Promise<string> {
     const absolute = resolve(folder);
-    this.#granted.add(physicalPath(absolute));
-    this.#scope.add(absolute);
+    this.#granted.add(await physicalPath(absolute));
+    await this.scope.add(absolute);
     return absolute;
   }
 
   /** For a folder that the page knows from its own records: it must lie in a picked one or in user-data. */
-  registerProjectRoot(folder: string): string {
+  async registerProjectRoot(folder: string): Promise<string> {
     const absolute = resolve(folder);
-    if (!this.#mayRegister(absolute)) throw new OutsideScopeError(absolute);
-    this.#scope.add(absolute);
+    const physical = await physicalPath(absolute).catch(() => null);
+    const sources = [realpathSync.native(this.userDataDir), ...this.#granted.list()];
+    const granted = physical && sources.some((source) => isWithin(source, physical, this.#platform));
+    if (!granted || this.scope.isClosed(physical)) throw new OutsideScopeError(absolute);
+    await this.scope.add(absolute);
     return absolute;
-  }
-
-  #mayRegister(absolute: string): boolean {
-    try {
-      const physical = physicalPath(absolute);
-      const sources = [physicalPath(this.userDataDir), ...this.#granted.list()];
-      return !this.#scope.isClosed(physical) && sources.some((source) => isWithin(source, physical, this.#platform));
-    } catch {
-      return false;
-    }
   }
 }

@@ -26,7 +26,7 @@ export class GrantedFolders {
     const folders = this.list();
     if (folders.includes(folder)) return;
     const draft = `${this.#file}.tmp`;
-    writeFileSync(draft, `${JSON.stringify([...folders, folder], null, 2)}\n`);
+    writeFileSync(draft, `${JSON.stringify([...folders, folder], null, 2)}\n`, { flush: true });
     renameSync(draft, this.#file);
   }
 }

@@ -1,33 +1,53 @@
-import { lstatSync, realpathSync } from 'node:fs';
+import { constants, readlinkSync, realpathSync } from 'node:fs';
+import { lstat, mkdir, open, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../errorCode';
+import { systemError } from '../systemErrors';
 
 /** Answers the real path of an allowed one, and fails for any other. */
-export type ScopeTest = (path: string) => string;
+export type ScopeTest = (path: string) => Promise<string>;
 
 /** Nothing can exist under a name that is too long; whoever uses the path hears that from the system. */
 const NOTHING_THERE: ReadonlySet<string | undefined> = new Set(['ENOENT', 'ENAMETOOLONG']);
+/** They say nothing about the path, only that its drive doesn't answer at the moment. */
+const OUT_OF_REACH: ReadonlySet<string | undefined> = new Set([
+  'EIO',
+  'ENXIO',
+  'ENODEV',
+  'ESTALE',
+  'ENOTCONN',
+  'ETIMEDOUT',
+  'EHOSTDOWN',
+  'EHOSTUNREACH',
+  'EMFILE',
+  'ENFILE',
+]);
 
 /**
  * Where a path really leads, with every link resolved, also when its last parts don't exist yet.
  * A link that points nowhere fails: nobody can tell where a write through it would end.
  */
-export function physicalPath(target: string): string {
+export async function physicalPath(target: string): Promise<string> {
   let existing = path.resolve(target);
   const missing: string[] = [];
   for (;;) {
     try {
-      lstatSync(existing);
-      break;
+      return path.join(await realpath(existing), ...missing);
     } catch (error) {
       const parent = path.dirname(existing);
-      if (!NOTHING_THERE.has(errorCode(error)) || parent === existing) throw error;
+      if (!NOTHING_THERE.has(errorCode(error)) || parent === existing || (await isThere(existing))) throw error;
       missing.unshift(path.basename(existing));
       existing = parent;
     }
   }
-  return path.join(realpathSync.native(existing), ...missing);
 }
+
+/** Also a link that points nowhere. */
+const isThere = (entry: string): Promise<boolean> =>
+  lstat(entry).then(
+    () => true,
+    () => false,
+  );
 
 /** Whether `target` is `root` or lies below it; both are taken as they are written, links are not followed. */
 export function isWithin(root: string, target: string, platform: NodeJS.Platform = process.platform): boolean {
@@ -60,47 +80,130 @@ export class OutsideScopeError extends Error {
   }
 }
 
+/** An entry that is about to be changed. */
+export interface HeldEntry {
+  /** The way to it; its siblings are reached the same way. */
+  path: string;
+  /** Fails when its folder is no longer where it was. */
+  check(): Promise<void>;
+  release(): void;
+}
+
 /** The folders that file operations may touch, and the closed ones among them that they never may. */
 export class PathScope {
   readonly #roots = new Set<string>();
   readonly #closed: readonly string[];
   readonly #platform: NodeJS.Platform;
 
-  constructor(closedFolders: readonly string[], platform: NodeJS.Platform = process.platform) {
-    this.#closed = closedFolders.map(physicalPath);
+  /** All of these folders exist. */
+  constructor(open: string, closed: readonly string[], platform: NodeJS.Platform = process.platform) {
     this.#platform = platform;
+    this.#closed = closed.map((folder) => realpathSync.native(folder));
+    this.#roots.add(comparable(realpathSync.native(open), platform));
   }
 
   /** The root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
-  add(folder: string): void {
-    this.#roots.add(comparable(physicalPath(folder), this.#platform));
+  async add(folder: string): Promise<void> {
+    this.#roots.add(comparable(await physicalPath(folder), this.#platform));
   }
 
   isClosed(physical: string): boolean {
     return this.#closed.some((folder) => isWithinAnyCase(folder, physical));
   }
 
-  isAllowed(target: string): boolean {
+  #holds(physical: string): boolean {
+    return !this.isClosed(physical) && isWithinOneOf(this.#roots, physical, this.#platform);
+  }
+
+  /** Answers where an allowed path really leads. */
+  async locate(target: string): Promise<string> {
+    const physical = await physicalPath(target).catch((error: unknown) => {
+      if (OUT_OF_REACH.has(errorCode(error))) throw error;
+      return null;
+    });
+    if (physical === null || !this.#holds(physical)) throw new OutsideScopeError(path.resolve(target));
+    return physical;
+  }
+
+  /** For what changes the entry itself: a link, then, and not what it leads to. */
+  async locateEntry(target: string): Promise<string> {
+    await this.locate(target);
+    const absolute = path.resolve(target);
+    return path.join(await physicalPath(path.dirname(absolute)), path.basename(absolute));
+  }
+
+  /** For what takes an entry away: a folder around a closed one has to stay where it is. */
+  async locateRemovable(target: string): Promise<string> {
+    const physical = await this.locate(target);
+    if (this.#closed.some((folder) => isWithinAnyCase(physical, folder)))
+      throw new OutsideScopeError(path.resolve(target));
+    return this.locateEntry(target);
+  }
+
+  /**
+   * Opens the folder around the entry at this physical place. On Linux the entry is then reached through the opened folder,
+   * so that a link which somebody puts in the way meanwhile can't lead a write out of the scope.
+   */
+  async hold(physical: string): Promise<HeldEntry> {
+    const parent = path.dirname(physical);
+    const name = path.basename(physical);
+    if (process.platform !== 'linux') {
+      const check = async () => {
+        if ((await realpath(parent)) !== parent) throw new OutsideScopeError(physical);
+      };
+      await check();
+      return { path: physical, check, release: () => {} };
+    }
+    const folder = await open(parent, constants.O_RDONLY | constants.O_DIRECTORY);
+    const opened = `/proc/self/fd/${folder.fd}`;
+    const release = () => void folder.close().catch(() => {});
+    const place = readlinkSync(opened);
+    if (!this.#holds(path.join(place, name))) {
+      release();
+      throw new OutsideScopeError(physical);
+    }
+    const check = async () => {
+      if (readlinkSync(opened) !== place) throw systemError('ENOENT', 'rename', parent);
+    };
+    return { path: path.join(opened, name), check, release };
+  }
+
+  /** Runs `use` with the way to the entry at this physical place. */
+  async reach<Result>(physical: string, use: (entry: string) => Promise<Result>): Promise<Result> {
+    const entry = await this.hold(physical);
     try {
-      const physical = physicalPath(target);
-      return !this.isClosed(physical) && isWithinOneOf(this.#roots, physical, this.#platform);
-    } catch {
-      return false;
+      return await use(entry.path);
+    } catch (error) {
+      throw withPath(error, path.dirname(entry.path), path.dirname(physical));
+    } finally {
+      entry.release();
     }
   }
 
-  /** Answers the absolute path, links left as they are. */
-  assertAllowed(target: string): string {
-    const absolute = path.resolve(target);
-    if (!this.isAllowed(absolute)) throw new OutsideScopeError(absolute);
-    return absolute;
-  }
-
-  /** For what takes a path away: a folder around a closed one has to stay where it is. */
-  assertRemovable(target: string): string {
-    const absolute = this.assertAllowed(target);
-    const physical = physicalPath(absolute);
-    if (this.#closed.some((folder) => isWithinAnyCase(physical, folder))) throw new OutsideScopeError(absolute);
-    return absolute;
+  /** Makes the folder with what lacks above it; never a folder around the scope, as where a drive has been taken away. */
+  async makeFolder(physical: string): Promise<void> {
+    const make = () => this.reach(physical, (entry) => mkdir(entry).catch(unlessFolder(entry)));
+    try {
+      await make();
+    } catch (error) {
+      const parent = path.dirname(physical);
+      if (errorCode(error) !== 'ENOENT' || !this.#holds(parent)) throw error;
+      await this.makeFolder(parent);
+      await make();
+    }
   }
 }
+
+/** The system's errors tell the path that it was given. */
+export function withPath(error: unknown, from: string, to: string): unknown {
+  const told = error as { path?: unknown; dest?: unknown };
+  for (const key of ['path', 'dest'] as const) {
+    const value = told?.[key];
+    if (typeof value === 'string' && value.startsWith(from)) told[key] = to + value.slice(from.length);
+  }
+  return error;
+}
+
+const unlessFolder = (entry: string) => async (error: unknown) => {
+  if (errorCode(error) !== 'EEXIST' || !(await lstat(entry)).isDirectory()) throw error;
+};

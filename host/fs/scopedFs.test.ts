@@ -1,20 +1,30 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import {
+  closeSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readdirSync,
   readFileSync,
   realpathSync,
   rmSync,
+  statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PageSender } from '../shell/shell';
+import { buildProgram } from '../testing/buildProgram';
 import { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { isWithin } from './pathScope';
@@ -40,7 +50,7 @@ beforeEach(() => {
 afterEach(() => rmSync(base, { recursive: true }));
 
 /** As at the start of the application: nothing but user-data is open, apart from what the disk remembers. */
-function startManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
+function createManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
   const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
   const shell = {
     locale: () => 'ko-KR',
@@ -50,8 +60,10 @@ function startManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
     },
     revealItem: async () => {},
   };
-  return new ScopedFsManager({ scope, shell, ...options }).ops;
+  return new ScopedFsManager({ scope, shell, ...options });
 }
+
+const startManager = (options?: { hiddenDirs?: HiddenQuorvelDirs }) => createManager(options).ops;
 
 async function startWithProject() {
   const ops = startManager();
@@ -80,7 +92,7 @@ describe('isWithin', () => {
 describe('the scope', () => {
   it('opens a picked folder for this run and, once registered, for the next', async () => {
     const first = startManager();
-    expect(() => first.registerProjectRoot({ path: project }, page)).toThrow(refusal(project));
+    await expect(first.registerProjectRoot({ path: project }, page)).rejects.toThrow(refusal(project));
     dialogAnswers.push(join(base, 'games'), null);
     expect(await first.selectDirectory({ locale: 'fr-CA' }, page)).toEqual({ path: join(base, 'games') });
     expect(await first.selectExportDirectory({}, page)).toEqual({ path: null });
@@ -89,10 +101,10 @@ describe('the scope', () => {
 
     const second = startManager();
     await expect(second.readTextFile({ path: join(project, 'art/new/a.txt') }, page)).rejects.toThrow('outside');
-    expect(second.registerProjectRoot({ path: project }, page)).toEqual({ path: project });
+    expect(await second.registerProjectRoot({ path: project }, page)).toEqual({ path: project });
     expect(await second.readTextFile({ path: join(project, 'art/new/a.txt') }, page)).toEqual({ contents: '한' });
-    expect(() => second.registerProjectRoot({ path: outside }, page)).toThrow(refusal(outside));
-    expect(() => second.registerProjectRoot({ path: '/etc' }, page)).toThrow(refusal('/etc'));
+    await expect(second.registerProjectRoot({ path: outside }, page)).rejects.toThrow(refusal(outside));
+    await expect(second.registerProjectRoot({ path: '/etc' }, page)).rejects.toThrow(refusal('/etc'));
   });
 
   it('follows links before it decides, also for files that are yet to be made', async () => {
@@ -104,6 +116,18 @@ describe('the scope', () => {
     }
     expect(existsSync(join(outside, 'new'))).toBe(false);
     expect(existsSync(join(outside, 'nothing'))).toBe(false);
+  });
+
+  it.runIf(process.platform === 'linux')('holds against a link that is put in the way after the check', async () => {
+    const { scope } = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
+    const folder = join(userData, 'art');
+    mkdirSync(folder);
+    const place = await scope.locate(join(folder, 'a.txt'));
+    rmSync(folder, { recursive: true });
+    symlinkSync(outside, folder);
+    await expect(scope.reach(place, (entry) => writeFile(entry, 'x'))).rejects.toThrow(refusal(place));
+    await expect(scope.makeFolder(join(folder, 'new'))).rejects.toThrow('outside the allowed scope');
+    expect(readdirSync(outside)).toEqual([]);
   });
 
   it('keeps the browser profile and the record of picked folders closed, whatever was picked', async () => {
@@ -127,7 +151,7 @@ describe('the scope', () => {
     await expect(ops.renameExplorerEntry({ oldPath: userData, newPath: join(base, 'u') }, page)).rejects.toThrow(
       'outside',
     );
-    expect(() => ops.registerProjectRoot({ path: join(userData, 'browser') }, page)).toThrow('outside');
+    await expect(ops.registerProjectRoot({ path: join(userData, 'browser') }, page)).rejects.toThrow('outside');
     expect(readFileSync(record, 'utf8')).toBe(before);
     // The rest of user-data stays open.
     await ops.writeTextFile({ path: join(userData, 'quorvel.queue.json'), contents: '[]' }, page);
@@ -137,9 +161,9 @@ describe('the scope', () => {
     const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
     writeFileSync(join(userData, 'a.png'), 'x');
     symlinkSync(join(userData, 'a.png'), join(userData, 'link.png'));
-    expect(scope.assertUploadPath(join(userData, 'link.png'))).toBe(join(userData, 'a.png'));
-    expect(() => scope.assertUploadPath(join(userData, 'none.png'))).toThrow('ENOENT');
-    expect(() => scope.assertUploadPath('/etc/passwd')).toThrow(refusal('/etc/passwd'));
+    expect(await scope.assertUploadPath(join(userData, 'link.png'))).toBe(join(userData, 'a.png'));
+    await expect(scope.assertUploadPath(join(userData, 'none.png'))).rejects.toThrow('ENOENT');
+    await expect(scope.assertUploadPath('/etc/passwd')).rejects.toThrow(refusal('/etc/passwd'));
   });
 });
 
@@ -201,6 +225,77 @@ describe('file operations', () => {
     expect(readdirSync(folder)).toEqual(['hero.png']);
   });
 
+  it('replace a file whole, where a link leads, and keep who may do what with it', async () => {
+    const ops = await startWithProject();
+    const [script, link] = [join(project, 'run.sh'), join(project, 'link.sh')];
+    writeFileSync(script, 'old', { mode: 0o750 });
+    symlinkSync(script, link);
+    const reader = openSync(script, 'r');
+    await ops.writeTextFile({ path: link, contents: 'new' }, page);
+    expect(readFileSync(script, 'utf8')).toBe('new');
+    expect(statSync(script).mode & 0o777).toBe(0o750);
+    // Whoever was reading the old contents has all of them.
+    expect(readFileSync(reader, 'utf8')).toBe('old');
+    closeSync(reader);
+    expect(readdirSync(project).sort()).toEqual(['link.sh', 'run.sh']);
+    expect(lstatSync(link).isSymbolicLink()).toBe(true);
+  });
+
+  it('leave a file whole when the application is killed in the middle', async () => {
+    const path = join(userData, 'state.txt');
+    const program = await buildProgram(
+      `
+        import { FsScopeRegistry } from './fsScopeRegistry';
+        import { ScopedFsManager } from './scopedFs';
+        const [, , userDataDir, path] = process.argv;
+        const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
+        const { ops } = new ScopedFsManager({ scope, shell: {} });
+        for (let n = 0; ; n++) {
+          await ops.writeTextFile({ path, contents: String(n % 10).repeat(20_000_000) });
+          if (n === 0) console.log('written');
+        }`,
+      import.meta.dirname,
+      base,
+    );
+    for (const pause of [5, 20, 45]) {
+      const writer = spawn(process.execPath, [program, userData, path], { stdio: ['ignore', 'pipe', 'inherit'] });
+      await once(writer.stdout, 'data');
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      writer.kill('SIGKILL');
+      await once(writer, 'exit');
+      const text = readFileSync(path, 'utf8');
+      expect(text === text.charAt(0).repeat(20_000_000)).toBe(true);
+    }
+  });
+
+  it.runIf(process.platform !== 'win32')('refuse a pipe at once instead of waiting for its other end', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'pipe');
+    execFileSync('mkfifo', [path]);
+    const attempts = [ops.readTextFile({ path }, page), ops.writeTextFile({ path, contents: '' }, page)];
+    for (const attempt of attempts) await expect(attempt).rejects.toThrow('ENOTSUP');
+    await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
+  });
+
+  it('clear away what an earlier run left half-written, once it writes beside it', async () => {
+    const names = [`.quorvel-partial-x`, `.download-${randomUUID()}`, 'a.json.tmp-1767225600000-7'];
+    const kept = ['notes.tmp-1', 'b.json.tmp-1767225600000-8', '.downloads'];
+    for (const name of [...names, ...kept]) writeFileSync(join(project, name), '');
+    const yesterday = Date.now() / 1_000 - 86_400;
+    for (const name of [...names, 'notes.tmp-1', '.downloads']) utimesSync(join(project, name), yesterday, yesterday);
+    const ops = await startWithProject();
+    await ops.writeTextFile({ path: join(project, 'a.json'), contents: '{}' }, page);
+    expect(readdirSync(project).sort()).toEqual(['a.json', ...kept].sort());
+  });
+
+  it('bring no folder back from which the scope has been taken away', async () => {
+    const ops = await startWithProject();
+    rmSync(join(base, 'games'), { recursive: true });
+    const path = join(project, 'art/a.txt');
+    await expect(ops.writeTextFile({ path, contents: '' }, page)).rejects.toThrow('ENOENT');
+    expect(existsSync(join(base, 'games'))).toBe(false);
+  });
+
   it('run one after another, so that the last write wins', async () => {
     const ops = await startWithProject();
     const path = join(project, 'state.json');
@@ -234,7 +329,8 @@ describe('downloads', () => {
     whileServing = () => {};
     server = createServer((request, response) => {
       whileServing();
-      if (request.url === '/moved') response.writeHead(302, { Location: '/file' }).end();
+      if (request.url === '/endless') response.writeHead(200).write('begun');
+      else if (request.url === '/moved') response.writeHead(302, { Location: '/file' }).end();
       else response.writeHead(request.url === '/file' ? 200 : 404).end('content');
     });
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -261,6 +357,18 @@ describe('downloads', () => {
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
       'Blocked download protocol: ftp:',
     );
+  });
+
+  it('leave nothing behind when the application closes meanwhile', async () => {
+    const manager = createManager();
+    const path = join(userData, 'models/hero.glb');
+    const download = manager.ops.downloadToFile({ url: `${address}/endless`, path }, page);
+    const ended = expect(download).rejects.toThrow('closing');
+    await vi.waitFor(() => expect(readdirSync(dirname(path))).toHaveLength(1));
+    expect(await manager.ops.listDir({ path: dirname(path) }, page)).toEqual({ entries: [] });
+    await manager.finish();
+    await ended;
+    expect(readdirSync(dirname(path))).toEqual([]);
   });
 
   it('are not written where a folder became a link to elsewhere meanwhile', async () => {

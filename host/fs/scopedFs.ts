@@ -1,17 +1,18 @@
 // The page's file operations, confined to the folders that the scope allows.
-import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
-import { Agent, fetch } from 'undici';
-import type { FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
+import { open, readdir, rm, stat } from 'node:fs/promises';
+import { dirname, extname, join, resolve } from 'node:path';
+import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
+import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
+import { assertFile, copyToNewFile, isPartial, PartialFile, removeOldPartials, replace } from './partialFile';
+import type { PathScope } from './pathScope';
 
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['.png', 'image/png'],
@@ -27,9 +28,6 @@ const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
 ]);
 
 const MISSING: FsStat = { exists: false, isDirectory: false, isFile: false, size: 0, modifiedAtMs: 0 };
-
-/** The service may take its time with a large file. */
-const patientAgent = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
 
 /** For a failure that only says that there is nothing at the path. */
 const unlessMissing =
@@ -47,87 +45,73 @@ interface ScopedFsOptions {
 }
 
 export class ScopedFsManager {
-  readonly #scope: FsScopeRegistry;
+  readonly #registry: FsScopeRegistry;
+  readonly #scope: PathScope;
   readonly #shell: ScopedFsOptions['shell'];
   readonly #platform: NodeJS.Platform;
   readonly #hiddenDirs: HiddenQuorvelDirs;
-  #lastTurn: Promise<unknown> = Promise.resolve();
+  readonly #turns = new DriveTurns();
+  /** Folders in which nothing of an earlier run is left. */
+  readonly #tidied = new Set<string>();
+  readonly #downloads = new Set<Promise<unknown>>();
+  readonly #closing = new AbortController();
 
   constructor({ scope, shell, platform = process.platform, hiddenDirs }: ScopedFsOptions) {
-    this.#scope = scope;
+    this.#registry = scope;
+    this.#scope = scope.scope;
     this.#shell = shell;
     this.#platform = platform;
     this.#hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
   }
 
-  /** Every operation that was asked for has ended. */
+  /** Every operation that was asked for has ended. Downloads are given up: nobody knows how long they take. */
   async finish(): Promise<void> {
-    await this.#lastTurn;
+    this.#closing.abort(new Error('The application is closing.'));
+    await Promise.allSettled(this.#downloads);
+    await this.#turns.finish();
   }
 
   readonly ops: OpHandlers<FsOps> = {
-    createExplorerEntry: this.#inTurn(async ({ path, kind }) => {
-      const target = this.#allowed(path);
-      await createExplorerEntry(target, kind);
-      return { path: target };
+    createExplorerEntry: this.#inTurn(async (path, { kind }) => {
+      await this.#scope.reach(await this.#scope.locateEntry(path), (entry) => createExplorerEntry(entry, kind));
+      return { path };
     }),
-    renameExplorerEntry: this.#inTurn(async ({ oldPath, newPath }) => {
-      const source = this.#scope.assertRemovable(textArg(oldPath));
-      const target = this.#allowed(newPath);
-      await renameExplorerEntry(source, target, this.#platform);
-      return { path: target };
+    renameExplorerEntry: this.#fromTo(async (oldPath, newPath) => {
+      const source = await this.#scope.locateRemovable(oldPath);
+      const target = await this.#scope.locateEntry(newPath);
+      await this.#reachBoth(source, target, (from, to) =>
+        renameExplorerEntry(source, target, { platform: this.#platform, from, to }),
+      );
     }),
-    readTextFile: this.#inTurn(async ({ path }) => ({ contents: await readFile(this.#allowed(path), 'utf8') })),
-    writeTextFile: this.#inTurn(({ path, contents }) => this.#write(this.#allowed(path), textArg(contents))),
-    readFileBase64: this.#inTurn(async ({ path }) => {
-      const source = this.#allowed(path);
-      return {
-        contentsBase64: await readFile(source, 'base64'),
-        mimeHint: MIME_BY_EXTENSION.get(extname(source).toLowerCase()) ?? 'application/octet-stream',
-      };
-    }),
-    writeFileBytes: this.#inTurn(async ({ path, bytes }) => {
-      if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
-      return this.#write(this.#allowed(path), bytes);
-    }),
-    copyFile: this.#inTurn(async ({ sourcePath, targetPath }) => {
-      const source = this.#allowed(sourcePath);
-      const target = this.#allowed(targetPath);
-      if (!(await stat(source)).isFile()) throw new Error('Copy source must be a file.');
-      await mkdir(dirname(target), { recursive: true });
-      await copyFile(source, target, constants.COPYFILE_EXCL);
-      return { path: target };
-    }),
-    downloadToFile: async ({ url, path }) => {
-      const address = new URL(textArg(url));
-      if (!/^https?:$/.test(address.protocol)) throw new Error(`Blocked download protocol: ${address.protocol}`);
-      const target = this.#allowed(path);
-      const response = await fetch(address, { dispatcher: patientAgent });
-      if (!response.ok) {
-        await response.body?.cancel();
-        throw new Error(`Download failed (${response.status}): ${address.href}`);
-      }
-      const bytes = new Uint8Array(await response.arrayBuffer());
-      // A link in the path may have changed while the download ran, so the path is looked at again.
-      await this.#inTurn(async () => this.#writeWhole(this.#allowed(target), bytes))();
-      return { path: target, bytes: bytes.byteLength };
-    },
-    revealInFolder: async ({ path }) => {
-      const target = this.#allowed(path);
-      await this.#shell.revealItem(target);
-      return { path: target };
-    },
-    mkdir: this.#inTurn(async ({ path }) => {
-      const target = this.#allowed(path);
-      await mkdir(target, { recursive: true });
-      this.#hiddenDirs.hideAround(target);
-      return { path: target };
-    }),
-    exists: this.#inTurn(async ({ path }) => ({
-      exists: (await stat(this.#allowed(path)).catch(unlessMissing(null))) !== null,
+    readTextFile: this.#inTurn(async (path) => ({ contents: await this.#read(path, 'utf8') })),
+    writeTextFile: this.#inTurn((path, { contents }) => this.#write(path, textArg(contents))),
+    readFileBase64: this.#inTurn(async (path) => ({
+      contentsBase64: await this.#read(path, 'base64'),
+      mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
-    stat: this.#inTurn(async ({ path }) => {
-      const found = await stat(this.#allowed(path)).catch(unlessMissing(null));
+    writeFileBytes: this.#inTurn(async (path, { bytes }) => {
+      if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
+      return this.#write(path, bytes);
+    }),
+    copyFile: ({ sourcePath, targetPath }) => this.#copy({ oldPath: sourcePath, newPath: targetPath }),
+    downloadToFile: ({ url, path }) => {
+      const download = this.#download(new URL(textArg(url)), resolve(textArg(path)));
+      this.#downloads.add(download);
+      return download.finally(() => this.#downloads.delete(download));
+    },
+    revealInFolder: this.#inTurn(async (path) => {
+      await this.#scope.locate(path);
+      await this.#shell.revealItem(path);
+      return { path };
+    }),
+    mkdir: this.#inTurn(async (path) => {
+      await this.#scope.makeFolder(await this.#scope.locate(path));
+      this.#hiddenDirs.hideAround(path);
+      return { path };
+    }),
+    exists: this.#inTurn(async (path) => ({ exists: (await this.#stat(path)) !== null })),
+    stat: this.#inTurn(async (path) => {
+      const found = await this.#stat(path);
       if (!found) return MISSING;
       return {
         exists: true,
@@ -137,66 +121,128 @@ export class ScopedFsManager {
         modifiedAtMs: found.mtimeMs,
       };
     }),
-    listDir: this.#inTurn(async ({ path }) => {
-      const folder = this.#allowed(path);
+    listDir: this.#inTurn(async (path) => {
+      const folder = await this.#scope.locate(path);
       const children = await readdir(folder, { withFileTypes: true }).catch(unlessMissing([]));
       return {
-        entries: children.map((child) => ({
-          path: join(folder, child.name),
-          name: child.name,
-          kind: child.isDirectory() ? 'directory' : 'file',
-        })),
+        entries: children
+          .filter(({ name }) => !isPartial(name))
+          .map((child) => ({
+            path: join(path, child.name),
+            name: child.name,
+            kind: child.isDirectory() ? 'directory' : 'file',
+          })),
       };
     }),
-    rename: this.#inTurn(async ({ oldPath, newPath }) => {
-      const source = this.#scope.assertRemovable(textArg(oldPath));
-      const target = this.#allowed(newPath);
-      await mkdir(dirname(target), { recursive: true });
-      await rename(source, target);
-      return { path: target };
+    rename: this.#fromTo(async (oldPath, newPath) => {
+      const source = await this.#scope.locateRemovable(oldPath);
+      const target = await this.#scope.locateEntry(newPath);
+      await this.#scope.makeFolder(dirname(target));
+      await this.#reachBoth(source, target, replace);
     }),
-    delete: this.#inTurn(async ({ path }) => {
-      const target = this.#scope.assertRemovable(textArg(path));
-      await rm(target, { recursive: true, force: true });
-      return { path: target };
+    delete: this.#inTurn(async (path) => {
+      const target = await this.#scope.locateRemovable(path);
+      const remove = (entry: string) => rm(entry, { recursive: true, force: true });
+      await this.#scope.reach(target, remove).catch(unlessMissing(undefined));
+      return { path };
     }),
-    registerProjectRoot: ({ path }) => ({ path: this.#scope.registerProjectRoot(textArg(path)) }),
-    vaultCacheDir: () => ({ path: this.#scope.createOwnFolder('vault-cache') }),
-    userDataDir: () => ({ path: this.#scope.createOwnFolder() }),
+    registerProjectRoot: this.#inTurn(async (path) => ({ path: await this.#registry.registerProjectRoot(path) })),
+    vaultCacheDir: () => ({ path: this.#registry.createOwnFolder('vault-cache') }),
+    userDataDir: () => ({ path: this.#registry.createOwnFolder() }),
     selectDirectory: ({ locale }) => this.#selectDirectory('projectDirectory', locale),
     selectExportDirectory: ({ locale }) => this.#selectDirectory('exportDirectory', locale),
   };
 
-  /** File operations run one at a time and each to its end, so that the last of two writes wins. */
-  #inTurn<Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) {
-    return (...args: Args): Promise<Result> => {
-      const turn = this.#lastTurn.then(() => run(...args));
-      this.#lastTurn = turn.catch(() => {});
-      return turn;
+  /** An operation on one path; it gets it in its absolute form. */
+  #inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
+    return (args: Args): Promise<Result> => {
+      const path = resolve(textArg(args.path));
+      return this.#turns.run([path], () => run(path, args));
     };
   }
 
-  #allowed(path: unknown): string {
-    return this.#scope.assertAllowed(textArg(path));
+  /** An operation that brings something from one path to another, which it answers. */
+  #fromTo(run: (oldPath: string, newPath: string) => Promise<void>) {
+    return async (args: { oldPath?: unknown; newPath?: unknown }): Promise<FsPathResult> => {
+      const [oldPath, newPath] = [resolve(textArg(args.oldPath)), resolve(textArg(args.newPath))];
+      await this.#turns.run([oldPath, newPath], () => run(oldPath, newPath));
+      return { path: newPath };
+    };
   }
 
-  async #write(target: string, contents: string | Uint8Array): Promise<FsPathResult> {
-    await mkdir(dirname(target), { recursive: true });
-    this.#hiddenDirs.hideAround(target);
-    // Flushed: else a power cut can leave an empty file behind a rename that came after it.
-    await writeFile(target, contents, { flush: true });
-    return { path: target };
+  readonly #copy = this.#fromTo(async (sourcePath, targetPath) => {
+    const source = await this.#scope.locate(sourcePath);
+    const target = await this.#scope.locateEntry(targetPath);
+    if (!(await stat(source)).isFile()) throw new Error('Copy source must be a file.');
+    await this.#scope.makeFolder(dirname(target));
+    await this.#reachBoth(source, target, copyToNewFile);
+  });
+
+  #reachBoth(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
+    return this.#scope.reach(source, (from) => this.#scope.reach(target, (to) => use(from, to)));
   }
 
-  /** Goes beside its place first, so that a full disk leaves no half file there. */
-  async #writeWhole(target: string, bytes: Uint8Array): Promise<void> {
-    const partial = join(dirname(target), `.download-${randomUUID()}`);
+  async #stat(path: string) {
+    return stat(await this.#scope.locate(path)).catch(unlessMissing(null));
+  }
+
+  async #read(path: string, encoding: 'utf8' | 'base64'): Promise<string> {
+    // A pipe would keep the whole drive waiting for somebody who writes into it.
+    const flags = constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW;
+    const file = await open(await this.#scope.locate(path), flags);
     try {
-      await this.#write(partial, bytes);
-      await rename(partial, target);
-    } catch (failure) {
-      await rm(partial, { force: true });
-      throw failure;
+      assertFile(await file.stat(), path);
+      return await file.readFile(encoding);
+    } finally {
+      await file.close();
+    }
+  }
+
+  async #write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {
+    const partial = await this.#begin(path);
+    try {
+      await partial.file.writeFile(contents);
+      await partial.place();
+    } finally {
+      await partial.end();
+    }
+    return { path };
+  }
+
+  async #begin(path: string): Promise<PartialFile> {
+    const target = await this.#scope.locate(path);
+    const folder = dirname(target);
+    if (!this.#tidied.has(folder)) {
+      this.#tidied.add(folder);
+      // A folder that isn't there yet has nothing left in it.
+      await this.#scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
+    }
+    const partial = await PartialFile.create(this.#scope, target);
+    this.#hiddenDirs.hideAround(path);
+    return partial;
+  }
+
+  /** Only the beginning and the end take a turn: other operations go on while the file arrives. */
+  async #download(address: URL, path: string): Promise<FsDownloadResult> {
+    if (!/^https?:$/.test(address.protocol)) throw new Error(`Blocked download protocol: ${address.protocol}`);
+    await this.#turns.run([path], () => this.#scope.locate(path));
+    const { send } = await import('../shell/httpClient');
+    const response = await send(address, { signal: this.#closing.signal });
+    if (!response.ok || !response.body) {
+      await response.body?.cancel();
+      throw new Error(`Download failed (${response.status}): ${address.href}`);
+    }
+    const partial = await this.#turns.run([path], () => this.#begin(path));
+    try {
+      let bytes = 0;
+      for await (const chunk of response.body as AsyncIterable<Uint8Array>) {
+        await partial.file.appendFile(chunk);
+        bytes += chunk.length;
+      }
+      await this.#turns.run([path], () => partial.place());
+      return { path, bytes };
+    } finally {
+      await partial.end();
     }
   }
 
@@ -206,6 +252,6 @@ export class ScopedFsManager {
   ): Promise<FsOptionalPathResult> {
     const title = nativeMessages[nativeLocale(locale ?? this.#shell.locale())][titleKey];
     const picked = await this.#shell.pickFolder({ title });
-    return { path: picked ? this.#scope.grantPicked(picked) : null };
+    return { path: picked ? await this.#registry.grantPicked(picked) : null };
   }
 }

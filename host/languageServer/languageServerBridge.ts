@@ -1,12 +1,17 @@
 // Puts a language server, which speaks over TCP or its standard streams, behind a loopback WebSocket that the page can
 // reach. All that a bridge starts or opens ends when its `life` is aborted, also while the bridge is still being built.
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess, SpawnOptions } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer } from 'node:net';
+import { pipeline, type Readable, type Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { createMessageConnection, type MessageConnection, ParameterStructures } from 'vscode-jsonrpc/node';
 import { WebSocketServer } from 'ws';
+import { endWithHost } from '../programs/endWithHost';
+import { killProcessTree } from '../programs/killProcessTree';
+import { startProgram } from '../programs/startProgram';
+import { MessageLimit } from './messageLimit';
 import { webSocketConnection } from './webSocketConnection';
 
 const LOOPBACK = '127.0.0.1';
@@ -37,13 +42,23 @@ export async function getFreeTcpPort(): Promise<number> {
   return port;
 }
 
-export function spawnGodotLanguageServer(godot: string, projectRoot: string, port: number, life: AbortSignal): void {
-  const child = spawn(godot, ['-e', '--path', projectRoot, '--headless', '--lsp-port', String(port), '--quiet'], {
-    stdio: 'ignore',
-    windowsHide: true,
+/** Settles only when Godot ends, as a failure that says so. */
+export function spawnGodotLanguageServer(
+  godot: string,
+  projectRoot: string,
+  port: number,
+  life: AbortSignal,
+): Promise<never> {
+  const args = ['-e', '--path', projectRoot, '--headless', '--lsp-port', String(port), '--quiet'];
+  const child = startServer(godot, args, { stdio: 'ignore' }, life);
+  const end = new Promise<never>((_, reject) => {
+    child.once('error', reject);
+    child.once('exit', (code, signal) => reject(new Error(`Godot ended by itself (${signal ?? code}).`)));
   });
-  child.on('error', (error) => console.warn('[lsp] godot process error', error));
-  endWith(life, child);
+  end.catch((error) => {
+    if (!life.aborted) console.warn('[lsp] godot process error', error);
+  });
+  return end;
 }
 
 /** Answers the WebSocket's address once the server's port accepts connections. */
@@ -86,28 +101,40 @@ async function acceptsConnections(port: number): Promise<boolean> {
 async function connectTcpLanguageServer(port: number, life: AbortSignal): Promise<MessageConnection> {
   const socket = connect({ port, host: LOOPBACK, signal: life });
   await once(socket, 'connect');
-  return listenToServer(createMessageConnection(socket, socket));
+  return listenToServer(socket, socket, life);
 }
 
 async function spawnLanguageServer(program: LanguageServerProgram, life: AbortSignal): Promise<MessageConnection> {
   const { command, args, cwd, env } = program;
-  const child = spawn(command, args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
-  endWith(life, child);
+  const child = startServer(command, args, { cwd, env: { ...process.env, ...env } }, life);
   await once(child, 'spawn');
   child.on('error', (error) => console.warn('[lsp] process error', error));
-  child.stderr.setEncoding('utf8').on('data', (chunk: string) => {
+  child.stderr!.setEncoding('utf8').on('data', (chunk: string) => {
     const text = chunk.trim();
     if (text) console.warn('[lsp]', text);
   });
-  return listenToServer(createMessageConnection(child.stdout, child.stdin));
+  return listenToServer(child.stdout!, child.stdin!, life);
 }
 
-/** At once and for good: a server that is still starting may not heed a polite signal. */
-function endWith(life: AbortSignal, child: ChildProcess): void {
-  life.addEventListener('abort', () => child.kill('SIGKILL'), { once: true });
+/** It ends with its life, at once and for good: while it is still starting it may not heed a polite signal. */
+function startServer(program: string, args: readonly string[], options: SpawnOptions, life: AbortSignal): ChildProcess {
+  const child = startProgram(program, args, {
+    ...options,
+    windowsHide: true,
+    // The leader of a process group, which can be ended as a whole.
+    detached: process.platform !== 'win32',
+  });
+  endWithHost(child);
+  life.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
+  return child;
 }
 
-function listenToServer(server: MessageConnection): MessageConnection {
+function listenToServer(output: Readable, input: Writable, life: AbortSignal): MessageConnection {
+  const messages = new MessageLimit();
+  pipeline(output, messages, (error) => {
+    if (error && !life.aborted) console.warn('[lsp] server output ended', error);
+  });
+  const server = createMessageConnection(messages, input);
   // Requests that a server leaves behind when it ends are answered with an error.
   server.onClose(() => server.dispose());
   server.listen();

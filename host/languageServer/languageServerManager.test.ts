@@ -142,6 +142,12 @@ describe('the bridge to a running server', () => {
     expect(await stop()).toEqual({ stopped: true });
   });
 
+  it('gives up a server that announces more than anybody can keep', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const { websocketUrl } = await start('csharp', project('plain'));
+    await expect((await connect(websocketUrl)).sendRequest('flood')).rejects.toThrow('disposed');
+  });
+
   it('lets in only who knows the address, and of web pages only ours', async () => {
     const { websocketUrl } = await start('csharp', project('plain'));
     const refusal = (socket: WebSocket) => new Promise((resolve) => socket.once('error', (e) => resolve(e.message)));
@@ -184,6 +190,20 @@ describe('the life of a server', () => {
     manager.disposeAll();
     expect(await started).toMatchObject({ started: false, degraded: true });
     await refused;
+    await ended(pid);
+  });
+
+  it('is not waited for when it crashes, or when nobody wants it any more', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    expect(await start('gdscript', project('crashing', 'project.godot', 'crash'))).toMatchObject({
+      started: false,
+      error: 'Godot ended by itself (3).',
+    });
+    const root = project('game', 'project.godot', 'keep-port-closed');
+    const started = start('gdscript', root);
+    const pid = await processOf(root);
+    await stop();
+    expect(await started).toMatchObject({ started: false });
     await ended(pid);
   });
 

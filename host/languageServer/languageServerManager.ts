@@ -40,7 +40,11 @@ export class LanguageServerManager {
       };
     },
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
-    stop: (args) => this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) })),
+    stop: (args) => {
+      // A start that is still under way gives up, instead of being waited for.
+      this.#sessions.get(textArg(args.sessionKey))?.abort();
+      return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
+    },
     restart: (args) =>
       this.#inTurn(args, (sessionKey) => {
         this.#stop(sessionKey);
@@ -96,8 +100,8 @@ export class LanguageServerManager {
     }
     const port = await getFreeTcpPort();
     return this.#open(sessionKey, { projectRoot }, (options) => {
-      spawnGodotLanguageServer(godot, projectRoot, port, options.life);
-      return bridgeTcpToWebSocket(port, options);
+      const end = spawnGodotLanguageServer(godot, projectRoot, port, options.life);
+      return Promise.race([bridgeTcpToWebSocket(port, options), end]);
     });
   }
 

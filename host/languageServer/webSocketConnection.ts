@@ -9,6 +9,9 @@ import {
 } from 'vscode-jsonrpc/node';
 import type { WebSocket } from 'ws';
 
+/** A client that reads nothing would make the host keep everything that the server says. */
+const MAX_UNREAD_BYTES = 2 ** 27;
+
 /** JSON-RPC over a WebSocket: one message in each text frame, without headers. */
 export function webSocketConnection(socket: WebSocket): MessageConnection {
   const connection = createMessageConnection(new SocketReader(socket), new SocketWriter(socket));
@@ -48,6 +51,7 @@ class SocketWriter extends AbstractMessageWriter {
 
   /** What comes too late for a client that has left is dropped. */
   async write(message: Message): Promise<void> {
+    if (this.#socket.bufferedAmount > MAX_UNREAD_BYTES) this.#socket.terminate();
     this.#socket.send(JSON.stringify(message));
   }
 

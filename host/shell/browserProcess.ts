@@ -1,9 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import type { ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
+import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { startProgram } from '../programs/startProgram';
 import { DevToolsPipe } from './devtoolsPipe';
 
 export interface BrowserOptions {
@@ -68,8 +70,9 @@ export class BrowserProcess {
   /** Starts the browser before anything else gets to run, unless its profile is still in use. */
   static async launch(options: BrowserOptions): Promise<BrowserProcess> {
     await waitForProfile(options.profileDir);
+    removeStaleLock(options.profileDir);
     writePreferences(options.profileDir);
-    const child = spawn(options.program, switches(options), {
+    const child = startProgram(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is the application's to answer.
       detached: process.platform !== 'win32',
@@ -84,7 +87,7 @@ export class BrowserProcess {
   /** A window without tabs or address bar comes only from a second command, which hands it over to this browser. */
   openWindow(page: string): void {
     const { program, profileDir } = this.#options;
-    const child = spawn(program, [`--user-data-dir=${profileDir}`, ...sandboxSwitches(), `--app=${page}`], {
+    const child = startProgram(program, [`--user-data-dir=${profileDir}`, ...sandboxSwitches(), `--app=${page}`], {
       stdio: 'ignore',
     });
     child.on('error', (error) => console.warn('A window could not be opened.', error));
@@ -168,9 +171,30 @@ async function waitForProfile(profileDir: string): Promise<void> {
   }
 }
 
+/**
+ * A browser that could not end in order leaves its lock behind: a link to its computer's name and its process. The next
+ * one refuses to start when the computer has another name by now, and ends whichever browser has that process number.
+ */
+function removeStaleLock(profileDir: string): void {
+  const [, computer, pid] = /^(.*)-(\d+)$/.exec(linkIn(profileDir, 'SingletonLock') ?? '') ?? [];
+  if (pid === undefined || (computer === hostname() && runsOn(profileDir, Number(pid)))) return;
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
+    rmSync(join(profileDir, name), { force: true });
+}
+
+/** Whether the process is a browser on this profile, which may still be on its way to its socket. */
+function runsOn(profileDir: string, pid: number): boolean {
+  try {
+    if (process.platform === 'linux') return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profileDir);
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
 /** A browser that is alive listens on the socket to which its profile links. Windows tells only by the browser's exit. */
 async function isInUse(profileDir: string): Promise<boolean> {
-  const socketPath = linkedSocket(profileDir);
+  const socketPath = linkIn(profileDir, 'SingletonSocket');
   if (!socketPath) return false;
   return new Promise((resolve) => {
     const socket = connect(socketPath);
@@ -182,9 +206,9 @@ async function isInUse(profileDir: string): Promise<boolean> {
   });
 }
 
-function linkedSocket(profileDir: string): string | null {
+function linkIn(profileDir: string, name: string): string | null {
   try {
-    return readlinkSync(join(profileDir, 'SingletonSocket'));
+    return readlinkSync(join(profileDir, name));
   } catch {
     return null;
   }

@@ -1,4 +1,4 @@
-import type { Agent, RequestInit, Response } from 'undici';
+import type { RequestInit, Response } from 'undici';
 import { toAppUrl } from './appAddress';
 import { belongsTo, cookieHeader, EXPIRED, type JarCookie, type NewCookie, parseSetCookie } from './cookies';
 import type { DevToolsClient } from './devtoolsPipe';
@@ -10,7 +10,6 @@ const MAX_REDIRECTS = 20;
 /** The browser's one profile: its cookies, requests that carry them, and the answers to the application's scheme. */
 export class BrowserSession implements PartitionSession {
   readonly #browser: () => DevToolsClient;
-  #agent: Agent | undefined;
   #answer: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
   #userAgent: Promise<string> | undefined;
 
@@ -100,15 +99,9 @@ export class BrowserSession implements PartitionSession {
     if (cookies) headers.set('cookie', cookies);
     if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
     // Loaded on first use: the browser's start doesn't wait for it.
-    const { Agent, fetch: send } = await import('./httpClient');
-    // Generations and event streams may be silent for as long as they like: callers set their own limits.
-    this.#agent ??= new Agent({ headersTimeout: 0, bodyTimeout: 0, connect: { timeout: 0 } });
+    const { send } = await import('./httpClient');
     signal.throwIfAborted();
-    const reply = await send(url, {
-      ...request,
-      headers: [...headers],
-      dispatcher: this.#agent,
-    }).catch((error: unknown) => {
+    const reply = await send(url, { ...request, headers: [...headers] }).catch((error: unknown) => {
       signal.throwIfAborted();
       throw networkError(error);
     });

@@ -33,6 +33,8 @@ export interface ChromiumShellOptions {
 
 /** A disk that has gone away must not keep the application alive. */
 const LONGEST_ENDING_MS = 10_000;
+/** For what nobody waits for, such as an upload that was given up. */
+const LAST_MOMENT_MS = 500;
 
 /** What the application's page may do without a question to the user. */
 const PERMISSIONS = [
@@ -193,6 +195,7 @@ class ChromiumShell implements Shell {
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
+    if (isDiskBusy()) await wait(LAST_MOMENT_MS);
     this.exit(0);
   }
 
@@ -202,13 +205,21 @@ class ChromiumShell implements Shell {
     process.off('SIGINT', this.#quitOnSignal);
     process.off('SIGTERM', this.#quitOnSignal);
     // The browser ends by itself, and in order, when the other end of its pipe is gone.
-    (this.#options.endProcess ?? process.exit)(code);
+    (this.#options.endProcess ?? endProcess)(code);
   }
 
   get #running() {
     if (!this.#started) throw new Error('The shell has not started.');
     return this.#started;
   }
+}
+
+const isDiskBusy = () => process.getActiveResourcesInfo().some((resource) => resource.startsWith('FSReq'));
+
+/** Node.js waits for every file operation before it ends, also for one that will never return. */
+function endProcess(code: number): void {
+  if (isDiskBusy()) process.kill(process.pid, 'SIGKILL');
+  else process.exit(code);
 }
 
 /** One part that fails must not keep the others from ending in order. */

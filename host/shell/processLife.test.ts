@@ -1,10 +1,11 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { lstatSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, it, vi } from 'vitest';
+import { removeFolder } from '../../scripts/removeFolder.mjs';
+import { buildProgram } from '../testing/buildProgram';
 import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
 /** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
@@ -49,9 +50,41 @@ it('gives the profile to one application at a time, and finds everything again a
   await second.remove();
 });
 
+it('starts on a profile that a power cut has left locked, also under another name of the computer', async () => {
+  const test = createTestShell();
+  const profile = join(test.shell.userDataDir, 'browser');
+  mkdirSync(profile);
+  // This very process is no browser, though it has the number of one.
+  for (const lock of [`former-name-${process.pid}`, `${hostname()}-${process.pid}`]) {
+    symlinkSync(lock, lockOf(test.shell.userDataDir));
+    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
+    const { shell, ended } = createTestShell({ userDataDir: test.shell.userDataDir });
+    await shell.start({ selfCheck: true });
+    shell.quit();
+    await ended;
+  }
+  await removeFolder(test.shell.userDataDir);
+});
+
+it.runIf(process.platform !== 'win32')('ends although a disk never answers', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-hanging-'));
+  execFileSync('mkfifo', [join(folder, 'pipe')]);
+  const program = await buildProgram(
+    `
+      import { readFile } from 'node:fs/promises';
+      import { createChromiumShell } from './chromiumShell';
+      void readFile(process.argv[2]);
+      createChromiumShell({ pageScripts: {} }).quit();`,
+    import.meta.dirname,
+    folder,
+  );
+  const host = spawn(process.execPath, [program, join(folder, 'pipe')], { stdio: 'inherit' });
+  await once(host, 'exit');
+  rmSync(folder, { recursive: true });
+});
+
 it('leaves no browser behind when it is killed, and loses no cookie', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-killed-'));
-  const program = join(folder, 'host.mjs');
   const userDataDir = join(folder, 'user-data');
   const options = {
     appDir: '/',
@@ -62,26 +95,20 @@ it('leaves no browser behind when it is killed, and loses no cookie', async () =
     userDataDir,
     pageScripts,
   };
-  await build({
-    stdin: {
-      contents: `
-        import { createServer } from 'node:http';
-        import { Headers } from 'undici';
-        import { createChromiumShell } from './chromiumShell';
-        const shell = createChromiumShell(${JSON.stringify(options)});
-        const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
-        await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
-        const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
-        await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);
-        console.log('ready');`,
-      resolveDir: import.meta.dirname,
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    banner: { js: `import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);` },
-    outfile: program,
-  });
+  const program = await buildProgram(
+    `
+      import { createServer } from 'node:http';
+      import { Headers } from 'undici';
+      import { createChromiumShell } from './chromiumShell';
+      const shell = createChromiumShell(${JSON.stringify(options)});
+      const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
+      await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
+      const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
+      await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);
+      console.log('ready');`,
+    import.meta.dirname,
+    folder,
+  );
   const host = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] });
   await once(host.stdout, 'data');
   expect(lstatSync(lockOf(userDataDir)).isSymbolicLink()).toBe(true);

@@ -1,4 +1,4 @@
-import { execFile, spawn } from 'node:child_process';
+import { startProgram } from '../programs/startProgram';
 
 /** How a program ended, and what it said. */
 export interface Outcome {
@@ -10,11 +10,17 @@ export interface Outcome {
 /** Rejects when there is no such program. */
 export const outcomeOf = (program: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<Outcome> =>
   new Promise((resolve, reject) => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true };
-    execFile(program, args, options, (error, output, complaint) => {
-      if (typeof error?.code === 'string') reject(error);
-      else resolve({ code: error ? (error.code ?? -1) : 0, output, complaint: complaint.trim() });
+    const child = startProgram(program, args, { env: { ...process.env, ...env }, windowsHide: true });
+    let output = '';
+    let complaint = '';
+    child.stdout?.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
     });
+    child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+      complaint += text;
+    });
+    child.once('error', reject);
+    child.once('close', (code) => resolve({ code: code ?? -1, output, complaint: complaint.trim() }));
   });
 
 /** Programs that open something may stay as long as what they opened: a while without a failure counts as success. */
@@ -22,7 +28,7 @@ const PATIENCE_MS = 2_000;
 
 export const start = (program: string, args: string[], options: { verbatim?: boolean } = {}): Promise<void> =>
   new Promise((resolve, reject) => {
-    const child = spawn(program, args, {
+    const child = startProgram(program, args, {
       detached: true,
       stdio: 'ignore',
       windowsVerbatimArguments: options.verbatim ?? false,

@@ -11,14 +11,10 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
-import { createLibraryServices } from '../projects/memory/createLibraryServices';
-import { createStoreServices } from '../projects/memory/createStoreServices';
-import { mockDatabase } from '../projects/memory/mockDatabase';
-import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
 import { createAgentServices } from './createAgentServices';
 import { createGenerationServices } from './createGenerationServices';
-import { createProjectServices } from './createProjectServices';
 import { followAccount } from './followAccount';
+import { createProjectServices } from './projects/createProjectServices';
 import { recoverResults } from './recoverResults';
 
 interface Overrides {
@@ -35,20 +31,18 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
 
   const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
-  const stores = createStoreServices({ scopedFs });
-  const library = createLibraryServices({ auth, queue: stores.queue });
-  const appSettings = new AppSettingsService(library.localVault);
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
+  const api = hasBackend ? apiClient : null;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
   const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
   const generation = createGenerationServices({
     useDesktop,
     scopedFs,
     api: apiClient,
     stream: pluginStream,
-    queue: stores.queue,
+    queue: projectServices.queue,
     projects: projectServices.projects,
     projectSync: projectServices.projectSync,
   });
@@ -63,6 +57,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   });
   recoverResults({ ...generation, pluginStream });
 
+  const appSettings = new AppSettingsService(projectServices.localVault);
   followAccount({ auth, appSettings });
 
   return {
@@ -83,11 +78,8 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
       : undefined,
 
     ...projectServices,
-    ...stores,
-    ...library,
     ...generation,
     ...agents,
     plugins,
-    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

@@ -15,7 +15,7 @@ afterEach(() => {
 
 it('needs the progress stream to generate anything, and plays the service without it', async () => {
   const { ports, disk: scopedFs, contextOf } = await startGenerationApp();
-  const parts = { ...ports, projects: { ...ports.projects, delete: async () => {} }, projectSync: undefined, scopedFs };
+  const parts = { ...ports, scopedFs };
   const online = createGenerationServices({ ...parts, useDesktop: true });
   expect(online.mediaGeneration.listHistory && online.threeDGeneration.recoverPendingOperations).toBeDefined();
 
@@ -53,18 +53,22 @@ it('looks for lost results whenever one may have come within reach', async () =>
     mediaGeneration: {},
     pluginStream,
   } as unknown as Parameters<typeof recoverResults>[0]);
-  const looksAfter = (happening: () => void) => {
+  const looksAfter = async (happening: () => void) => {
     recover.mockClear();
     happening();
+    await vi.advanceTimersByTimeAsync(0);
     return recover.mock.calls.length;
   };
   expect(recover).toHaveBeenCalledOnce();
-  expect(looksAfter(() => pluginStream.reopen())).toBe(1);
-  expect(looksAfter(() => pluginStream.emit('streaming', 40))).toBe(0);
-  expect(looksAfter(() => pluginStream.emit('completed', 40))).toBe(1);
-  expect(looksAfter(() => window.dispatchEvent(new Event('online')))).toBe(1);
-  expect(looksAfter(() => window.dispatchEvent(new Event('focus')))).toBe(1);
-  expect(looksAfter(() => vi.advanceTimersByTime(120_000))).toBe(2);
-  expect(looksAfter(() => SessionStore.getState().setAccount('ann'))).toBe(1);
-  expect(looksAfter(() => SessionStore.getState().bump())).toBe(0);
+  expect(await looksAfter(() => {})).toBe(0);
+  expect(await looksAfter(() => pluginStream.reopen())).toBe(1);
+  const burst = () => [1, 2, 3].forEach(() => void pluginStream.reopen());
+  expect(await looksAfter(burst)).toBe(2);
+  expect(await looksAfter(() => pluginStream.emit('streaming', 40))).toBe(0);
+  expect(await looksAfter(() => pluginStream.emit('completed', 40))).toBe(1);
+  expect(await looksAfter(() => window.dispatchEvent(new Event('online')))).toBe(1);
+  expect(await looksAfter(() => window.dispatchEvent(new Event('focus')))).toBe(1);
+  expect(await looksAfter(() => vi.advanceTimersByTime(120_000))).toBe(2);
+  expect(await looksAfter(() => SessionStore.getState().setAccount('ann'))).toBe(1);
+  expect(await looksAfter(() => SessionStore.getState().bump())).toBe(0);
 });

@@ -1,7 +1,8 @@
-import type { ApiClient } from '../core/api/apiClient';
 import type { PluginStream } from '../core/pluginStreamClient';
+import type { ScopedFileSystem } from '../core/ports/scopedFileSystem';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
+import type { GenerationPorts } from '../plugins/generation/generationJobs';
 import { HttpMediaGenerationService } from '../plugins/generation/httpMediaGenerationService';
 import { MockMediaGenerationService } from '../plugins/generation/mockMediaGenerationService';
 import { RemoteAssetFetcher } from '../plugins/generation/remoteAssets';
@@ -11,9 +12,9 @@ import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../projects/model/revisionStores';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
 
-interface Parts extends Pick<AppServices, 'scopedFs' | 'queue' | 'projects' | 'projectSync'> {
+interface Parts extends Pick<GenerationPorts, 'api' | 'queue' | 'projects' | 'projectSync'> {
   useDesktop: boolean;
-  api: ApiClient;
+  scopedFs: ScopedFileSystem;
   /** Results come over it: without one nothing can be generated, and placeholders stand in. */
   stream: PluginStream | undefined;
 }

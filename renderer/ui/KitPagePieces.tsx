@@ -1,12 +1,10 @@
 // The part of the kit page that shows what pages are made of.
-import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import {
   AccountLayout,
   AuthFormLayout,
   AuthFrame,
   Avatar,
-  avatarGradient,
   Badge,
   Button,
   CATEGORY_GLYPHS,
@@ -27,11 +25,9 @@ import {
   PluginIcon,
   PricingLayout,
   ProductCard,
-  ProjectCardContent,
   pluginThumbnailPath,
   ScrollStrip,
   SkeletonList,
-  StatusPluginFilter,
   sharedAssetPaths,
   ToggleSwitch,
   WorkspaceSkeleton,
@@ -67,15 +63,12 @@ const TEXTS = {
     'Concepts, key art and backgrounds for the world of your game.',
     '게임 세계를 위한 콘셉트, 키 아트, 배경을 만듭니다.',
   ],
-  edited: ['Edited 12 min ago', '12분 전 수정'],
   previous: ['Previous categories', '이전 카테고리'],
   next: ['Next categories', '다음 카테고리'],
   categories: [
     'All,Game design,Artwork,Sprites,Interface,Characters,Props,Environments,Music,Sound effects,Voice,Code',
     '전체,게임 기획,아트워크,스프라이트,인터페이스,캐릭터,소품,환경,배경 음악,효과음,음성,코드',
   ],
-  statuses: ['All,Running,Queued,Done,Failed,Canceled,Check result', '전체,실행 중,대기 중,완료,실패,취소됨,결과 확인'],
-  statusFilter: ['Filter jobs by status', '상태로 작업 거르기'],
   plugin: ['Plugin', '플러그인'],
   credits: ['Credits used', '사용한 크레딧'],
   date: ['Date', '날짜'],
@@ -110,8 +103,6 @@ const TEXTS = {
 
 export function KitPagePieces({ korean }: { korean: boolean }) {
   const [category, setCategory] = useState('0');
-  const [status, setStatus] = useState('0');
-  const [plugin, setPlugin] = useState('all');
   const [news, setNews] = useState(true);
   const [language, setLanguage] = useState('fr-FR');
   const column = korean ? 1 : 0;
@@ -180,24 +171,6 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
               }
             />
           ))}
-          {['cover_aurora', 'cover_ember', 'cover_tide', 'cover_violet', 'cover_meadow', 'cover_dusk'].map((cover) => (
-            <button key={cover} type="button" className="quorvel-project-card">
-              <ProjectCardContent
-                cover={<div className="size-full" style={{ background: avatarGradient(cover) }} />}
-                title="Skyforge"
-                description={text('edited')}
-                descriptionIcon={<Clock aria-hidden />}
-                badge={<Badge>local</Badge>}
-              />
-            </button>
-          ))}
-          <button type="button" className="quorvel-project-card">
-            <ProjectCardContent
-              cover={<Image src={pluginThumbnailPath('image.artwork')} alt="" fill className="object-cover" />}
-              title="A title that is much longer than any card could ever hold"
-              description={text('about')}
-            />
-          </button>
         </div>
       </PageTabsFrame>
 
@@ -214,19 +187,8 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
         </div>
       </KitGroup>
 
-      <KitGroup title="Filter, table">
+      <KitGroup title="Table">
         <div className="flex flex-col gap-4">
-          <StatusPluginFilter
-            statuses={list('statuses').map((label, index) => ({ value: String(index), label, count: index * 3 }))}
-            status={status}
-            onStatusChange={setStatus}
-            plugins={plugins.map((one) => ({ value: one.type, label: one.name }))}
-            plugin={plugin}
-            onPluginChange={setPlugin}
-            statusLabel={text('statusFilter')}
-            pluginLabel={text('plugin')}
-            allPluginsLabel={list('statuses')[0] ?? ''}
-          />
           <HistoryTable
             responsive
             numericColumns={[2]}

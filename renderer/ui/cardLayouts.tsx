@@ -1,4 +1,4 @@
-// The inside of the cards for plugins and projects.
+// The inside of the cards for plugins.
 import type { ReactNode } from 'react';
 
 interface PluginCardFrameProps {
@@ -29,40 +29,5 @@ export function PluginCardFrame({ background, icon, badge, title, description, a
       </div>
       <div className="quorvel-plugin-card__actions">{actions}</div>
     </article>
-  );
-}
-
-interface ProjectCardContentProps {
-  cover: ReactNode;
-  title: ReactNode;
-  description?: ReactNode;
-  descriptionIcon?: ReactNode;
-  badge?: ReactNode;
-  footer?: ReactNode;
-}
-
-export function ProjectCardContent({
-  cover,
-  title,
-  description,
-  descriptionIcon,
-  badge,
-  footer,
-}: ProjectCardContentProps) {
-  return (
-    <div className="quorvel-project-card__content">
-      <div className="quorvel-project-card__cover">{cover}</div>
-      <div className="quorvel-project-card__body">
-        <div className="flex items-center justify-between gap-2">
-          <h3 className="truncate">{title}</h3>
-          {badge}
-        </div>
-        <p className="quorvel-project-card__description">
-          {descriptionIcon}
-          <span className="truncate">{description}</span>
-        </p>
-        {footer}
-      </div>
-    </div>
   );
 }

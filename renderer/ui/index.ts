@@ -9,7 +9,7 @@ export { Card, CardBody } from './Card';
 export { CategoryGlyph } from './CategoryGlyph';
 export { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 export { ContentState } from './ContentState';
-export { PluginCardFrame, ProjectCardContent } from './cardLayouts';
+export { PluginCardFrame } from './cardLayouts';
 export { CATEGORY_GLYPHS, categoryGradient, type GlyphCategory } from './categoryGlyphs';
 export { classNames } from './classNames';
 export { DialogLayout } from './DialogLayout';
@@ -46,7 +46,6 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { StatusPluginFilter } from './StatusPluginFilter';
 export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';

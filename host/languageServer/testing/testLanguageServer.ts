@@ -20,6 +20,7 @@ function serve(input, output) {
     if (method === 'askBack') return page.sendRequest('workspace/configuration', { items: [1, 2] });
     if (method === 'fail') return new rpc.ResponseError(-32001, 'no such symbol', { line: 3 });
     if (method === 'die') process.exit();
+    if (method === 'flood') output.write('Content-Length: 99999999999\\r\\n\\r\\n');
     return { received: params === undefined ? 'nothing' : params };
   });
   page.onNotification((method, params) => page.sendNotification('$/progress', { token: method, value: params }));
@@ -31,6 +32,7 @@ const overTcp = process.argv.includes('--lsp-port');
 if (overTcp) process.chdir(option('--path'));
 writeFileSync('pid', String(process.pid));
 if (!overTcp) serve(process.stdin, process.stdout);
+else if (existsSync('crash')) process.exit(3);
 else if (existsSync('keep-port-closed')) setInterval(() => {}, 60_000);
 else require('node:net').createServer((socket) => serve(socket, socket)).listen(Number(option('--lsp-port')), '127.0.0.1');
 `;

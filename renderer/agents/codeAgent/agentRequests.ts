@@ -51,6 +51,7 @@ export interface AgentTurnRequest {
   userInput: { messageId: string; content: AgentContentItem[] };
 }
 
+/** Only for questions that the user has answered: either an option or a text. */
 export interface AgentCurationAnswer {
   questionId: string;
   selectedOptionId?: string;

@@ -9,8 +9,6 @@ import type { ProjectRepository } from '../../projects/model/repositories';
 import type { EditorScope } from './unifiedAgent';
 
 const FILE_NAME = 'agent-task.json';
-/** Between two writes of one file. */
-const PAUSE_MS = 250;
 
 const TaskRecord = z.object({
   localProjectId: z.string(),
@@ -87,7 +85,6 @@ export class AgentTaskJournal {
     const key = keyOf(scope);
     this.writing.add(key);
     for (let written: AgentTaskJournalEntry | null | undefined; written !== this.entries.get(key); ) {
-      if (written !== undefined) await new Promise((next) => setTimeout(next, PAUSE_MS));
       written = this.entries.get(key) ?? null;
       await this.write(scope, written).catch((error: unknown) => {
         console.warn('Could not write the Agent task journal.', error);

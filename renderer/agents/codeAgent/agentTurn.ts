@@ -37,6 +37,8 @@ interface TurnOwner {
 
 /** One turn of the code agent. It gives out an outcome at its end, and whenever it needs the user before. */
 export class AgentTurn extends AgentOperation {
+  /** The request that begins it. */
+  readonly startId = newAgentRequestId('req-agent');
   phase: AgentPhase = 'running';
   /** The last one that was given out. */
   outcome: AgentOutcome | undefined;
@@ -69,6 +71,7 @@ export class AgentTurn extends AgentOperation {
     private resolver?: SourceResolver | null,
   ) {
     super(parts.stream);
+    this.requestIds.add(this.startId);
     this.resumeEventId = parts.feed.lastEventId;
   }
 
@@ -159,6 +162,7 @@ export class AgentTurn extends AgentOperation {
     ...event
   }: UnifiedAgentEvent): Promise<void> {
     this.lastEventId = eventId ?? this.lastEventId;
+    const isFirst = this.resumeEventId === null;
     this.resumeEventId ??= eventId;
     switch (eventName) {
       case 'started':
@@ -186,7 +190,8 @@ export class AgentTurn extends AgentOperation {
         this.failWith(textOf(data, 'message') ?? 'The Agent request failed.', textOf(data, 'code'));
         break;
     }
-    this.record();
+    // Words needn't be counted: a later run hears all of them again.
+    if (eventName !== 'delta' || event.responseItem || isFirst) this.record();
   }
 
   fail(error: unknown): void {

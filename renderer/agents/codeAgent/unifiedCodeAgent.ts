@@ -4,7 +4,7 @@ import { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import { newAgentRequestId } from './agentOperation';
 import type { AgentModelOption, AgentTurnRequest } from './agentRequests';
-import type { AgentTaskJournal } from './agentTaskJournal';
+import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
 import { AgentTurn, REPLAY_RESET, type TurnParts } from './agentTurn';
 import { SummaryRun } from './summaryRun';
 import type {
@@ -66,9 +66,16 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   enterEditor(scope: EditorScope): Promise<void> {
     return this.inTurn(async () => {
       let isHeld = false;
+      let earlier: AgentTurn | null = null;
       try {
-        await this.parts.stream.connect(await this.resumePoint(scope));
+        const entry = await this.readJournal(scope);
+        earlier = entry && this.takeUp(entry);
+        await this.parts.stream.connect((earlier ? entry?.resumeEventId : entry?.lastEventId) ?? null);
         isHeld = true;
+        await earlier?.listen(null);
+      } catch (error) {
+        if (earlier) this.drop(earlier);
+        throw error;
       } finally {
         this.holdsStream.push(isHeld);
       }
@@ -85,7 +92,6 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     const { sessionId, localProjectId, pluginType, sourceResolver } = input;
     const { accountId } = this.parts.session();
     const turn = new AgentTurn(this.turnParts, { sessionId, localProjectId, pluginType, accountId }, sourceResolver);
-    turn.requestIds.add(newAgentRequestId('req-agent'));
     turn.view = viewOf(input);
     // From here on it can be stopped, left and looked at, and no event is too early for it.
     this.add(turn);
@@ -170,54 +176,60 @@ export class UnifiedCodeAgent implements UnifiedAgent {
 
   /** Rejects only when there is no model to ask. */
   private async start(turn: AgentTurn, input: AgentTurnInput): Promise<void> {
-    const { api } = this.parts;
-    const { sessionId, localProjectId, mode, contextManifest, context, messageId } = input;
-    let choice: Pick<AgentTurnRequest, 'model' | 'reasoningEffort'>;
+    let choice: ModelChoice;
     try {
       choice = chooseModel(await this.refreshModelOptions(), input);
     } catch (error) {
       if (turn.isOver) return;
-      this.remove(turn);
-      turn.abandon();
+      this.drop(turn);
       throw error;
     }
     if (turn.isOver) return;
+    const { sessionId } = input;
     for (const earlier of this.turns) if (earlier !== turn && earlier.owner.sessionId === sessionId) earlier.cancel();
     this.unseen.delete(sessionId);
 
-    let attachmentIds: string[] = [];
-    const discard = async (ids: readonly string[]) =>
-      void (await Promise.allSettled(ids.map((id) => api.deleteFile(id))));
+    const attachmentIds: string[] = [];
     try {
-      await turn.listen(this.feed.lastEventId);
-      const uploaded = await uploadUserContent(input.input, {
-        uploadFile: (file) => api.uploadFile(localProjectId, file),
-        discard,
-      });
-      attachmentIds = uploaded.attachmentIds;
-      if (!turn.isOver) {
-        const usageGroupId = this.usageGroups.get(sessionId);
-        const accepted = await api.start({
-          action: 'start',
-          requestId: [...turn.requestIds][0]!,
-          localProjectId,
-          sessionId,
-          ...choice,
-          ...(usageGroupId && { usageGroupId }),
-          mode,
-          contextManifest,
-          context,
-          userInput: { messageId, content: uploaded.content },
-        });
-        if (this.usageGroups.get(sessionId) === usageGroupId) this.usageGroups.delete(sessionId);
-        turn.accepted(accepted);
-      }
+      await this.send(turn, input, choice, attachmentIds);
     } catch (error) {
       // The events have told already that the service took the request: only its reply was lost.
       const isUnderWay = turn.taskId !== null && error instanceof ApiError && error.status === 0;
       if (!isUnderWay) turn.fail(error);
     }
-    if (turn.outcome?.status === 'error' || turn.outcome?.status === 'cancelled') await discard(attachmentIds);
+    if (turn.outcome?.status === 'error' || turn.outcome?.status === 'cancelled') await this.discard(attachmentIds);
+  }
+
+  /** Names what it has uploaded as soon as it is there. */
+  private async send(turn: AgentTurn, input: AgentTurnInput, choice: ModelChoice, attachmentIds: string[]) {
+    const { api } = this.parts;
+    const { sessionId, localProjectId, mode, contextManifest, context, messageId } = input;
+    await turn.listen(this.feed.lastEventId);
+    const uploaded = await uploadUserContent(input.input, {
+      uploadFile: (file) => api.uploadFile(localProjectId, file),
+      discard: (ids) => this.discard(ids),
+    });
+    attachmentIds.push(...uploaded.attachmentIds);
+    if (turn.isOver) return;
+    const usageGroupId = this.usageGroups.get(sessionId);
+    const accepted = await api.start({
+      action: 'start',
+      requestId: turn.startId,
+      localProjectId,
+      sessionId,
+      ...choice,
+      ...(usageGroupId && { usageGroupId }),
+      mode,
+      contextManifest,
+      context,
+      userInput: { messageId, content: uploaded.content },
+    });
+    if (this.usageGroups.get(sessionId) === usageGroupId) this.usageGroups.delete(sessionId);
+    turn.accepted(accepted);
+  }
+
+  private async discard(attachmentIds: readonly string[]): Promise<void> {
+    await Promise.allSettled(attachmentIds.map((id) => this.parts.api.deleteFile(id)));
   }
 
   private async readModels(): Promise<AgentModelOption[]> {
@@ -228,18 +240,20 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return this.modelOptions;
   }
 
-  /** Where the stream is to begin, so that nothing of the plugin's last turn is missed. */
-  private async resumePoint(scope: EditorScope): Promise<string | null> {
-    const { journal, session, stream } = this.parts;
-    const entry = await journal?.load(scope);
-    const { accountId } = session();
-    // What the service has forgotten once can't be asked for again, and others' events are none of ours.
-    if (!entry || entry.failureCode || (entry.accountId ?? accountId) !== accountId) return null;
-    const { sessionId, lastEventId, resumeEventId } = entry;
-    const isKnown = this.turnOf(sessionId) !== undefined || this.unseen.has(sessionId);
-    if (isKnown || !entry.accountId || !resumeEventId || stream.isHeld) return lastEventId;
-    this.add(AgentTurn.takeUp(this.turnParts, entry));
-    return resumeEventId;
+  /** Without what the stream can't go on from: another account's events, and those that the service has forgotten. */
+  private async readJournal(scope: EditorScope): Promise<AgentTaskJournalEntry | null> {
+    const entry = await this.parts.journal?.load(scope);
+    const { accountId } = this.parts.session();
+    return entry && !entry.failureCode && (entry.accountId ?? accountId) === accountId ? entry : null;
+  }
+
+  /** The turn that an earlier run was closed in. The stream has to be opened for it, since it tells nothing twice. */
+  private takeUp(entry: AgentTaskJournalEntry): AgentTurn | null {
+    const isKnown = this.turnOf(entry.sessionId) !== undefined || this.unseen.has(entry.sessionId);
+    if (isKnown || !entry.accountId || !entry.resumeEventId || this.parts.stream.isHeld) return null;
+    const turn = AgentTurn.takeUp(this.turnParts, entry);
+    this.add(turn);
+    return turn;
   }
 
   private add(turn: AgentTurn): void {
@@ -250,6 +264,11 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   private remove(turn: AgentTurn): void {
     this.turns.delete(turn);
     this.feed.remove(turn);
+  }
+
+  private drop(turn: AgentTurn): void {
+    this.remove(turn);
+    turn.abandon();
   }
 
   private removeSummary(run: SummaryRun): void {
@@ -283,11 +302,10 @@ function viewOf({ onText, onPatchDelta }: AgentTurnView): AgentTurnView | null {
   return onText || onPatchDelta ? { onText, onPatchDelta } : null;
 }
 
+type ModelChoice = Pick<AgentTurnRequest, 'model' | 'reasoningEffort'>;
+
 /** What the user has chosen, as far as it is there. */
-function chooseModel(
-  models: readonly AgentModelOption[],
-  wanted: Pick<AgentTurnRequest, 'model' | 'reasoningEffort'>,
-): Pick<AgentTurnRequest, 'model' | 'reasoningEffort'> {
+function chooseModel(models: readonly AgentModelOption[], wanted: ModelChoice): ModelChoice {
   const model = models.find(({ id }) => id === wanted.model) ?? models[0];
   if (!model) throw new Error('No agent models are currently available.');
   const { id, efforts, defaultEffort } = model;

@@ -25,7 +25,8 @@ beforeAll(async () => {
     '../../../service/createService',
   );
   service = await startService();
-});
+  // It brings all that it draws with, which takes its time beside other tests.
+}, 60_000);
 afterAll(() => service.close());
 beforeEach(async () => {
   await service.control.reset();
@@ -91,6 +92,18 @@ it('lists what it cannot run, in the order of the catalogue', async () => {
   expect(typesOf(listed)).toEqual([null, 'image.artwork', null]);
   expect(listed[1]).toMatchObject({ title: 'ART_GENERATOR', description: '', sortNum: 1 });
   expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
+});
+
+it('leaves out an entry that makes no sense, and no other', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await answerPlugins([
+    entry('ART_GENERATOR'),
+    entry('CURATION_SOUND_BGM_GENERATOR', { creditPrice: { billingType: 'FIXED', credit: '1.5' } }),
+    { id: 'x' },
+  ]);
+  expect(typesOf(await catalog.listCatalog())).toEqual(['image.artwork']);
+  expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
+  expect(warn).toHaveBeenCalledTimes(2);
 });
 
 it('makes do with the built-in plugins until the server answers', async () => {

@@ -7,6 +7,9 @@ import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions'
 import { type CatalogPlugin, CatalogPluginList } from './catalogPlugin';
 import { isHiddenPluginType } from './pluginRules';
 
+/** People wait for the catalogue with an empty workspace before them. */
+const PATIENCE_MS = 15_000;
+
 /**
  * The server's plugins together with the built-in ones, which are all there is while the server can't be asked. Each
  * language is loaded once for as long as the page lives.
@@ -44,8 +47,12 @@ export class MergedPluginCatalog implements PluginCatalog {
     return this.mergedPlugins(language).catch(() => this.builtins.list(language));
   }
 
+  listBuiltin(language?: UiLanguage): Promise<PluginDefinition[]> {
+    return this.builtins.list(language);
+  }
+
   private readonly fetchCatalog = oncePerLanguage(async (language) => {
-    const { plugins } = await this.api.get('/plugins', CatalogPluginList, { language });
+    const { plugins } = await this.api.get('/plugins', CatalogPluginList, { language, timeoutMs: PATIENCE_MS });
     return plugins;
   });
 

@@ -79,7 +79,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
   }
 }
 
-export type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
+type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
 
 /** The event that ends the request, however it ended. */
 export async function awaitGenerationOutcome(

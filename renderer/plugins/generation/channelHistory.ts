@@ -32,15 +32,17 @@ interface CursorPage<Item, Cursor> {
   hasNext?: boolean | null;
 }
 
-/** All items of a list that comes in pages. A server that repeats itself ends it. */
-export async function collectCursorPages<Item, Cursor>(
+const MOST_PAGES = 1000;
+
+/** The items of a list that comes in pages, until there are enough. A server that repeats itself ends it. */
+async function collectCursorPages<Item, Cursor>(
   loadPage: (cursor: Cursor | undefined) => Promise<CursorPage<Item, Cursor>>,
-  { maxPages = 1000, isEnough = () => false }: { maxPages?: number; isEnough?(items: readonly Item[]): boolean } = {},
+  isEnough: (items: readonly Item[]) => boolean,
 ): Promise<Item[]> {
   const found: Item[] = [];
   const used = new Set<Cursor>();
   let cursor: Cursor | undefined;
-  for (let page = 0; page < maxPages; page += 1) {
+  for (let page = 0; page < MOST_PAGES; page += 1) {
     const { items, nextCursor, hasNext } = await loadPage(cursor);
     found.push(...items);
     if (isEnough(items) || hasNext === false || nextCursor == null || used.has(nextCursor)) break;
@@ -60,7 +62,7 @@ export function listChannelMessages(
 ): Promise<WorkChannelHistoryMessage[]> {
   const loadPage = (cursor?: number) =>
     api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
-  return collectCursorPages(loadPage, { isEnough: (items) => items.length === 0 || isEnough(items) });
+  return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
 }
 
 /** The id that a message's result is known by. */

@@ -21,7 +21,8 @@ export function searchInChannels({ api, projects }: Pick<GenerationPorts, 'api' 
       if (!pluginType || !request) return null;
       // Refuses what belongs to another account.
       const binding = await readPluginBinding(projects, { projectId, pluginType });
-      if (binding?.remoteWorkspaceId !== request.workChannelId) return null;
+      // The plugin may work in another channel by now. None is known after an end between the two.
+      if (binding && binding.remoteWorkspaceId !== request.workChannelId) return null;
       const outcome = await lookUpOutcome(api, request);
       return outcome && endingOf(job, outcome);
     },

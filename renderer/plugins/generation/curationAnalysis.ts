@@ -1,6 +1,7 @@
 // What the service wants to know before it makes something: it reads the prompt, and its reply becomes questions.
 import type { ApiClient } from '../../core/api/apiClient';
-import { AUDIO_CURATION_RULES, type CurationGroup } from '../inputs/mediaInputConfig';
+import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
+import type { CurationGroup } from '../inputs/mediaInputConfig';
 import type { CurationQuestions } from './mediaGeneration';
 import { CurationAnalysis, SoundCurationAnalysis } from './serviceReplies';
 
@@ -33,7 +34,7 @@ export async function analyzeCuration(
     : imageQuestions(await api.post(path, { user_prompt: prompt, has_reference: hasReference }, CurationAnalysis));
 }
 
-export function soundQuestions({ curationType, fields, questions, options }: SoundCurationAnalysis): CurationQuestions {
+function soundQuestions({ curationType, fields, questions, options }: SoundCurationAnalysis): CurationQuestions {
   const defaults = Object.entries(fields).flatMap(([field, value]) => (value === null ? [] : [[field, [`${value}`]]]));
   const groups = Object.entries(options).flatMap(([id, values]): CurationGroup[] => {
     const label = questions[id];
@@ -58,7 +59,7 @@ const NEEDED_WITH_STYLE: ReadonlyMap<string, readonly string[]> = new Map([
 
 const WITHOUT_CUSTOM_ANSWER: ReadonlySet<string> = new Set(['facing', 'gender', 'intent']);
 
-export function imageQuestions(analysis: CurationAnalysis): CurationQuestions {
+function imageQuestions(analysis: CurationAnalysis): CurationQuestions {
   const { curationType, detectedIntent, fields, options } = analysis;
   const { intent = [], ...others } = options;
   const asksIntent = intent.length > 0;

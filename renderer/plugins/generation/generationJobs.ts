@@ -16,7 +16,7 @@ export interface GenerationPorts {
   api: ApiClient;
   stream: PluginStream;
   queue: JobQueue;
-  projects: Pick<ProjectRepository, 'getById' | 'list' | 'save'>;
+  projects: Pick<ProjectRepository, 'getById' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked'>;
   session: ReadSession;
   onQueueChanged(): void;
@@ -106,9 +106,11 @@ export class RunningJob {
     this.log.keepOnly(workChannelId);
     this.followed = this.log.events.length;
     const ids = { workChannelId, ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }) };
-    // The channel first: without it, the result of a stored job can't be found.
-    await this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged));
-    await this.update({ status: 'running', progress: 10, result: ids, ...more });
+    // At once: an application that ends now must leave as much as it can.
+    await Promise.all([
+      this.update({ status: 'running', progress: 10, result: ids, ...more }),
+      this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged)),
+    ]);
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */

@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import type { MediaHistoryInputs, MediaOutputKind } from '../../projects/model/mediaHistory';
 
-export interface HistoryInspector {
+interface HistoryInspector {
   /** The addresses of the reference images. */
   references: string[];
   inspectorTags: Record<string, string>[];
@@ -13,7 +13,7 @@ export interface HistoryInspector {
 const Content = z.record(z.string(), z.unknown()).catch({});
 
 /** Understands whatever a message holds; what isn't as expected is left out. */
-export function parseHistoryInspector(content: unknown): HistoryInspector {
+function parseHistoryInspector(content: unknown): HistoryInspector {
   const { reference_images, refsImages, inspector_tags, inspectorTags } = Content.parse(content);
   const tags = listOf(inspector_tags ?? inspectorTags).flatMap((tag) =>
     typeof tag === 'object' && tag !== null && !Array.isArray(tag) ? [shownValues(tag)] : [],
@@ -44,7 +44,7 @@ const OPTION_ALIASES = [
 ] as const;
 
 /** The options with the names of the dropdowns added. */
-export function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
+function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
   const named = OPTION_ALIASES.flatMap(([alias, id]) => (options[alias] === undefined ? [] : [[id, options[alias]]]));
   return { ...options, ...Object.fromEntries(named) };
 }

@@ -16,7 +16,7 @@ interface Search {
   lookUp(job: QueueJob): Promise<JobEnding | null>;
 }
 
-type Ports = Pick<GenerationPorts, 'queue' | 'projects' | 'session' | 'onQueueChanged' | 'onProjectsChanged'>;
+type Ports = Pick<GenerationPorts, 'queue' | 'session' | 'onQueueChanged' | 'onProjectsChanged'>;
 
 /**
  * Finds out what became of jobs that nobody follows any more: the application was closed or killed, or the stream was
@@ -48,18 +48,14 @@ export class JobRecovery {
   }
 
   private async lookForAll(): Promise<void> {
-    const { projects, queue } = this.ports;
     const session = new SessionSnapshot(this.ports.session);
-    if (session.accountId === null) return;
-    for (const { id: projectId } of await projects.list()) {
-      for (const job of await queue.listByProject(projectId)) {
-        if (!session.isCurrent()) return;
-        const key = `${session.sessionEpoch}:${job.id}`;
-        if (this.givenUp.has(key) || !this.isWaiting(job, session)) continue;
-        // What can't be asked now may be asked at the next look.
-        const status = await this.settle(job, session).catch(() => null);
-        if (status === null && Date.now() - Date.parse(job.audit.createdAt) > LONGEST_RUN_MS) this.givenUp.add(key);
-      }
+    for (const job of await this.ports.queue.list()) {
+      if (!session.isCurrent()) return;
+      const key = `${session.sessionEpoch}:${job.id}`;
+      if (this.givenUp.has(key) || !this.isWaiting(job, session)) continue;
+      // What can't be asked now may be asked at the next look.
+      const status = await this.settle(job, session).catch(() => null);
+      if (status === null && Date.now() - Date.parse(job.audit.createdAt) > LONGEST_RUN_MS) this.givenUp.add(key);
     }
   }
 

@@ -1,3 +1,7 @@
+// The service that makes images, sprite sheets, icons and sounds, as screens see it. This folder holds what is behind it:
+// requests go out as forms (`mediaRequests`), each is a job of the queue (`generationJobs`), its end comes over the progress
+// stream (`awaitOutcome`) or is looked up in the service's history (`channelHistory`), and jobs that nobody follows any more
+// are found again (`jobRecovery`).
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { CurationGroup, MediaInputConfig } from '../inputs/mediaInputConfig';

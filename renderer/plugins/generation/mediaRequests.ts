@@ -16,7 +16,7 @@ interface MediaRequest {
 }
 
 /** The server's ids of the project and of the plugin's work channel, as far as it has them. */
-export interface ServerIds {
+interface ServerIds {
   projectId: number | null | undefined;
   workChannelId: number | null | undefined;
 }

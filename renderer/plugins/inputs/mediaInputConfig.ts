@@ -60,9 +60,6 @@ export interface CreditTier {
   readonly feature: string;
 }
 
-/** How the questions of a sound are asked: all of them, with the given answers only, and never without a question. */
-export const AUDIO_CURATION_RULES = { requireAll: true, allowEmpty: false, allowCustom: false } as const;
-
 const CONFIGS_BY_TYPE: ReadonlyMap<string, MediaInputConfig> = new Map(Object.entries(mediaInputConfigs));
 
 /** The types whose record stands in for those of their category that have none. */

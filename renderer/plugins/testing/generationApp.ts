@@ -95,7 +95,6 @@ export async function startGenerationApp() {
   const isOwner = () => current.accountId === 'ann';
   const visible = (): Project => (isOwner() ? project : { ...project, remoteConnectionAccess: 'other-account' });
   const projects: GenerationPorts['projects'] = {
-    list: async () => [visible()],
     getById: async () => visible(),
     save: async (saved) => {
       project = saved;

@@ -3,7 +3,7 @@ import type { AnimationPresetCatalog, RigCatalog, ThreeDHistoryPage } from './th
 
 /** The sides that a model can be made from, in the order in which they are sent. */
 export const PICTURE_SLOTS = ['image', 'front', 'back', 'left', 'right'] as const;
-export type PictureSlot = (typeof PICTURE_SLOTS)[number];
+type PictureSlot = (typeof PICTURE_SLOTS)[number];
 export type ThreeDPictures = Partial<Record<PictureSlot, File>>;
 
 export interface ThreeDOperationResult {

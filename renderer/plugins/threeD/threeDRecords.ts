@@ -17,7 +17,6 @@ const ConvertedResult = z.object({
   task_id: z.string().optional(),
   with_animation: z.boolean().optional(),
 });
-export type ConvertedResult = z.infer<typeof ConvertedResult>;
 
 /** By format; an animation's name may follow after ":". Older ones are just the address. */
 const ConvertedResults = z.record(z.string(), z.union([z.string(), ConvertedResult]));
@@ -32,7 +31,6 @@ const ThreeDAnimationResult = z.object({
   preview_format: optionalText,
   converted_results: ConvertedResults.optional().catch(undefined),
 });
-export type ThreeDAnimationResult = z.infer<typeof ThreeDAnimationResult>;
 
 const PictureSet = z
   .object({

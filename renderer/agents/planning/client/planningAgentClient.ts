@@ -92,7 +92,7 @@ export class PlanningAgentClient implements PlanningAgent {
     const { context, state, answers } = reply;
     if (!context) return this.parts.offline.continueCuration(reply);
     const { pendingCuration } = state;
-    if (!pendingCuration) throw new Error('These questions no longer wait for an answer.');
+    if (!pendingCuration) throw new Error(planText('이 질문들은 더 이상 답변을 기다리지 않습니다.'));
     return this.run(reply, context, async (session) => {
       const workChannelId = await this.workspaceId(context);
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));

@@ -4,8 +4,7 @@ import type { LocalVaultAsset, VaultMaterializeRequest } from '../model/localVau
 import type { QueueJob } from '../model/queueJob';
 import { LibraryCatalog } from './libraryCatalog';
 import { LocalVault } from './localVault';
-import { MockDatabase } from './mockDatabase';
-import { MemoryLocalAssetRepository } from './mockRepositories';
+import { MemoryLocalAssetRepository } from './memoryLocalAssetRepository';
 import { SimulatedVaultDownloader } from './simulatedVaultDownloader';
 
 describe('LocalVault', () => {
@@ -22,7 +21,7 @@ describe('LocalVault', () => {
     return job;
   });
   const createVault = (downloader = new SimulatedVaultDownloader()) =>
-    new LocalVault(new MemoryLocalAssetRepository(new MockDatabase()), downloader, { save });
+    new LocalVault(new MemoryLocalAssetRepository(), downloader, { save });
   const materialize = async (vault: LocalVault, given: VaultMaterializeRequest) => {
     const asset = vault.materialize(given);
     await vi.runAllTimersAsync();

@@ -1,12 +1,12 @@
 import { vi } from 'vitest';
-import { TransportClient, type TransportReply, type TransportRequest } from '../../../core/api/transportClient';
-import type { LocaleCatalogClient } from '../../../text/localeCatalog';
-import { createProject, type Project } from '../../model/project';
-import { createWorkChannelRecord, type WorkChannel } from '../../model/workChannel';
-import { createLocalRepositories } from '../../store/localRepositories';
-import { TestDisk } from '../../store/testing/testDisk';
-import { createRemoteAccessGuard } from '../createRemoteAccessGuard';
-import { ProjectSyncService } from '../projectSyncService';
+import { TransportClient, type TransportReply, type TransportRequest } from '../../core/api/transportClient';
+import { ProjectSyncService } from '../../projects/link/projectSyncService';
+import { createProject, type Project } from '../../projects/model/project';
+import { createWorkChannelRecord, type WorkChannel } from '../../projects/model/workChannel';
+import { TestDisk } from '../../projects/store/testing/testDisk';
+import type { LocaleCatalogClient } from '../../text/localeCatalog';
+import { createLocalRepositories } from '../projects/createLocalRepositories';
+import { createRemoteAccessGuard } from '../projects/createRemoteAccessGuard';
 
 class FakeServer extends TransportClient {
   declare protected readonly locales: LocaleCatalogClient;
@@ -39,7 +39,7 @@ export async function startLinkedApp() {
 
   const build = () => {
     const stored = createLocalRepositories(disk);
-    const guarded = createRemoteAccessGuard({ ...stored, api: server, session });
+    const guarded = createRemoteAccessGuard({ ...stored, api: server, session, onProjectsChanged });
     const sync = new ProjectSyncService({
       ...guarded,
       folders: stored.folders,

@@ -1,4 +1,4 @@
-import { type SelectOption, StringSelectBox } from './SelectBox';
+import { type SelectOption, StringSelectBox } from '../../ui';
 
 interface FilterStatus {
   value: string;

@@ -1,3 +1,5 @@
+import { textHash } from '../model/files/textHash';
+
 export interface VaultDownload {
   localPath: string;
   bytes: number;
@@ -24,19 +26,12 @@ export class SimulatedVaultDownloader implements VaultDownloader {
       await new Promise((resolve) => setTimeout(resolve, this.stepMs));
       onProgress?.(Math.min(100, Math.round((step / this.steps) * 100)));
     }
-    return { localPath: targetPath, bytes: mockContentSize(url), contentHash: mockContentHash(url) };
+    return { localPath: targetPath, bytes: mockContentSize(url), contentHash: `mock-${textHash(url)}` };
   }
 }
 
-const codeUnits = (text: string) => Array.from({ length: text.length }, (_, index) => text.charCodeAt(index));
-
 function mockContentSize(url: string): number {
-  const hash = codeUnits(url).reduce((sum, unit) => (Math.imul(sum, 31) + unit) >>> 0, 0);
+  let hash = 0;
+  for (let index = 0; index < url.length; index += 1) hash = (Math.imul(hash, 31) + url.charCodeAt(index)) >>> 0;
   return 64_000 + (hash % 4_000_000);
-}
-
-/** 32-bit FNV-1a. */
-function mockContentHash(url: string): string {
-  const hash = codeUnits(url).reduce((sum, unit) => Math.imul(sum ^ unit, 16_777_619) >>> 0, 2_166_136_261);
-  return `mock-${hash.toString(16)}`;
 }

@@ -6,7 +6,7 @@ import type {
   VaultStorageSummary,
 } from '../model/localVault';
 import type { JobQueue } from '../model/repositories';
-import type { MemoryLocalAssetRepository } from './mockRepositories';
+import type { MemoryLocalAssetRepository } from './memoryLocalAssetRepository';
 import type { VaultDownloader } from './simulatedVaultDownloader';
 import {
   createVaultAsset,

@@ -1,9 +1,9 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../boot/testing/startLinkedApp';
 import { gate } from '../../core/testing/gate';
 import { type Project, withPluginBinding, withProjectDetails, withRemoteProject } from '../model/project';
 import { changeProject } from '../model/projectChanges';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
-import { startLinkedApp } from './testing/linkedApp';
 
 const TREE = 'GET /ai-workspace/projects';
 const LINKS = { remoteProjectId: 7, pluginBindings: { 'sound.bgm': { remoteWorkspaceId: 70 } } };
@@ -83,7 +83,11 @@ describe('a linked project', () => {
   it('shows no link of a channel that it has no link for', async () => {
     const project = await app.addStored('Sky');
     await app.addStoredChannel(project, { remoteWorkspaceId: 71 });
-    expect(await app.projects.list()).toEqual([{ ...project, remoteConnectionAccess: 'unverified' }]);
+    expect(await app.projects.getById(project.id)).toEqual({ ...project, remoteConnectionAccess: 'unverified' });
+    // Thousands of channels would have to be read for a list that doesn't show it.
+    const reads = vi.spyOn(app.disk, 'listDir');
+    expect(await app.restart().projects.list()).toEqual([project]);
+    expect(reads.mock.calls.flat()).toEqual([await app.disk.appDataDir()]);
     expect((await app.workChannels.listAtProjectRoot(project.id))[0]).not.toHaveProperty('remoteWorkspaceId');
   });
 });
@@ -119,6 +123,21 @@ describe('a link without an owner', () => {
     expect(await storedRecord(project)).toEqual(project);
     app.server.answers[TREE] = () => ({ projects: [{ id: 7 }] });
     expect(await access()).toBeUndefined();
+  });
+
+  it('keeps nobody from the project while the server is silent, and is claimed when it answers', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 100 });
+    const project = await app.addStored('Sky', LINKS);
+    const { passed, open } = gate<object>();
+    app.server.answers[TREE] = () => passed;
+    expect(await app.projects.getById(project.id)).toMatchObject({ remoteConnectionAccess: 'unverified' });
+    expect(await app.projects.list()).toMatchObject([{ remoteConnectionAccess: 'unverified' }]);
+    expect(app.onProjectsChanged).not.toHaveBeenCalled();
+    open({ projects: [{ id: 7 }] });
+    await vi.waitFor(() => expect(app.onProjectsChanged).toHaveBeenCalledTimes(1));
+    expect(await app.projects.getById(project.id)).toMatchObject({ ...LINKS, remoteAccountId: 'ann' });
+    expect(app.server.requests).toEqual([[TREE]]);
+    vi.useRealTimers();
   });
 
   it('goes to nobody when the account changes meanwhile', async () => {

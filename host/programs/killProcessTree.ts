@@ -1,9 +1,16 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { startProgram } from './startProgram';
+
+interface Options {
+  signal?: 'SIGTERM' | 'SIGKILL';
+  platform?: NodeJS.Platform;
+  start?: typeof startProgram;
+}
 
 /** Ends a process and everything it started. Outside Windows it must have been started as the leader of a group. */
 export function killProcessTree(
   child: Pick<ChildProcess, 'pid' | 'kill'>,
-  { platform = process.platform, start = spawn }: { platform?: NodeJS.Platform; start?: typeof spawn } = {},
+  { signal = 'SIGTERM', platform = process.platform, start = startProgram }: Options = {},
 ): void {
   if (child.pid === undefined) return;
   if (platform === 'win32') {
@@ -12,8 +19,8 @@ export function killProcessTree(
     return;
   }
   try {
-    process.kill(-child.pid, 'SIGTERM');
+    process.kill(-child.pid, signal);
   } catch {
-    child.kill('SIGTERM');
+    child.kill(signal);
   }
 }

@@ -1,0 +1,114 @@
+import { readFileSync } from 'node:fs';
+import { lstat } from 'node:fs/promises';
+import path from 'node:path';
+
+/** An operation that has waited this long asks whether its drive is still there. */
+const PATIENCE_MS = 10_000;
+const ANSWER_MS = 5_000;
+
+/**
+ * File operations of one drive run one at a time and each to its end, so that the last of two writes wins. A drive that
+ * has stopped answering, as one on the network does, holds up nobody but itself: its operations fail until it is back.
+ */
+export class DriveTurns {
+  readonly #drives = new Map<string, Drive>();
+  readonly #driveOf: (path: string) => string;
+  readonly #answers: (drive: string) => Promise<unknown>;
+
+  constructor(driveOf = mountPointOf, answers: (drive: string) => Promise<unknown> = lstat) {
+    this.#driveOf = driveOf;
+    this.#answers = answers;
+  }
+
+  /** For an operation on these paths. */
+  run<Result>(paths: readonly string[], operation: () => Promise<Result>): Promise<Result> {
+    // In one order everywhere: two operations between the same drives never wait for each other.
+    const [first, ...others] = [...new Set(paths.map(this.#driveOf))].sort();
+    if (first === undefined) return operation();
+    return this.#drive(first).run(() => this.run(others, operation));
+  }
+
+  /** Everything that was asked for has ended, save what can't. */
+  async finish(): Promise<void> {
+    await Promise.all([...this.#drives.values()].map((drive) => drive.finish()));
+  }
+
+  #drive(name: string): Drive {
+    const drive = this.#drives.get(name) ?? new Drive(name, () => this.#answers(name));
+    this.#drives.set(name, drive);
+    return drive;
+  }
+}
+
+class Drive {
+  readonly #name: string;
+  readonly #ask: () => Promise<unknown>;
+  #lastTurn: Promise<unknown> = Promise.resolve();
+  /** Pending while the drive owes an answer. */
+  #question: Promise<boolean> | null = null;
+  #isSilent = false;
+
+  constructor(name: string, ask: () => Promise<unknown>) {
+    this.#name = name;
+    this.#ask = ask;
+  }
+
+  run<Result>(operation: () => Promise<Result>): Promise<Result> {
+    if (this.#isSilent) return Promise.reject(this.#silence());
+    let isGivenUp = false;
+    const turn = this.#lastTurn.then(() => {
+      if (isGivenUp) throw this.#silence();
+      return operation();
+    });
+    this.#lastTurn = turn.catch(() => {});
+    return new Promise((resolve, reject) => {
+      const watch = setInterval(async () => {
+        if (await this.#isThere()) return;
+        isGivenUp = true;
+        clearInterval(watch);
+        reject(this.#silence());
+      }, PATIENCE_MS);
+      turn.then(resolve, reject).finally(() => clearInterval(watch));
+    });
+  }
+
+  async finish(): Promise<void> {
+    if (!this.#isSilent) await this.#lastTurn;
+  }
+
+  async #isThere(): Promise<boolean> {
+    this.#question ??= this.#ask()
+      .then(
+        () => true,
+        () => true,
+      )
+      .finally(() => {
+        this.#question = null;
+        this.#isSilent = false;
+      });
+    const nothing = new Promise<false>((resolve) => setTimeout(resolve, ANSWER_MS, false));
+    const answered = await Promise.race([this.#question, nothing]);
+    // From now on nobody else has to wait for it.
+    if (!answered) this.#isSilent = true;
+    return answered;
+  }
+
+  #silence = () => new Error(`The drive does not answer: ${this.#name}`);
+}
+
+/** Read from the system's own list: asking the file system would mean to ask the drive. */
+function mountPointOf(target: string): string {
+  const { root } = path.parse(target);
+  if (process.platform === 'darwin') return /^\/(Volumes|Network)\/[^/]+/.exec(target)?.[0] ?? root;
+  if (process.platform !== 'linux') return root.toLowerCase();
+  const mounts = new Set(readFileSync('/proc/self/mounts', 'utf8').split('\n').map(mountPoint));
+  let folder = target;
+  while (folder !== root && !mounts.has(folder)) folder = path.dirname(folder);
+  return folder;
+}
+
+/** Blanks and the like stand in the list as `\040`. */
+const mountPoint = (line: string): string =>
+  (line.split(' ')[1] ?? '').replace(/\\([0-7]{3})/g, (_, code: string) =>
+    String.fromCharCode(Number.parseInt(code, 8)),
+  );

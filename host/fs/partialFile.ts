@@ -1,0 +1,161 @@
+// Files get their place only when they are whole: they are written beside it and then renamed, so that neither a full
+// disk nor a kill leaves half a file under its name. All paths here lead to entries that the scope has let through.
+import { randomUUID } from 'node:crypto';
+import { constants, type Stats } from 'node:fs';
+import { access, copyFile, type FileHandle, link, lstat, open, readdir, rename, rm, unlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { errorCode } from '../errorCode';
+import { systemError } from '../systemErrors';
+import { type HeldEntry, type PathScope, withPath } from './pathScope';
+
+const PREFIX = '.quorvel-partial-';
+/** Also what earlier versions and the page itself leave behind when they are killed. */
+const LEFTOVER = /^\.quorvel-partial-|^\.download-[0-9a-f-]{36}$|\.tmp-\d{13}-\d+$/;
+
+export const isPartial = (name: string): boolean => name.startsWith(PREFIX);
+export const partialName = (): string => PREFIX + randomUUID();
+
+const startedAt = Date.now() - process.uptime() * 1_000;
+
+/** Removes what was on its way when an earlier run was killed. What other applications write now is younger. */
+export async function removeOldPartials(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (!LEFTOVER.test(name)) continue;
+    const entry = join(folder, name);
+    const { mtimeMs } = await lstat(entry);
+    if (mtimeMs < startedAt) await rm(entry, { recursive: true, force: true });
+  }
+}
+
+/** The new contents of a file, until they take its place. */
+export class PartialFile {
+  readonly file: FileHandle;
+  readonly #target: string;
+  readonly #entry: HeldEntry;
+  readonly #path: string;
+  #isPlaced = false;
+
+  private constructor(target: string, entry: HeldEntry, path: string, file: FileHandle) {
+    this.#target = target;
+    this.#entry = entry;
+    this.#path = path;
+    this.file = file;
+  }
+
+  /** For the file at this physical place, which may not exist yet, nor its folder. */
+  static async create(scope: PathScope, target: string): Promise<PartialFile> {
+    const entry = await scope.hold(target).catch(async (error: unknown) => {
+      if (errorCode(error) !== 'ENOENT') throw error;
+      await scope.makeFolder(dirname(target));
+      return scope.hold(target);
+    });
+    try {
+      // What can't be replaced is better known before much is written.
+      await replaceableFile(entry.path);
+      const path = join(dirname(entry.path), partialName());
+      return new PartialFile(target, entry, path, await open(path, 'wx'));
+    } catch (error) {
+      entry.release();
+      throw withPath(error, dirname(entry.path), dirname(target));
+    }
+  }
+
+  /** Takes the target's place, with the permissions and the owner of the file that stood there. */
+  async place(): Promise<void> {
+    try {
+      const replaced = await replaceableFile(this.#entry.path);
+      if (replaced) {
+        // Only the system's administrator may give files away.
+        const isOwn = replaced.uid === process.geteuid?.() && replaced.gid === process.getegid?.();
+        if (!isOwn) await this.file.chown(replaced.uid, replaced.gid).catch(() => {});
+        await this.file.chmod(replaced.mode);
+      }
+      // Else a power cut can leave an empty file behind the rename.
+      await this.file.sync();
+      await this.file.close();
+      await this.#entry.check();
+      await replace(this.#path, this.#entry.path);
+      this.#isPlaced = true;
+    } catch (error) {
+      throw withPath(error, dirname(this.#path), dirname(this.#target));
+    }
+  }
+
+  /** To be called in any case; takes away what has not got its place. */
+  async end(): Promise<void> {
+    if (!this.#isPlaced) {
+      await this.file.close();
+      await rm(this.#path, { force: true }).catch(() => {});
+    }
+    this.#entry.release();
+  }
+}
+
+/** What stands at an entry that is about to be written; null when there is nothing yet. */
+async function replaceableFile(entry: string): Promise<Stats | null> {
+  const present = await lstat(entry).catch((error: unknown) => {
+    if (errorCode(error) === 'ENOENT') return null;
+    throw error;
+  });
+  if (!present) return null;
+  assertFile(present, entry);
+  // A rename takes no notice of a file that may only be read.
+  await access(entry, constants.W_OK);
+  return present;
+}
+
+/** A pipe or a device may keep whoever opens it waiting for ever. */
+export function assertFile(present: Stats, path: string): void {
+  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'ENOTSUP', 'open', path);
+}
+
+const LOCKED = new Set<string | undefined>(['EPERM', 'EACCES', 'EBUSY']);
+
+/** Windows refuses while a virus scanner or another program reads the file, which mostly takes a moment. */
+export async function replace(source: string, target: string, platform = process.platform): Promise<void> {
+  for (let pause = 10; ; pause *= 2) {
+    try {
+      return await rename(source, target);
+    } catch (error) {
+      if (platform !== 'win32' || !LOCKED.has(errorCode(error)) || pause > 1_000) throw error;
+      await wait(pause);
+    }
+  }
+}
+
+/** Never overwrites: fails with `EEXIST` when there is anything at the target. */
+export async function copyToNewFile(source: string, target: string): Promise<void> {
+  const partial = join(dirname(target), partialName());
+  try {
+    if (await lstat(target).catch(() => null)) throw systemError('EEXIST', 'copyfile', target);
+    await copyFile(source, partial, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    const copy = await open(partial);
+    // Windows flushes only what may be written.
+    await copy.sync().catch(() => {});
+    await copy.close();
+    await moveToNewFile(partial, target);
+  } catch (error) {
+    await rm(partial, { force: true });
+    throw error;
+  }
+}
+
+/** The same for a file of the same volume. */
+export async function moveToNewFile(source: string, target: string): Promise<void> {
+  try {
+    // Unlike a rename, a hard link fails when a file has appeared at the target meanwhile.
+    await link(source, target);
+  } catch (error) {
+    if (errorCode(error) === 'EEXIST' || errorCode(error) === 'EXDEV') throw error;
+    // Not every file system has them. An empty file then takes the name until it is replaced.
+    await (await open(target, 'wx')).close();
+    return replace(source, target);
+  }
+  try {
+    await unlink(source);
+  } catch (error) {
+    await unlink(target);
+    throw error;
+  }
+}

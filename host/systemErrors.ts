@@ -1,0 +1,56 @@
+// What a person reads when the system refuses something. The system's code stands behind the sentence, where callers and
+// logs find it.
+import { errorCode } from './errorCode';
+
+const SENTENCES: Readonly<Record<string, string>> = {
+  ENOENT: 'This file or folder does not exist',
+  EEXIST: 'There already is a file or folder with this name',
+  EACCES: 'The system does not allow access',
+  EPERM: 'The system does not allow this',
+  EROFS: 'This disk can only be read',
+  ENOSPC: 'The disk is full',
+  EDQUOT: 'The disk space you may use is full',
+  ENOTDIR: 'Part of this path is a file, not a folder',
+  EISDIR: 'This is a folder, not a file',
+  ENOTSUP: 'This is neither a file nor a folder',
+  ENOTEMPTY: 'The folder is not empty',
+  ENAMETOOLONG: 'This name is too long',
+  EINVAL: 'The disk does not accept this name',
+  EBUSY: 'Another program is using this file or folder',
+  ETXTBSY: 'This program is running',
+  EXDEV: 'This can not be moved to another disk',
+  ELOOP: 'The links in this path lead in a circle',
+  EFBIG: 'This file is too large for the disk',
+  ERR_FS_FILE_TOO_LARGE: 'This file is too large to be opened',
+  ERR_STRING_TOO_LONG: 'This file is too large to be opened',
+  EMFILE: 'Too many files are open',
+  ENFILE: 'Too many files are open',
+  ...Object.fromEntries(
+    ['EIO', 'ENXIO', 'ENODEV', 'ESTALE', 'ENOTCONN', 'ETIMEDOUT', 'EHOSTDOWN', 'EHOSTUNREACH'].map((code) => [
+      code,
+      'The disk does not respond',
+    ]),
+  ),
+};
+
+interface SystemError extends NodeJS.ErrnoException {
+  dest?: string;
+}
+
+/** A failure of the system as an error that can be shown; any other as it is. */
+export function readableError(error: unknown): unknown {
+  const code = errorCode(error);
+  if (!(error instanceof Error) || typeof code !== 'string') return error;
+  const { syscall, path, dest }: SystemError = error;
+  if (syscall === 'connect') return error;
+  const sentence = syscall?.startsWith('spawn') ? 'This program could not be started' : SENTENCES[code];
+  if (!sentence) return error;
+  const told = code === 'ENOENT' ? path : (dest ?? path);
+  // Files on their way to their place have names that say nothing to anybody.
+  const place = told?.replace(/[/\\]\.quorvel-partial-[^/\\]*$/, '');
+  return new Error(`${sentence}${place ? `: ${place}` : '.'} (${code})`, { cause: error });
+}
+
+/** A failure in the form in which the system tells its own. */
+export const systemError = (code: string, syscall: string, path: string): Error =>
+  Object.assign(new Error(`${code}: ${syscall} '${path}'`), { code, syscall, path });

@@ -1,0 +1,33 @@
+import type { TaskChains } from '../model/files/taskChains';
+import type { ProjectFolders, ProjectObstacle } from '../model/projectServices';
+import type { ProjectRepository } from '../model/repositories';
+import type { LocalProjectConnection, ProjectCache } from './localProjectConnection';
+import type { ProjectIndex } from './projectIndex';
+
+interface Parts {
+  index: ProjectIndex;
+  /** As they lie on disk, whatever became of a disconnect. */
+  projects: Pick<ProjectRepository, 'getById'>;
+  caches: readonly ProjectCache[];
+  connection: Pick<LocalProjectConnection, 'recover'>;
+  /** One for each project, shared by everything that changes its files. */
+  turns: TaskChains;
+}
+
+export class LocalProjectFolders implements ProjectFolders {
+  constructor(private readonly parts: Parts) {}
+
+  async findObstacle(projectId: string): Promise<ProjectObstacle | null> {
+    const { projects, connection } = this.parts;
+    if (!(await projects.getById(projectId))) return 'folder-missing';
+    return (await connection.recover()).has(projectId) ? 'disconnect-unsettled' : null;
+  }
+
+  removeFromList(projectId: string): Promise<void> {
+    const { index, caches, turns } = this.parts;
+    return turns.run(projectId, async () => {
+      await index.remove(projectId);
+      for (const cache of caches) cache.invalidateProject(projectId);
+    });
+  }
+}
