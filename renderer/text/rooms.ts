@@ -130,7 +130,14 @@ export const textRooms = {
     literals: [shellLiterals, publicPageLiterals, accountLiterals, projectLiterals],
   },
   /** Pictures, sprites, icons and sounds that the service makes. */
-  media: { keyed: { media }, literals: [mediaLiterals] },
+  media: {
+    keyed: {
+      media,
+      production: { savedLocally: production.savedLocally },
+      spriteEditor: { openFailed: spriteEditor.openFailed },
+    },
+    literals: [mediaLiterals],
+  },
   agents: { keyed: { agent, conversationHistory }, literals: [agentLiterals] },
   code: { keyed: { code }, literals: [codeLiterals] },
   sprite: { keyed: { spriteEditor }, literals: [spriteLiterals] },

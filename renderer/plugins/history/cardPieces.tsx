@@ -15,7 +15,7 @@ export function CardFrame({ selected = false, className, ...rest }: CardFramePro
         CARD_SURFACE,
         'flex-[0_0_16rem] overflow-hidden',
         rest.role === 'button' && 'cursor-pointer',
-        selected && 'ring-2 ring-white',
+        selected && 'ring-2 ring-accent',
         className,
       )}
     />

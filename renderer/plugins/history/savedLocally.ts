@@ -4,7 +4,6 @@ import { useEffect, useMemo, useState } from 'react';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
-import { comparablePath } from '../../projects/model/files/paths';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
@@ -45,15 +44,15 @@ function candidateFinder(localEntries: readonly MediaHistoryEntry[], artifacts: 
   const filesByOutput = groupBy(files, ({ metadata }) => textOf(metadata.outputId));
 
   return (entry: MediaHistoryEntry, output: MediaHistoryOutput): string[] => {
-    const sameUrl = output.url ? (byUrl.get(output.url) ?? []) : [];
-    const inEntry = byId.get(entry.id)?.outputs.filter((other) => sameHistoryOutput(output, other, true)) ?? [];
-    const saved = [
-      ...(output.url ? (filesByUrl.get(output.url) ?? []) : []),
-      ...(filesByEntry.get(entry.id) ?? []).filter((file) => isOnlyFileOf(file, output)),
-      ...(filesByOutput.get(output.id) ?? []).filter((file) => isFileOf(file, entry, output)),
-    ];
-    const paths = [output, ...sameUrl, ...inEntry].map(({ localPath }) => localPath);
-    return [...new Set([...paths, ...saved.map(({ ref }) => ref.value)])].filter((path) => path !== undefined);
+    const paths = new Set([output.localPath]);
+    for (const { localPath } of (output.url && byUrl.get(output.url)) || []) paths.add(localPath);
+    for (const other of byId.get(entry.id)?.outputs ?? []) {
+      if (sameHistoryOutput(output, other, true)) paths.add(other.localPath);
+    }
+    for (const { ref } of (output.url && filesByUrl.get(output.url)) || []) paths.add(ref.value);
+    for (const file of filesByEntry.get(entry.id) ?? []) if (isOnlyFileOf(file, output)) paths.add(file.ref.value);
+    for (const file of filesByOutput.get(output.id) ?? []) if (isFileOf(file, entry, output)) paths.add(file.ref.value);
+    return [...paths].filter((path) => path !== undefined);
   };
 }
 
@@ -95,15 +94,17 @@ const LIST_FROM = 8;
 
 /** One list of a folder answers for thousands of results. What it doesn't show may be written in another way there. */
 async function existingFiles(paths: readonly string[], files: Files): Promise<ReadonlySet<string>> {
-  const folders = groupBy([...new Set(paths)], (path) => path.replace(/[/\\][^/\\]*$/, ''));
+  // Histories write "/" on every system.
+  const plain = (path: string) => path.replaceAll('\\', '/');
+  const folders = groupBy(paths, (path) => plain(path).slice(0, plain(path).lastIndexOf('/')));
   const existing = new Set<string>();
   await Promise.all(
-    [...folders].map(async ([folder, wanted]) => {
-      const listed = wanted.length < LIST_FROM ? [] : await files.listDir(folder).catch(() => []);
-      const found = new Set(listed.map(({ path }) => comparablePath(path)));
+    [...folders].map(async ([folder, inFolder]) => {
+      const listed = inFolder.length < LIST_FROM ? [] : await files.listDir(folder).catch(() => []);
+      const known = new Set(listed.map(({ path }) => plain(path)));
       await Promise.all(
-        wanted.map(async (path) => {
-          if (found.has(comparablePath(path)) || (await files.exists(path).catch(() => false))) existing.add(path);
+        [...new Set(inFolder)].map(async (path) => {
+          if (known.has(plain(path)) || (await files.exists(path).catch(() => false))) existing.add(path);
         }),
       );
     }),

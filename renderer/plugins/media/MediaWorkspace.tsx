@@ -8,7 +8,7 @@ import { localPluginName } from '../../projects/library/pluginTexts';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
-import { useTranslation } from '../../text';
+import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState } from '../../ui';
 import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
 import { createUseInEntry } from '../handoff/useInTargets';
@@ -29,12 +29,22 @@ import { thumbnails } from './pictures/thumbnails';
 import { useMediaWorkspace } from './state/useMediaWorkspace';
 import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
 
+await loadTexts('media');
+
 const SPRITE_EDITOR = 'sprite.sprite_editor';
 
 /** What the catalogue says of the price holds over the built-in one. */
 function withCatalogPrice(config: MediaInputConfig, { manifest }: PluginWorkspaceProps['plugin']): MediaInputConfig {
   const { creditCost, featureCreditCosts = config.featureCreditCosts } = manifest;
   return { ...config, creditCost: creditCost?.base ?? config.creditCost, featureCreditCosts };
+}
+
+interface HeldView {
+  pluginType: string;
+  tab: 'workspace' | 'history';
+  /** Whose details the history opens with. */
+  entryId?: string;
+  alert?: string;
 }
 
 /** The workspace of every plugin that makes images, sprite sheets, icons or sounds. */
@@ -69,13 +79,9 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
   const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
 
-  const [held, setHeld] = useState<{ pluginType: string; tab: 'workspace' | 'history'; alert: string | null }>({
-    pluginType,
-    tab: 'workspace',
-    alert: null,
-  });
-  if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace', alert: null });
-  const showTab = (tab: 'workspace' | 'history') => setHeld({ pluginType, tab, alert: null });
+  const [held, setHeld] = useState<HeldView>({ pluginType, tab: 'workspace' });
+  if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace' });
+  const showTab = (tab: HeldView['tab'], entryId?: string) => setHeld({ pluginType, tab, entryId });
   const openInSpriteEditor = useOpenInSpriteEditor(projectId, (alert) => setHeld((now) => ({ ...now, alert })));
 
   useEffect(() => thumbnails.start(), []);
@@ -110,7 +116,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   const { openProjectPlugin } = NavigationStore.getState();
   const handOver = (target: string, output: MediaHistoryOutput) => {
-    setHeld((now) => ({ ...now, alert: null }));
+    setHeld((now) => ({ ...now, alert: undefined }));
     if (target === SPRITE_EDITOR) return void openInSpriteEditor(createUseInEntry(output));
     if (target === pluginType) {
       void addOutputReference(output);
@@ -161,7 +167,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     return isLegacy ? t('workspace.legacyPlugin') : undefined;
   };
   const openItem = (item: CategoryHistoryItem) => {
-    if (item.channel.pluginType === pluginType) showTab('history');
+    if (item.channel.pluginType === pluginType) showTab('history', item.entry.id);
     else openProjectPlugin(projectId, item.channel.pluginType);
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
@@ -179,7 +185,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           { id: 'history', label: t('workspace.tabHistory') },
         ]}
         activeTab={held.tab}
-        onTabChange={showTab}
+        onTabChange={(tab) => showTab(tab)}
         navigationLabel={t('workspace.sectionsAria')}
         compact={isPresentation}
       />
@@ -200,20 +206,23 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
       {held.tab === 'workspace' ? (
         <MediaWorkspaceBody
           media={media}
-          previewSource={items[0]}
+          previewSource={items.find(
+            ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,
+          )}
           loading={isLoading}
           blockedNotice={isBlocked()}
           historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}
-          onHistoryOutputDrop={(key) => {
+          onHistoryOutputDrop={(key, slot) => {
             const item = items.find((other) => other.key === key);
             const output = item && firstImageOutput(item);
-            if (output) void addOutputReference(output);
+            if (output) void addOutputReference(output, slot);
           }}
           onUseIn={handOver}
         />
       ) : (
         <MediaHistoryGrid
           history={entries}
+          initialEntryId={held.entryId}
           config={config}
           context={context}
           getEntryConfig={configOf}

@@ -4,7 +4,8 @@ import { useTranslation } from '../../text';
 import { type CategoryHistoryItem, entryGenerationContext } from '../history/historyEntries';
 import { useReferenceImageSources } from '../history/outputSources';
 import { useSaveOutput } from '../history/useSaveOutput';
-import { AUDIO_CURATION_RULES, getMediaInputConfig } from '../inputs/mediaInputConfig';
+import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
+import { getMediaInputConfig } from '../inputs/mediaInputConfig';
 import { GenerationWorkspaceLayout } from '../workspace-kit/GenerationWorkspaceLayout';
 import { useIsPresentation, usePluginSelector } from '../workspaces/presentation';
 import { MediaInputPanel } from './input/MediaInputPanel';
@@ -16,13 +17,13 @@ import { useToast } from './useToast';
 
 interface MediaWorkspaceBodyProps {
   media: MediaWorkspaceState;
-  /** The newest result, of whatever plugin. */
+  /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
   /** It isn't known yet whether there is one. */
   loading: boolean;
   blockedNotice?: string;
   historyRail: ReactNode;
-  onHistoryOutputDrop(itemKey: string): void;
+  onHistoryOutputDrop(itemKey: string, slot: number): void;
   onUseIn(pluginType: string, output: MediaHistoryOutput): void;
 }
 
@@ -83,16 +84,22 @@ export function MediaWorkspaceBody({
     }
     if (loading && !entry && !busy && !error) return null;
     const { pluginType, category } = previewSource?.channel ?? {};
+    const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
+    const retry = () => {
+      if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
+      else media.startGenerate();
+    };
     return (
       <MediaOutputArea
         config={pluginType && category ? getMediaInputConfig(pluginType, category) : config}
         coverSrc={reference && covers.get(reference.localPath)}
         busy={busy}
-        error={error ?? entry?.error}
+        error={entry && entry.id === media.failedEntryId ? entry.error : (error ?? entry?.error)}
         status={entry?.status}
         outputs={entry?.outputs ?? []}
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
+        onRetry={isOwn && !blockedNotice ? retry : undefined}
         activeJob={activeJob}
       />
     );

@@ -1,5 +1,5 @@
 import { translateKey } from '../../text';
-import { StringSelectBox } from '../../ui';
+import { classNames, StringSelectBox } from '../../ui';
 
 interface UseInSelectProps {
   /** Of the interface. */
@@ -16,10 +16,12 @@ export function UseInSelect({ language, targets, onSelect, className }: UseInSel
   return (
     <StringSelectBox
       ariaLabel={label}
-      options={[{ value: '', label }, ...targets]}
+      placeholder={label}
+      options={targets}
       value=""
-      onChange={(value) => value && onSelect(value)}
-      className={className}
+      onChange={onSelect}
+      // It names what it does, and holds no value that could be missing.
+      className={classNames('[&_span]:text-ink', className)}
     />
   );
 }

@@ -1,9 +1,10 @@
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage } from '../../../text';
+import { DATE_FORMAT_PRESETS, formatDate, translateKey, useTranslation, useUiLanguage } from '../../../text';
 import { avatarGradient, sharedAssetPaths } from '../../../ui';
+import { normalizeHistoryOptionKeys } from '../../generation/historyInspector';
 import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { dropdownOptionLabel, translateMediaLabel } from '../../inputs/inputValues';
-import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import type { DropdownSpec, MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
 import { MediaResultView } from '../views/MediaResultView';
 import { SidePanel } from '../views/SidePanel';
@@ -78,17 +79,24 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
 
 /** What the service has noted about the result, else the options that were chosen here. */
 function optionsOf({ inputs }: MediaHistoryEntry, { dropdowns }: MediaInputConfig, language: string) {
-  if (inputs.inspectorTags?.length) {
-    return inputs.inspectorTags.flatMap((tag) =>
-      Object.entries(tag).map(([key, value]) => ({
-        label: (key.charAt(0).toUpperCase() + key.slice(1)).replaceAll('_', ' '),
-        value,
-      })),
-    );
+  const shown = (dropdown: DropdownSpec, value: string) => ({
+    label: translateMediaLabel(dropdown.label, language),
+    value: dropdownOptionLabel(dropdown, value, language),
+  });
+  if (!inputs.inspectorTags?.length) {
+    return dropdowns.flatMap((dropdown) => {
+      const value = inputs.dropdowns[dropdown.id];
+      return value === undefined ? [] : [shown(dropdown, value)];
+    });
   }
-  return dropdowns.flatMap(({ id, label, ...option }) => {
-    const value = inputs.dropdowns[id];
-    if (value === undefined) return [];
-    return [{ label: translateMediaLabel(label, language), value: dropdownOptionLabel(option, value, language) }];
+  const tags = inputs.inspectorTags.flatMap((tag) => Object.entries(tag));
+  return tags.flatMap(([key, value]) => {
+    if (key === 'background') {
+      return value === 'true' ? [{ label: '', value: translateKey('media.transparentBackground', language) }] : [];
+    }
+    const names = normalizeHistoryOptionKeys({ [key]: value });
+    const dropdown = dropdowns.find(({ id }) => id in names);
+    if (dropdown) return [shown(dropdown, value)];
+    return [{ label: (key.charAt(0).toUpperCase() + key.slice(1)).replaceAll('_', ' '), value }];
   });
 }

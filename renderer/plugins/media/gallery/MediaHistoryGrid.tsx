@@ -2,7 +2,7 @@ import { useCallback, useMemo, useState } from 'react';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { useTranslation, useUiLanguage } from '../../../text';
-import { BaseButton, InfiniteScrollTrigger } from '../../../ui';
+import { BaseButton, ConfirmDialog, InfiniteScrollTrigger } from '../../../ui';
 import { useSaveOutput } from '../../history/useSaveOutput';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { BulkActionBar } from '../../workspace-kit/BulkActionBar';
@@ -18,6 +18,8 @@ import type { OutputActionsProps } from './OutputActions';
 interface MediaHistoryGridProps {
   /** Newest first. */
   history: readonly MediaHistoryEntry[];
+  /** Its details are open at first. */
+  initialEntryId?: string;
   /** Of the plugin that is open; entries of others have their own. */
   config: MediaInputConfig;
   context: GenerationContext;
@@ -39,6 +41,7 @@ interface MediaHistoryGridProps {
 /** Everything that was made, to look at, to keep and to go on with. */
 export function MediaHistoryGrid({
   history,
+  initialEntryId,
   config,
   context,
   getEntryConfig,
@@ -59,7 +62,9 @@ export function MediaHistoryGrid({
   const save = useSaveOutput();
   const { toast, showToast } = useToast();
   const [sort, setSort] = useState<'new' | 'old'>('new');
-  const [openId, setOpenId] = useState<string | null>(null);
+  const [openId, setOpenId] = useState<string | null>(initialEntryId ?? null);
+  /** How many results to delete, while that is asked. */
+  const [askedCount, setAskedCount] = useState(0);
 
   const list = useMemo(() => (sort === 'new' ? history : history.toReversed()), [history, sort]);
   const open = list.find(({ id }) => id === openId);
@@ -185,7 +190,7 @@ export function MediaHistoryGrid({
           selectedCount={selection.selectedCount}
           isPending={selection.isBulkActionPending}
           onDownload={() => void selection.handleBulkDownload()}
-          onDelete={() => void selection.handleBulkDelete()}
+          onDelete={() => setAskedCount(selection.selectedCount)}
           onClose={selection.toggleOpen}
           onToggleAll={selection.toggleAll}
           labels={{
@@ -197,6 +202,19 @@ export function MediaHistoryGrid({
           }}
         />
       </MediaDetailLayout>
+      <ConfirmDialog
+        open={askedCount > 0}
+        title={t('media.deleteSelected')}
+        message={t('media.deleteSelectedConfirm', { count: askedCount })}
+        confirmLabel={t('actions.delete')}
+        tone="danger"
+        busy={selection.isBulkActionPending}
+        onConfirm={async () => {
+          await selection.handleBulkDelete();
+          setAskedCount(0);
+        }}
+        onCancel={() => setAskedCount(0)}
+      />
       {toast}
     </div>
   );

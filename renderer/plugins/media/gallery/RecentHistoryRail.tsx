@@ -1,5 +1,6 @@
+import { useRef } from 'react';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths } from '../../../ui';
+import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovingFocus } from '../../../ui';
 import type { CategoryHistoryItem } from '../../history/historyEntries';
 import { previewOutput, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { HISTORY_OUTPUT_TYPE } from '../input/MediaInputPanel';
@@ -22,8 +23,10 @@ interface RecentHistoryRailProps {
 /** The latest results; their pictures can be dragged onto the reference slots. */
 export function RecentHistoryRail({ entries, loading = false, onOpen }: RecentHistoryRailProps) {
   const text = useUiText();
+  const rail = useRef<HTMLElement>(null);
+  const roving = useRovingFocus(rail, { orientation: 'both' });
   return (
-    <aside aria-label={text('Category history')} className="quorvel-recent">
+    <aside ref={rail} {...roving} aria-label={text('Category history')} className="quorvel-recent">
       <h2>{text('Recent history')}</h2>
       {entries.length === 0 && loading && (
         <SkeletonStatus label={text('Loading category history')}>

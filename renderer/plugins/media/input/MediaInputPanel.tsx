@@ -18,7 +18,7 @@ interface MediaInputPanelProps {
   media: MediaWorkspaceState;
   /** Why nothing can be generated here at all. */
   blockedNotice?: string;
-  onHistoryOutputDrop?(itemKey: string): void;
+  onHistoryOutputDrop?(itemKey: string, slot: number): void;
 }
 
 /** Reference images, options, the prompt, and what it all costs. */
@@ -67,11 +67,12 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
     setIsDropTarget(false);
     if (!carries(event)) return;
     event.preventDefault();
-    const key = event.dataTransfer.getData(HISTORY_OUTPUT_TYPE);
-    if (key) return onHistoryOutputDrop?.(key);
-    const slot = (event.target as Element).closest<HTMLElement>('[data-slot]')?.dataset.slot;
+    const hit = (event.target as Element).closest<HTMLElement>('[data-slot]')?.dataset.slot;
     const firstEmpty = Array.from({ length: referenceSlots }, (_, index) => index).find((index) => !references[index]);
-    media.addReferencesAt(Number(slot ?? firstEmpty ?? 0), [...event.dataTransfer.files]);
+    const slot = Number(hit ?? firstEmpty ?? 0);
+    const key = event.dataTransfer.getData(HISTORY_OUTPUT_TYPE);
+    if (key) onHistoryOutputDrop?.(key, slot);
+    else media.addReferencesAt(slot, [...event.dataTransfer.files]);
   };
 
   const uploadLabel = (index: number) => {

@@ -17,6 +17,8 @@ interface MediaOutputAreaProps {
   outputs: readonly MediaHistoryOutput[];
   onDownload(output: MediaHistoryOutput): void;
   onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
+  /** Absent where there is nothing to try again. */
+  onRetry?(): void;
   activeJob?: QueueJob | null;
 }
 
@@ -30,7 +32,7 @@ function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): O
 }
 
 export function MediaOutputArea(props: MediaOutputAreaProps) {
-  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, activeJob } = props;
+  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, onRetry, activeJob } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
@@ -46,7 +48,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
         retry: t('projects.retry'),
         empty: t('media.outputEmpty'),
       }}
-      error={error}
+      {...{ error, onRetry }}
       progress={busy && activeJob ? { value: activeJob.progress, label: activeJob.label } : undefined}
     >
       <MediaOutputStage

@@ -63,6 +63,7 @@ export function useMediaGeneration({
   const [openDialog, setDialog] = useState<CurationDialog | null>(null);
   const dialog = openDialog?.scope === scope ? openDialog : null;
   const [lastSuccessAt, setLastSuccessAt] = useState<number | null>(null);
+  const [failedId, setFailedId] = useState<string | null>(null);
 
   const [openQuestion, setQuestion] = useState<SpriteQuestion | null>(null);
   const question = openQuestion?.scope === scope ? openQuestion : null;
@@ -75,6 +76,12 @@ export function useMediaGeneration({
   // Whoever leaves a question unanswered doesn't wait for the result.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another scope is another plugin.
   useEffect(() => () => answerQuestion(null), [scope]);
+
+  const explain = (error: unknown) => {
+    if (!error || error instanceof SpriteGenerationCancelled) return undefined;
+    if (error instanceof GenerationResultUnconfirmed) return t('media.resultUnconfirmed');
+    return error instanceof Error ? error.message : String(error);
+  };
 
   const generation = useScopedGeneration({
     scope,
@@ -142,7 +149,8 @@ export function useMediaGeneration({
       } catch (error) {
         if (error instanceof SpriteGenerationCancelled) hide();
         else {
-          show({ ...pending, status: 'failed', error: error instanceof Error ? error.message : String(error) });
+          if (isCurrent()) setFailedId(pending.id);
+          show({ ...pending, status: 'failed', error: explain(error) });
           console.warn('Media generation failed.', error);
         }
         throw error;
@@ -179,7 +187,9 @@ export function useMediaGeneration({
   const busy = isGenerationBusy(generation.isGenerating, activeJob, lastSuccessAt);
 
   const startGenerate = () => {
-    if (busy || !prompt.trim() || (config.referenceRequired && referenceCount === 0)) return;
+    const { referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY } = config;
+    if (busy || !prompt.trim() || prompt.length > maxPromptLength) return;
+    if (referenceRequired && referenceCount === 0) return;
     // What failed before is said.
     generation.cancel();
     if (config.curation.length === 0) return generation.generate({});
@@ -196,14 +206,11 @@ export function useMediaGeneration({
     }
   };
 
-  const errorOf = (error: Error | null) => {
-    if (!error || error instanceof SpriteGenerationCancelled) return undefined;
-    return error instanceof GenerationResultUnconfirmed ? t('media.resultUnconfirmed') : error.message;
-  };
-
   return {
     busy,
-    error: errorOf(generation.error) ?? errorOf(analysis.error),
+    error: explain(generation.error) ?? explain(analysis.error),
+    /** The entry of the generation that the error tells of. The service may know more about it by now. */
+    failedEntryId: generation.error && failedId,
     curationOpen: dialog !== null,
     curationGroups: dialog?.groups ?? [],
     curationDefaults: dialog?.defaults ?? {},

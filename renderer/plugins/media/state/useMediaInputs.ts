@@ -88,11 +88,11 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     removeReference: (slot: number) =>
       change(({ references }) => ({ references: references.map((held, index) => (index === slot ? null : held)) })),
 
-    /** Whether the output is the first reference now. */
-    addOutputReference: async (output: MediaHistoryOutput): Promise<boolean> => {
+    /** Whether the output is a reference now. */
+    addOutputReference: async (output: MediaHistoryOutput, slot = 0): Promise<boolean> => {
       if (output.kind !== 'image' && output.kind !== 'spritesheet') return false;
       try {
-        setReferenceAt(0, await readPicture(services, output.name, output.url ?? output.localPath));
+        setReferenceAt(slot, await readPicture(services, output.name, output.url ?? output.localPath));
         return true;
       } catch (error) {
         console.warn('Could not use history output as a reference image.', error);

@@ -1,7 +1,7 @@
 import './media.css';
 import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classNames, InfoNotice } from '../../../ui';
+import { BaseButton, classNames, InfoNotice } from '../../../ui';
 
 export type OutputState = 'ready' | 'empty' | 'failed' | 'pending' | 'loading';
 
@@ -10,6 +10,7 @@ interface OutputStatePanelProps {
   labels: Record<'empty' | 'failed' | 'retry' | 'pending' | 'loading', string>;
   /** What failed. */
   error?: string;
+  onRetry?(): void;
   /** In percent. */
   progress?: { value: number; label: string };
   children?: ReactNode;
@@ -23,6 +24,7 @@ export function OutputStatePanel({
   state,
   labels,
   error,
+  onRetry,
   progress,
   children,
   empty,
@@ -38,7 +40,11 @@ export function OutputStatePanel({
           <CircleAlert aria-hidden />
           {labels.failed}
           {error && <p className="max-w-prose text-center font-normal text-balance text-muted">{error}</p>}
-          <small>{labels.retry}</small>
+          {onRetry && (
+            <BaseButton size="sm" onClick={onRetry}>
+              {labels.retry}
+            </BaseButton>
+          )}
         </div>
       )}
       {isUnderWay && (
