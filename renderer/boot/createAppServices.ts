@@ -11,6 +11,7 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
+import { createAgentServices } from './createAgentServices';
 import { createGenerationServices } from './createGenerationServices';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
@@ -45,6 +46,15 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     projects: projectServices.projects,
     projectSync: projectServices.projectSync,
   });
+  const agents = createAgentServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    projects: projectServices.projects,
+    workChannels: projectServices.workChannels,
+    projectSync: projectServices.projectSync,
+  });
   recoverResults({ ...generation, pluginStream });
 
   const appSettings = new AppSettingsService(projectServices.localVault);
@@ -69,6 +79,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
 
     ...projectServices,
     ...generation,
+    ...agents,
     plugins,
   };
 }

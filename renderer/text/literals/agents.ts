@@ -77,6 +77,11 @@ export const agents: FeatureLiterals = {
       'Plan 작업 결과를 기다리는 시간이 초과되었습니다.',
       'Le résultat de la planification se fait trop attendre.',
     ],
+    [
+      'These questions no longer wait for an answer.',
+      '이 질문들은 더 이상 답변을 기다리지 않습니다.',
+      'Ces questions n’attendent plus de réponse.',
+    ],
     ['The job is complete.', '작업이 완료되었습니다.', 'La tâche est terminée.'],
     ['Please confirm a few things.', '몇 가지를 확인해 주세요.', 'Merci de confirmer quelques points.'],
     ['New game planning document', '새 게임 기획 문서', 'Nouveau document de planification du jeu'],
