@@ -12,6 +12,7 @@ import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
 import { createAgentServices } from './createAgentServices';
+import { createCodeServices } from './createCodeServices';
 import { createGenerationServices } from './createGenerationServices';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
@@ -80,6 +81,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...projectServices,
     ...generation,
     ...agents,
+    ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
     plugins,
   };
 }

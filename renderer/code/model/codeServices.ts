@@ -1,5 +1,18 @@
 // What the workbench needs of the machine. Each has a form that goes through the host, and one that lives in the page for
 // a code folder without a place on the disk.
+import type {
+  FsDirectoryEntry,
+  FsStat,
+  LanguageServerStartArgs,
+  LanguageServerStartResult,
+  LanguageServerStatus,
+  TerminalLine,
+  WorkbenchStatus,
+} from '../../../shared/bridge';
+import type { CodeWorkspaceState } from './codeWorkspaceState';
+import type { ProjectCodeGraph } from './projectCodeGraph';
+
+export type { TerminalLine };
 
 /** The files below one code folder. Every operation fails with a message that says why; some are codes. */
 export interface ExplorerFileSystem {
@@ -8,19 +21,15 @@ export interface ExplorerFileSystem {
   /** Never overwrites. */
   renameEntry(oldPath: string, newPath: string): Promise<void>;
   readFile(path: string): Promise<string>;
+  /** What `readFile` would make a text of. */
+  readBytes(path: string): Promise<Uint8Array<ArrayBuffer>>;
   writeFile(path: string, text: string): Promise<void>;
-  listDir(path: string): Promise<{ path: string; name: string; kind: 'file' | 'directory' }[]>;
+  listDir(path: string): Promise<FsDirectoryEntry[]>;
   mkdir(path: string): Promise<void>;
   rename(oldPath: string, newPath: string): Promise<void>;
   delete(path: string): Promise<void>;
   exists(path: string): Promise<boolean>;
-  stat(path: string): Promise<{
-    exists: boolean;
-    isDirectory: boolean;
-    isFile: boolean;
-    size: number;
-    modifiedAtMs: number;
-  }>;
+  stat(path: string): Promise<FsStat>;
   writeBytes(path: string, bytes: Uint8Array): Promise<void>;
 }
 
@@ -30,11 +39,6 @@ export interface CodeTerminalSession {
   id: string;
   shellType: ShellType;
   cwd: string;
-}
-
-export interface TerminalLine {
-  kind: 'input' | 'stdout' | 'stderr' | 'system';
-  text: string;
 }
 
 export type LineTerminalEvent =
@@ -58,4 +62,55 @@ export interface CodeWorkspaceScope {
   projectId: string;
   pluginType: string;
   legacyWorkChannelId?: string;
+}
+
+/** How people left each workbench. */
+export interface CodeWorkspaceStates {
+  /** null when nothing is stored, or nothing of it can be read. */
+  load(scope: CodeWorkspaceScope): Promise<CodeWorkspaceState | null>;
+  /** Never fails because of the disk. */
+  save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<void>;
+}
+
+/** The separately built workbench program. */
+export interface CodeWorkbench {
+  status(): Promise<WorkbenchStatus>;
+  launch(rootPath: string): Promise<{ launched: boolean; error?: string }>;
+}
+
+/** Starts and stops the one language server of each project plugin. */
+export interface LanguageServerService {
+  status(): Promise<LanguageServerStatus>;
+  startSession(
+    session: Pick<CodeWorkspaceScope, 'projectId' | 'pluginType'> &
+      Pick<LanguageServerStartArgs, 'serverId' | 'rootPath' | 'activeFilePath'>,
+  ): Promise<LanguageServerStartResult>;
+  stopSession(session: Pick<CodeWorkspaceScope, 'projectId' | 'pluginType'>): Promise<void>;
+}
+
+/** A code folder in the workbench of a project's plugin. */
+export interface CodeFolder extends CodeWorkspaceScope {
+  rootPath: string;
+}
+
+/** A text in place of a file's own; the path is relative to the code folder. */
+export interface SourceOverlay {
+  path: string;
+  content: string;
+}
+
+/** Sums up code folders for the code agent. */
+export interface CodeGraph {
+  /** Lays the texts of unsaved tabs over the files. Never fails. */
+  build(folder: CodeFolder & { overlays?: readonly SourceOverlay[] }): Promise<ProjectCodeGraph>;
+  /**
+   * Whether the folder still is what a graph with this version told of it. `textOf` gives the current text of a file that
+   * had been laid over then: that of its tab, else that of the disk; null when there is neither.
+   */
+  isCurrent(
+    folder: CodeFolder & { graphVersion: number },
+    textOf: (path: string) => Promise<string | null>,
+  ): Promise<boolean>;
+  /** Forgets what is known of these files (relative to the folder), or of all. */
+  invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }
