@@ -6,13 +6,14 @@ import type {
   LanguageServerStartArgs,
   LanguageServerStartResult,
   LanguageServerStatus,
+  PtyShell,
   TerminalLine,
+  TerminalSessionView,
+  TerminalSnapshot,
   WorkbenchStatus,
 } from '../../../shared/bridge';
 import type { CodeWorkspaceState } from './codeWorkspaceState';
 import type { ProjectCodeGraph } from './projectCodeGraph';
-
-export type { TerminalLine };
 
 /** The files below one code folder. Every operation fails with a message that says why; some are codes. */
 export interface ExplorerFileSystem {
@@ -33,13 +34,7 @@ export interface ExplorerFileSystem {
   writeBytes(path: string, bytes: Uint8Array): Promise<void>;
 }
 
-export type ShellType = 'powershell' | 'cmd' | 'bash';
-
-export interface CodeTerminalSession {
-  id: string;
-  shellType: ShellType;
-  cwd: string;
-}
+export type CodeTerminalSession = Pick<TerminalSessionView, 'id' | 'shellType' | 'cwd'>;
 
 export type LineTerminalEvent =
   | { sessionId: string; kind: 'line'; line: TerminalLine }
@@ -47,13 +42,13 @@ export type LineTerminalEvent =
 
 /** A terminal of one code folder that runs each command to its end and gives its output in lines. */
 export interface CodeTerminal {
-  createSession(shellType: ShellType): Promise<CodeTerminalSession>;
+  createSession(shellType: PtyShell): Promise<CodeTerminalSession>;
   listSessions(): Promise<CodeTerminalSession[]>;
   runCommand(sessionId: string, command: string): Promise<void>;
   interrupt(sessionId: string): Promise<void>;
   clear(sessionId: string): Promise<void>;
   disposeSession(sessionId: string): Promise<void>;
-  snapshot(sessionId: string): Promise<{ lines: TerminalLine[]; cwd: string; busy: boolean }>;
+  snapshot(sessionId: string): Promise<TerminalSnapshot>;
   subscribe(sessionId: string, listener: (event: LineTerminalEvent) => void): () => void;
 }
 
@@ -104,13 +99,10 @@ export interface CodeGraph {
   /** Lays the texts of unsaved tabs over the files. Never fails. */
   build(folder: CodeFolder & { overlays?: readonly SourceOverlay[] }): Promise<ProjectCodeGraph>;
   /**
-   * Whether the folder still is what a graph with this version told of it. `textOf` gives the current text of a file that
-   * had been laid over then: that of its tab, else that of the disk; null when there is neither.
+   * Whether the folder still is what the graph with this version told of it. Of the unsaved texts given here, it lays over
+   * the files only those that the graph was made with.
    */
-  isCurrent(
-    folder: CodeFolder & { graphVersion: number },
-    textOf: (path: string) => Promise<string | null>,
-  ): Promise<boolean>;
+  isCurrent(folder: CodeFolder & { graphVersion: number; overlays?: readonly SourceOverlay[] }): Promise<boolean>;
   /** Forgets what is known of these files (relative to the folder), or of all. */
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }
