@@ -1,6 +1,17 @@
+import { CodeGraphBuilder } from '../code/graph/codeGraphBuilder';
+import { CodeGraphCache } from '../code/graph/codeGraphCache';
+import { isAbsoluteCodeRoot } from '../code/model/codePaths';
+import { DesktopCodeWorkbench, UnavailableCodeWorkbench } from '../code/services/codeWorkbench';
+import { CodeWorkspaceStateStore } from '../code/services/codeWorkspaceStateStore';
+import { DesktopExplorerFileSystem } from '../code/services/desktopExplorerFileSystem';
+import { DesktopTerminal } from '../code/services/desktopTerminal';
+import { DesktopLanguageServerService, UnavailableLanguageServerService } from '../code/services/languageServerService';
+import { MemoryCodeWorkspaceState } from '../code/services/memoryCodeWorkspaceState';
+import { MemoryExplorerFileSystem } from '../code/services/memoryExplorerFileSystem';
+import { SimulatedTerminal } from '../code/services/simulatedTerminal';
 import type { AppServices } from '../core/services';
 
-interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannels'> {
+interface Parts extends Pick<AppServices, 'scopedFs' | 'projects'> {
   useDesktop: boolean;
 }
 
@@ -10,16 +21,27 @@ type CodeServices = Pick<
 >;
 
 /** What the code workbench needs of the machine. */
-export function createCodeServices(_parts: Parts): CodeServices {
-  const notBuilt = (): never => {
-    throw new Error('Not built yet.');
-  };
+export function createCodeServices({ useDesktop, scopedFs, projects }: Parts): CodeServices {
+  const isOnDisk = (root: string) => useDesktop && isAbsoluteCodeRoot(root);
+  const fileSystemForRoot = oneForEach((root) =>
+    isOnDisk(root) ? new DesktopExplorerFileSystem(root) : new MemoryExplorerFileSystem(root),
+  );
   return {
-    codeWorkspaceState: { load: notBuilt, save: notBuilt },
-    codeWorkbench: { status: notBuilt, launch: notBuilt },
-    languageServer: { status: notBuilt, startSession: notBuilt, stopSession: notBuilt },
-    codeGraph: { build: notBuilt, isCurrent: notBuilt, invalidate: notBuilt },
-    fileSystemForRoot: notBuilt,
-    terminalForRoot: notBuilt,
+    codeWorkspaceState: useDesktop ? new CodeWorkspaceStateStore(scopedFs, projects) : new MemoryCodeWorkspaceState(),
+    codeWorkbench: useDesktop ? new DesktopCodeWorkbench() : new UnavailableCodeWorkbench(),
+    languageServer: useDesktop ? new DesktopLanguageServerService() : new UnavailableLanguageServerService(),
+    codeGraph: new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects)),
+    fileSystemForRoot,
+    terminalForRoot: oneForEach((root) => (isOnDisk(root) ? new DesktopTerminal(root) : new SimulatedTerminal())),
+  };
+}
+
+/** Makes a thing for each code folder when it is first asked for, and keeps it. */
+function oneForEach<T>(make: (root: string) => T): (root: string) => T {
+  const made = new Map<string, T>();
+  return (root) => {
+    const known = made.get(root) ?? make(root);
+    made.set(root, known);
+    return known;
   };
 }

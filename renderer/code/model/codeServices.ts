@@ -73,14 +73,16 @@ export interface CodeWorkbench {
   launch(rootPath: string): Promise<{ launched: boolean; error?: string }>;
 }
 
-/** Starts and stops the one language server of each project plugin. */
+/** The language server of a project plugin. */
+export interface LanguageSession
+  extends Pick<CodeWorkspaceScope, 'projectId' | 'pluginType'>,
+    Pick<LanguageServerStartArgs, 'serverId' | 'rootPath' | 'activeFilePath'> {}
+
 export interface LanguageServerService {
   status(): Promise<LanguageServerStatus>;
-  startSession(
-    session: Pick<CodeWorkspaceScope, 'projectId' | 'pluginType'> &
-      Pick<LanguageServerStartArgs, 'serverId' | 'rootPath' | 'activeFilePath'>,
-  ): Promise<LanguageServerStartResult>;
-  stopSession(session: Pick<CodeWorkspaceScope, 'projectId' | 'pluginType'>): Promise<void>;
+  /** Ends the one that the project plugin has. */
+  startSession(session: LanguageSession): Promise<LanguageServerStartResult>;
+  stopSession(session: Pick<LanguageSession, 'projectId' | 'pluginType'>): Promise<void>;
 }
 
 /** A code folder in the workbench of a project's plugin. */
