@@ -1,6 +1,6 @@
 // Sums up a code folder for the code agent: its files, what they declare, and how they hang together. What is known of a
 // file is kept until its contents change. Everything happens on the page's thread, in steps of a few milliseconds.
-import { childPathOf } from '../model/codePaths';
+import { codeFilePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem, SourceOverlay } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
 import { assembleCodeGraph, emptyCodeGraph } from './assembleCodeGraph';
@@ -46,7 +46,7 @@ export class CodeGraphBuilder implements CodeGraph {
     const unsaved = new Map(overlays.map(({ path, content }) => [normalizeSourcePath(path), content]));
     const current = new Map<string, string>();
     for (const path of this.overlaidPaths.get(graphVersion) ?? []) {
-      const text = unsaved.get(path) ?? (await fs.readFile(childPathOf(folder.rootPath, path)).catch(() => null));
+      const text = unsaved.get(path) ?? (await fs.readFile(codeFilePath(folder.rootPath, path)).catch(() => null));
       if (text !== null) current.set(path, text);
     }
     const now = (await this.shareRun(folder, current)).graphVersion;
@@ -112,6 +112,6 @@ function withOverlays(files: readonly ProjectFile[], rootPath: string, overlays:
   const onDisk = new Set(files.map(({ relPath }) => relPath));
   const added = [...overlays.keys()]
     .filter((path) => !onDisk.has(path))
-    .map((path) => ({ relPath: path, absPath: childPathOf(rootPath, path), name: path }));
+    .map((path) => ({ relPath: path, absPath: codeFilePath(rootPath, path), name: path }));
   return [...files, ...added].sort((a, b) => (a.relPath < b.relPath ? -1 : 1));
 }
