@@ -9,9 +9,7 @@ import { EntryReader } from './entryReader';
 import { normalizeSourcePath } from './findReferenced';
 import type { CodeGraphFileEntry } from './sourceAnalysis';
 import { takeBreaths } from './takeBreaths';
-import { type ProjectFile, walkProjectFiles } from './walkProjectFiles';
-
-const FILES_AT_ONCE = 32;
+import { walkProjectFiles } from './walkProjectFiles';
 
 /** Unsaved texts by the path of their file. */
 type Overlays = ReadonlyMap<string, string>;
@@ -80,21 +78,15 @@ export class CodeGraphBuilder implements CodeGraph {
     const { rootPath } = folder;
     const fs = this.fileSystemForRoot(rootPath);
     const walked = await walkProjectFiles(fs, rootPath);
-    const files = withOverlays(walked.files, rootPath, overlays);
-    if (files.length === 0) return emptyCodeGraph(walked.truncated);
+    // With the files that aren't on the disk yet.
+    const paths = [...new Set([...walked.paths, ...overlays.keys()])].sort();
+    if (paths.length === 0) return emptyCodeGraph(walked.truncated);
 
     const stored = await this.cache.load(folder).catch(() => null);
     const known = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
     const breathe = takeBreaths();
-    const reader = new EntryReader(fs, overlays, known);
-    const entries: CodeGraphFileEntry[] = [];
-    for (let next = 0; next < files.length; next += FILES_AT_ONCE) {
-      const seen = await Promise.all(files.slice(next, next + FILES_AT_ONCE).map((file) => reader.look(file)));
-      for (const file of seen) {
-        entries.push(reader.toEntry(file));
-        await breathe();
-      }
-    }
+    const reader = new EntryReader(fs, overlays, known, breathe);
+    const entries = await reader.read(paths);
     const graph = await assembleCodeGraph(entries, walked.truncated || reader.truncated, breathe);
 
     const isNews = entries.length !== known.size || entries.some((entry) => entry !== known.get(entry.path));
@@ -105,13 +97,4 @@ export class CodeGraphBuilder implements CodeGraph {
     }
     return graph;
   }
-}
-
-/** With the files that aren't on the disk yet. */
-function withOverlays(files: readonly ProjectFile[], rootPath: string, overlays: Overlays): ProjectFile[] {
-  const onDisk = new Set(files.map(({ relPath }) => relPath));
-  const added = [...overlays.keys()]
-    .filter((path) => !onDisk.has(path))
-    .map((path) => ({ relPath: path, absPath: codeFilePath(rootPath, path), name: path }));
-  return [...files, ...added].sort((a, b) => (a.relPath < b.relPath ? -1 : 1));
 }

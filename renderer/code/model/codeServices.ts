@@ -32,6 +32,10 @@ export interface ExplorerFileSystem {
   exists(path: string): Promise<boolean>;
   stat(path: string): Promise<FsStat>;
   writeBytes(path: string, bytes: Uint8Array): Promise<void>;
+  /** Many files at once, by their paths from the code folder. What can't be reached counts as missing. */
+  statFiles(paths: readonly string[]): Promise<FsStat[]>;
+  /** The same; null for what can't be read. */
+  readFiles(paths: readonly string[]): Promise<(Uint8Array<ArrayBuffer> | null)[]>;
 }
 
 export type CodeTerminalSession = Pick<TerminalSessionView, 'id' | 'shellType' | 'cwd'>;

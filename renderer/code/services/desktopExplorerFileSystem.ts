@@ -70,6 +70,14 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
     return invokeFs('stat', { path: await this.locate(path) });
   }
 
+  async statFiles(paths: readonly string[]): Promise<FsStat[]> {
+    return (await invokeFs('statFiles', { path: await this.locate(''), names: [...paths] })).stats;
+  }
+
+  async readFiles(paths: readonly string[]): Promise<(Uint8Array<ArrayBuffer> | null)[]> {
+    return (await invokeFs('readFiles', { path: await this.locate(''), names: [...paths] })).contents;
+  }
+
   /** The host lets nobody into the folder before it is registered. After a failure the next operation tries again. */
   private async locate(path: string): Promise<string> {
     this.registration ??= invokeFs('registerProjectRoot', { path: this.root }).catch((error: unknown) => {

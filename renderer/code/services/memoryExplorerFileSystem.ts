@@ -1,6 +1,6 @@
 import type { FsDirectoryEntry, FsStat } from '../../../shared/bridge';
 import { compareText } from '../../text';
-import { assertExplorerEntryName, pathBaseName } from '../model/codePaths';
+import { assertExplorerEntryName, codeFilePath, pathBaseName } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 
 const normalized = (path: string): string => path.replace(/[\\/]+/g, '/').replace(/(?<=.)\/$/, '') || '/';
@@ -99,6 +99,14 @@ export class MemoryExplorerFileSystem implements ExplorerFileSystem {
     if (!file) return { exists: false, isDirectory: false, isFile: false, size: 0, modifiedAtMs: 0 };
     const { length: size } = new TextEncoder().encode(file.text);
     return { exists: true, isDirectory: false, isFile: true, size, modifiedAtMs: file.modified };
+  }
+
+  statFiles(paths: readonly string[]): Promise<FsStat[]> {
+    return Promise.all(paths.map((path) => this.stat(codeFilePath(this.root, path))));
+  }
+
+  readFiles(paths: readonly string[]): Promise<Uint8Array<ArrayBuffer>[]> {
+    return Promise.all(paths.map((path) => this.readBytes(codeFilePath(this.root, path))));
   }
 
   private has(path: string): boolean {
