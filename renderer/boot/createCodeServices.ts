@@ -1,6 +1,5 @@
-import { CodeGraphBuilder } from '../code/graph/codeGraphBuilder';
-import { CodeGraphCache } from '../code/graph/codeGraphCache';
 import { isAbsoluteCodeRoot } from '../code/model/codePaths';
+import type { CodeGraph } from '../code/model/codeServices';
 import { DesktopCodeWorkbench, UnavailableCodeWorkbench } from '../code/services/codeWorkbench';
 import { CodeWorkspaceStateStore } from '../code/services/codeWorkspaceStateStore';
 import { DesktopExplorerFileSystem } from '../code/services/desktopExplorerFileSystem';
@@ -30,7 +29,10 @@ export function createCodeServices({ useDesktop, scopedFs, projects }: Parts): C
     codeWorkspaceState: useDesktop ? new CodeWorkspaceStateStore(scopedFs, projects) : new MemoryCodeWorkspaceState(),
     codeWorkbench: useDesktop ? new DesktopCodeWorkbench() : new UnavailableCodeWorkbench(),
     languageServer: useDesktop ? new DesktopLanguageServerService() : new UnavailableLanguageServerService(),
-    codeGraph: new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects)),
+    codeGraph: loadedOnFirstUse(async () => {
+      const { CodeGraphBuilder, CodeGraphCache } = await import('../code/graph');
+      return new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects));
+    }),
     fileSystemForRoot,
     terminalForRoot: oneForEach((root) => (isOnDisk(root) ? new DesktopTerminal(root) : new SimulatedTerminal())),
   };
@@ -43,5 +45,19 @@ function oneForEach<T>(make: (root: string) => T): (root: string) => T {
     const known = made.get(root) ?? make(root);
     made.set(root, known);
     return known;
+  };
+}
+
+/** Most people open no workbench before they have seen their projects. */
+function loadedOnFirstUse(load: () => Promise<CodeGraph>): CodeGraph {
+  let loading: Promise<CodeGraph> | undefined;
+  const loaded = () => {
+    loading ??= load();
+    return loading;
+  };
+  return {
+    build: async (folder) => (await loaded()).build(folder),
+    isCurrent: async (folder) => (await loaded()).isCurrent(folder),
+    invalidate: async (folder, paths) => (await loaded()).invalidate(folder, paths),
   };
 }
