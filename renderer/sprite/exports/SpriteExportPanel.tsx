@@ -1,0 +1,3 @@
+export function SpriteExportPanel() {
+  return null;
+}

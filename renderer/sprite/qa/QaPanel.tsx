@@ -1,0 +1,3 @@
+export function QaPanel() {
+  return null;
+}
