@@ -22,6 +22,7 @@ globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof Intersecti
 globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
 // Nor is it ever idle.
 globalThis.requestIdleCallback ??= () => 0;
+globalThis.cancelIdleCallback ??= () => {};
 
 // Tests open any room in any language.
 await loadTexts(...(Object.keys(textRooms) as TextRoom[]));

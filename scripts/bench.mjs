@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
 import { measureScreens } from './benchScreens.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
@@ -101,7 +102,7 @@ const startApplication = (webUrl, { userDataDir = join(folder, 'application'), c
 async function startService() {
   const service = spawn(process.execPath, ['build/service/main.js'], {
     cwd: root,
-    env: { ...process.env, PORT: '0' },
+    env: { ...process.env, PORT: '0', MEMORY_DIR: join(folder, 'service') },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const [line] = await once(service.stdout, 'data');
@@ -181,6 +182,11 @@ try {
     control,
     account,
   });
+  const historiesDir = join(folder, 'histories');
+  await writeHistories(url, historiesDir);
+  const histories = await startApplication(url, { userDataDir: historiesDir });
+  const { opened, frames } = await measureHistories(histories.page, account);
+  await histories.end();
 
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
@@ -205,6 +211,17 @@ try {
   ]) {
     report(name, `${time.toFixed(0)} ms to the first cards`, 'at most 1,000 ms', time / 1000);
   }
+  const [short, long] = [median(opened.short), median(opened.long)];
+  const openings = `${long.toFixed(0)} ms to ${short.toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
+  report(
+    `History of ${HISTORY_LENGTHS.long}`,
+    `${(long / short).toFixed(2)} × (${openings})`,
+    'at most 2 ×',
+    long / short / 2,
+  );
+  const longest = median(frames.long);
+  const besides = `longest frame, ${median(frames.short).toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
+  report('Scrolling through it', `${longest.toFixed(0)} ms (${besides})`, 'at most 50 ms', longest / 50);
 } finally {
   service.kill();
   await removeFolder(folder);

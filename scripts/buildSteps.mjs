@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildWithVite } from 'vite';
 import { buildSharedAssets } from './buildSharedAssets.mjs';
+import { buildSoundSandbox } from './buildSoundSandbox.mjs';
 import { bundlePageScripts } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
@@ -55,5 +56,5 @@ function writePageSettings() {
 export async function buildPage() {
   await buildWithVite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
   writePageSettings();
-  await buildSharedAssets();
+  await Promise.all([buildSharedAssets(), buildSoundSandbox()]);
 }

@@ -1,5 +1,5 @@
 // Runs the stand-in service until it is stopped: `PORT=4870 node build/service/main.js`. It remembers what was made until
-// the folder beside it is deleted.
+// the folder beside it is deleted, or in the folder that MEMORY_DIR names.
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type RunningService, startService } from './createService';
@@ -8,7 +8,9 @@ import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 
 const DEFAULT_PORT = 4870;
 
-const memory = new ServiceMemory(fileURLToPath(new URL('../service-memory', import.meta.url)));
+const memory = new ServiceMemory(
+  process.env.MEMORY_DIR ?? fileURLToPath(new URL('../service-memory', import.meta.url)),
+);
 
 const start = (port: number, kept?: ServiceMemory) =>
   startService({

@@ -7,11 +7,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { findBrowser } from '../../scripts/findBrowser.mjs';
 import { toBrowserUrl } from './appAddress';
 import { BridgeServer } from './bridgeServer';
-import { BrowserProcess } from './browserProcess';
+import { BrowserProcess, PROFILE_IN_USE } from './browserProcess';
 import { BrowserSession } from './browserSession';
 import type { PageScripts } from './chromiumWindow';
 import { ChromiumWindows, placeholder } from './chromiumWindows';
 import { pickFolder } from './folderDialog';
+import { ProfileLock } from './profileLock';
 import type { BridgeRequest, Shell, ShellWindow, WindowOptions } from './shell';
 import { openExternal, revealItem } from './systemOpener';
 import { controlledDesktop } from './testControl';
@@ -71,6 +72,7 @@ class ChromiumShell implements Shell {
   readonly #quitOnSignal = () => this.quit();
   #userDataDir: string;
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
+  #lock: ProfileLock | null = null;
   #quitting = false;
 
   constructor(options: ChromiumShellOptions) {
@@ -113,6 +115,8 @@ class ChromiumShell implements Shell {
     const hidden = selfCheck || (this.#options.hidden ?? false);
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
+    this.#lock = await ProfileLock.take(this.profileDir, () => this.#started?.windows.focus());
+    if (!this.#lock) throw new Error(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({
       program,
@@ -192,6 +196,7 @@ class ChromiumShell implements Shell {
   }
 
   async #end(): Promise<void> {
+    await this.#started?.windows.settle();
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
@@ -202,6 +207,7 @@ class ChromiumShell implements Shell {
   exit(code: number): void {
     this.#quitting = true;
     this.#server.close();
+    this.#lock?.release();
     process.off('SIGINT', this.#quitOnSignal);
     process.off('SIGTERM', this.#quitOnSignal);
     // The browser ends by itself, and in order, when the other end of its pipe is gone.

@@ -44,7 +44,7 @@ const OPTION_ALIASES = [
 ] as const;
 
 /** The options with the names of the dropdowns added. */
-function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
+export function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
   const named = OPTION_ALIASES.flatMap(([alias, id]) => (options[alias] === undefined ? [] : [[id, options[alias]]]));
   return { ...options, ...Object.fromEntries(named) };
 }

@@ -75,7 +75,15 @@ export class HttpMediaGenerationService implements MediaGeneration {
   async listHistory(context: GenerationContext): Promise<MediaHistoryEntry[] | null> {
     const binding = await readPluginBinding(this.ports.projects, context);
     if (binding?.remoteWorkspaceId === undefined) return null;
-    return historyEntriesOf(context.pluginType, await listChannelMessages(this.ports.api, binding.remoteWorkspaceId));
+    const entries = new Map<string, MediaHistoryEntry>();
+    // Page by page: thousands at once would stop the screen for a moment.
+    await listChannelMessages(this.ports.api, binding.remoteWorkspaceId, (page) => {
+      for (const entry of historyEntriesOf(context.pluginType, page)) {
+        if (!entries.has(entry.id)) entries.set(entry.id, entry);
+      }
+      return false;
+    });
+    return [...entries.values()];
   }
 
   async deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void> {

@@ -40,6 +40,11 @@ export const agents: FeatureLiterals = {
     ['Reasoning effort', '추론 단계'],
     ['Could not load models.', '모델 목록을 불러오지 못했습니다.', 'Impossible de charger les modèles.'],
     ['Try again', '다시 시도'],
+    [
+      'Something went wrong with this turn',
+      '이번 요청을 처리하지 못했습니다',
+      'Une erreur est survenue pendant cette demande',
+    ],
   ],
   korean: [
     [
