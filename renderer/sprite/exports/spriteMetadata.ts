@@ -1,8 +1,17 @@
-import type { ExportSettings, Point, Rect, SpriteHitbox, SpriteProject } from '../document/spriteProject';
+// What a game has to know of an animation, as JSON for any engine.
+import type {
+  ExportSettings,
+  Point,
+  Rect,
+  SpriteFrame,
+  SpriteFrameEvent,
+  SpriteHitbox,
+  SpriteProject,
+} from '../document/spriteProject';
 
 /** Where a frame lies in a sprite sheet, in the sheet's pixels. */
 export interface SheetPlacement extends Rect {
-  /** What was cut off around it. */
+  /** The frame as it was before its transparent edges were cut off, and where the rest lay in it. */
   trim?: { x: number; y: number; canvasW: number; canvasH: number };
 }
 
@@ -13,12 +22,11 @@ interface FrameMetadata {
   pivot: Point & { space: 'normalized' };
   sockets: (Point & { name: string })[];
   hitboxes: Pick<SpriteHitbox, 'label' | 'type' | 'shape'>[];
-  events: { name: string; payload: unknown }[];
+  events: { name: string; payload: SpriteFrameEvent['payload'] }[];
   notes?: string;
   sheetRect?: SheetPlacement;
 }
 
-/** What a game has to know of an animation, for any engine. */
 export interface SpriteMetadata {
   format: 'quorvel-sprite-meta';
   version: 1;
@@ -35,9 +43,40 @@ export interface SpriteMetadata {
   frames: FrameMetadata[];
 }
 
+/** Everything but `sheetRect` is in pixels of the animation's own canvas, whatever the scale of the export. */
 export function buildSpriteMetadata(
-  _project: SpriteProject,
-  _placements?: readonly SheetPlacement[] | null,
+  project: SpriteProject,
+  placements?: readonly SheetPlacement[] | null,
 ): SpriteMetadata {
-  throw new Error('Not built yet.');
+  const { name, canvasWidth: width, canvasHeight: height, mode, frames, exportSettings } = project;
+  return {
+    format: 'quorvel-sprite-meta',
+    version: 1,
+    generator: 'QUORVEL Sprite Editor 0.1',
+    exportedAt: new Date().toISOString(),
+    sprite: {
+      name,
+      canvas: { width, height },
+      mode,
+      frameCount: frames.length,
+      totalDurationMs: frames.reduce((sum, { durationMs }) => sum + durationMs, 0),
+    },
+    exportSettings,
+    frames: frames.map((frame, index) => describeFrame(frame, index, placements?.[index])),
+  };
+}
+
+function describeFrame(frame: SpriteFrame, index: number, sheetRect?: SheetPlacement): FrameMetadata {
+  const { durationMs, offset, pivot, sockets, hitboxes, events, notes } = frame;
+  return {
+    index,
+    durationMs,
+    offset,
+    pivot: { x: pivot.x, y: pivot.y, space: 'normalized' },
+    sockets: sockets.map(({ name, position }) => ({ name, x: position.x, y: position.y })),
+    hitboxes: hitboxes.flatMap(({ enabled, label, type, shape }) => (enabled ? [{ label, type, shape }] : [])),
+    events: events.map(({ name, payload }) => ({ name, payload: payload ?? {} })),
+    ...(notes && { notes }),
+    ...(sheetRect && { sheetRect }),
+  };
 }
