@@ -1,23 +1,12 @@
-import { alphaBoundingBox, type FrameCanvas } from './canvas';
-import { FrameBitmapStore } from './frameBitmapStore';
-import type { Rect, SpriteFrame } from './spriteProject';
+import { alphaBoundingBox } from './canvas';
+import { perVersion } from './perVersion';
+import type { Point, Rect, SpriteFrame } from './spriteProject';
 
-const known = new WeakMap<FrameCanvas, { version: number; box: Rect | null }>();
-
-/** Where a frame's bitmap has visible pixels. Each version of a bitmap is read once. */
-export function bitmapContentBox(frameId: string): Rect | null {
-  const canvas = FrameBitmapStore.get(frameId);
-  if (!canvas) return null;
-  const version = FrameBitmapStore.version(frameId);
-  const last = known.get(canvas);
-  if (last?.version === version) return last.box;
-  const box = alphaBoundingBox(canvas);
-  known.set(canvas, { version, box });
-  return box;
-}
+/** Where a frame's bitmap has visible pixels. */
+export const bitmapContentBox = perVersion((bitmap) => alphaBoundingBox(bitmap));
 
 /** The same on the animation's canvas, where the frame's offset moves it. */
-export function contentBox({ id, offset }: SpriteFrame): Rect | null {
-  const box = bitmapContentBox(id);
-  return box && { ...box, x: box.x + offset.x, y: box.y + offset.y };
-}
+export const contentBox = ({ id, offset }: SpriteFrame) => movedBy(bitmapContentBox(id), offset);
+
+export const movedBy = (box: Rect | null, { x, y }: Point): Rect | null =>
+  box && { ...box, x: box.x + x, y: box.y + y };
