@@ -107,7 +107,7 @@ const EDITOR_OPTIONS = {
   fixedOverflowWidgets: true,
   // Rare line ends stay as they are, without a question.
   unusualLineTerminators: 'off',
-  bracketPairColorization: { enabled: false },
+  hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
 } satisfies Parameters<Monaco['editor']['create']>[1];
 
