@@ -39,8 +39,8 @@ const overlays: readonly ToolRow[] = [
   ['hitbox', Blocks, 'Hitboxes — drag to draw, drag existing to move'],
 ];
 const transforms: readonly (readonly [icon: LucideIcon, title: string, run: () => void])[] = [
-  [FlipHorizontal2, 'Flip horizontal (selection or frame)', () => flipFrameOrSelection(true)],
-  [FlipVertical2, 'Flip vertical (selection or frame)', () => flipFrameOrSelection(false)],
+  [FlipVertical2, 'Flip horizontal (selection or frame)', () => flipFrameOrSelection(true)],
+  [FlipHorizontal2, 'Flip vertical (selection or frame)', () => flipFrameOrSelection(false)],
   [RotateCcw, 'Rotate 90° counter-clockwise (selection or frame content)', () => rotateFrameOrSelection(-90)],
   [RotateCw, 'Rotate 90° clockwise (selection or frame content)', () => rotateFrameOrSelection(90)],
   [Maximize2, 'Scale ×2 (selection or frame content)', () => scaleFrameOrSelection(2)],

@@ -88,7 +88,7 @@ function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
           editor().setStatus(`Importing ${file.name}…`);
           return (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent);
         }),
-      (error) => `Import failed: ${messageOf(error)}. The file must be a PNG/APNG or GIF.`,
+      (error) => `Import failed: ${messageOf(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
     );
   const openProject = (file: File) =>
     run(
