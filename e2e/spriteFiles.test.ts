@@ -86,4 +86,6 @@ it('keeps one draft, the newest', async () => {
   const { none, drawn, saved, restored, cleared } = await page.evaluate(() => window.spriteTrials.keepDraft());
   expect([none, saved, cleared]).toEqual([null, [true, true], null]);
   expect(restored).toEqual({ ...drawn, times: drawn.times.slice(0, 2), pixels: drawn.pixels.slice(0, 2) });
+  // What is being moved is part of the draft, and stays in hand.
+  expect(await page.evaluate(() => window.spriteTrials.keepDraftOfMove())).toEqual({ draft: 1, open: 0 });
 });

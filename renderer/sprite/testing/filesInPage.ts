@@ -113,6 +113,21 @@ const trials = {
     await clearDraft();
     return { none, drawn, saved, restored: restored && describe(restored), cleared: await restoreDraft() };
   },
+
+  /** How many visible pixels a draft has, and the open frame, while one more is being moved over it. */
+  async keepDraftOfMove() {
+    const { newBlankProject, setSelection } = SpriteEditorStore.getState();
+    newBlankProject(4, 4);
+    const canvas = createCanvas(1, 1);
+    contextOf(canvas).fillRect(0, 0, 1, 1);
+    setSelection({ floating: { canvas, x: 2, y: 2 } });
+    await saveDraft(openProject());
+    const draft = await restoreDraft();
+    await clearDraft();
+    const countVisible = (sprite: LoadedSprite | null) =>
+      sprite && describe(sprite).pixels.flat().filter((value) => value > 0).length;
+    return { draft: countVisible(draft), open: countVisible(openBitmaps()) };
+  },
 };
 
 declare global {
