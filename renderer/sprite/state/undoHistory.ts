@@ -24,6 +24,12 @@ export const UndoHistory = {
     notify();
   },
 
+  /** Adds to the newest step what it has to do besides. */
+  amend(change: (step: UndoStep) => UndoStep): void {
+    const newest = done.at(-1);
+    if (newest) done = done.with(-1, change(newest));
+  },
+
   /** The label of what was taken back. */
   undo(): string | undefined {
     endDrag();

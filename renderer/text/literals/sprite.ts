@@ -81,6 +81,11 @@ export const sprite: FeatureLiterals = {
     // Stage and timeline
     ['No sprite loaded', '불러온 스프라이트가 없습니다', 'Aucun sprite chargé'],
     [
+      'Drop an APNG anywhere in this window, or use File → Import animation.',
+      '이 창에 APNG를 놓거나 File → 애니메이션 가져오기를 사용하세요.',
+      'Déposez un APNG dans cette fenêtre ou utilisez File → Importer une animation.',
+    ],
+    [
       'Drop an APNG anywhere in this window, or use File → Import animation. File → Open demo sprite loads a sample with intentional defects for trying the QA and alignment tools.',
       '이 창에 APNG를 놓거나 File → 애니메이션 가져오기를 사용하세요. File → 데모 스프라이트 열기는 QA와 정렬 도구를 시험할 수 있도록 일부러 결함을 넣은 샘플을 엽니다.',
       'Déposez un APNG dans cette fenêtre ou utilisez File → Importer une animation. File → Ouvrir le sprite de démonstration ouvre un exemple aux défauts volontaires pour essayer les outils de contrôle et d’alignement.',
