@@ -79,7 +79,7 @@ it('sells no plan that the member got on the web site meanwhile', async () => {
 
   await control.change({ accounts: [{ email: SECOND_EMAIL, subscription: null }] });
   await visit('/pricing');
-  await planCard('Pro').getByRole('button', { name: 'Subscribe' }).waitFor();
+  await waitFor(() => planCard('Pro').getByRole('button', { name: 'Subscribe' }).isEnabled(), 'the subscription');
   await subscribeOnTheWeb();
   const before = app.openedAddresses().length;
   await press('Subscribe', planCard('Pro'));

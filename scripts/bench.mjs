@@ -6,6 +6,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { measureConversation } from './benchConversation.mjs';
 import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
 import { measureScreens } from './benchScreens.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
@@ -182,6 +183,14 @@ try {
     control,
     account,
   });
+  const [talks, talksControl] = ['talks', 'talks-control'].map((name) => join(folder, name));
+  const talk = await measureConversation({
+    start: () => startApplication(url, { userDataDir: talks, control: talksControl }),
+    userDataDir: talks,
+    control: talksControl,
+    account,
+    url,
+  });
   const historiesDir = join(folder, 'histories');
   await writeHistories(url, historiesDir);
   const histories = await startApplication(url, { userDataDir: historiesDir });
@@ -211,6 +220,15 @@ try {
   ]) {
     report(name, `${time.toFixed(0)} ms to the first cards`, 'at most 1,000 ms', time / 1000);
   }
+  const more = talk.long - talk.empty;
+  const opening = `${more.toFixed(0)} ms more than an empty one (${talk.empty.toFixed(0)} ms)`;
+  report('500 messages open', opening, 'at most 300 ms', more / 300);
+  report(
+    'Answer as it streams',
+    `${talk.slowestFrame.toFixed(0)} ms, the slowest frame`,
+    'at most 50 ms',
+    talk.slowestFrame / 50,
+  );
   const [short, long] = [median(opened.short), median(opened.long)];
   const openings = `${long.toFixed(0)} ms to ${short.toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
   report(

@@ -10,9 +10,9 @@ const SIGN_IN_FORM = 'input[type=email]';
 const PROJECT_CARD = 'main button[aria-label^="Open "]';
 const SCREENS = ['Library', 'Projects', 'Activity', 'Pricing', 'Announcements', 'Contact support', 'Settings'];
 
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+export const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
-async function repeat(measure) {
+export async function repeat(measure) {
   const figures = [];
   for (let round = 0; round < ROUNDS; round++) figures.push(await measure());
   return figures;
@@ -57,12 +57,12 @@ async function weighLoadedScripts(page) {
   return files.reduce((sum, file) => sum + gzipSync(readFileSync(join(root, 'dist', file))).length, 0) / 1024;
 }
 
-async function signIn(page, account) {
+export async function signIn(page, account) {
   const args = { method: 'POST', path: '/auth/login', body: account };
   await page.evaluate((request) => window.quorvelDesktop.invoke('quorvel:api', { op: 'request', args: request }), args);
 }
 
-async function createProject(page, { games, control }) {
+export async function createProject(page, { games, control }) {
   mkdirSync(games);
   mkdirSync(control);
   writeFileSync(join(control, 'pick-folder.json'), JSON.stringify([games]));

@@ -31,7 +31,7 @@ export async function readEventStream(
   session: EventStreamSource['session'],
   { name, url, locale, lastEventId, signal, onOpen, onFrame, caughtUp }: Connection,
 ): Promise<void> {
-  const headers = new Headers({ accept: 'text/event-stream', 'accept-language': locale || 'en' });
+  const headers = new Headers({ accept: 'text/event-stream', 'accept-language': headerValue(locale || 'en') });
   if (lastEventId) headers.set('last-event-id', headerValue(lastEventId));
   const response = await session.fetch(url, { method: 'GET', headers, redirect: 'follow', signal });
   if (!response.ok || !response.body) {

@@ -106,7 +106,9 @@ class ChromiumShell implements Shell {
 
   locale(): string {
     // All of Intl know it; the rules of plurals are the quickest to load.
-    return new Intl.PluralRules().resolvedOptions().locale;
+    const { locale } = new Intl.PluralRules().resolvedOptions();
+    // It can't be told where a variable is set, but empty: the system goes on to the next one.
+    return locale === 'und' ? localeOf(this.#env) : locale;
   }
 
   async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
@@ -192,7 +194,9 @@ class ChromiumShell implements Shell {
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
-    void this.#end();
+    this.#end()
+      .catch(console.error)
+      .finally(() => this.exit(0));
   }
 
   async #end(): Promise<void> {
@@ -201,7 +205,6 @@ class ChromiumShell implements Shell {
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
     if (isDiskBusy()) await wait(LAST_MOMENT_MS);
-    this.exit(0);
   }
 
   exit(code: number): void {
@@ -237,6 +240,11 @@ function callAll(listeners: ReadonlyArray<() => void>): void {
       console.error(error);
     }
   }
+}
+
+function localeOf({ LC_ALL, LC_MESSAGES, LANG }: NodeJS.ProcessEnv): string {
+  const name = (LC_ALL || LC_MESSAGES || LANG || '').replace(/[.@].*/, '').replace('_', '-');
+  return /^[a-z]{2,3}(-[A-Z]{2})?$/.test(name) ? name : 'en-US';
 }
 
 const readPageScripts = () =>

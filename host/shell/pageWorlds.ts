@@ -5,6 +5,9 @@ export const ISOLATED_WORLD = 'quorvel-bridge';
 /** The function by which that world speaks to the host through DevTools. */
 export const HOST_BINDING = 'quorvelHost';
 
+/** The socket closes at a longer message, and with it every request that waits for its answer. */
+export const MAX_MESSAGE_BYTES = 2 ** 30;
+
 /** Put before both scripts. */
 export interface WindowSettings {
   bridge: boolean;

@@ -14,6 +14,7 @@ import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginReposit
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
 import { createAgentServices } from './createAgentServices';
 import { createAuthServices } from './createAuthServices';
+import { createCodeServices } from './createCodeServices';
 import { createGenerationServices } from './createGenerationServices';
 import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
@@ -88,6 +89,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...projectServices,
     ...generation,
     ...agents,
+    ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
     plugins,
   };
 }

@@ -8,7 +8,7 @@ import {
 } from '../../../shared/bridge/channels';
 import { errorMessage } from '../../../shared/errorMessage';
 import { decodeMessage, encodeMessage } from '../bridgeCodec';
-import { type BridgeEnd, FILE_PATH_CHANNEL, SETTLE_CHANNEL, type WorldMessage } from '../pageWorlds';
+import { type BridgeEnd, FILE_PATH_CHANNEL, MAX_MESSAGE_BYTES, SETTLE_CHANNEL, type WorldMessage } from '../pageWorlds';
 import { BRIDGE_CALL_EVENT, BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
 import { HostRoad } from './hostRoad';
 
@@ -24,6 +24,7 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId;
       const bytes = encodeMessage([id, channel, payload]);
+      if (bytes.length > MAX_MESSAGE_BYTES) throw new Error('This is too much to be sent at once.');
       waiting.set(id, { resolve, reject });
       road.send(id, bytes);
     });

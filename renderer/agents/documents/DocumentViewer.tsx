@@ -54,6 +54,8 @@ export function DocumentViewer({
   labels,
 }: DocumentViewerProps) {
   const { id, name, version: currentVersion, versions = [], markdown } = document;
+  /** The service doesn't have it yet. */
+  const isDraft = growing || document.versions?.length === 0;
   const [version, setVersion] = useState(currentVersion);
   const entry = versions.find((known) => known.version === version);
   const older = version === currentVersion ? undefined : entry;
@@ -117,14 +119,14 @@ export function DocumentViewer({
         )}
         {renderSaveStatus?.(document, version)}
         <div className="ml-auto flex flex-none items-center gap-1">
-          {!growing && (
+          {!isDraft && (
             <ToolbarSelect ariaLabel={labels.version} options={options} value={version} onChange={setVersion} />
           )}
           {draftName === null ? (
             <IconButton
               label={labels.rename}
               icon={<Pencil aria-hidden />}
-              disabled={growing}
+              disabled={isDraft}
               onClick={() => setDraftName(name)}
             />
           ) : (
@@ -140,13 +142,13 @@ export function DocumentViewer({
           <IconButton
             label={labels.download}
             icon={<Download aria-hidden />}
-            disabled={growing || text === undefined}
+            disabled={isDraft || text === undefined}
             onClick={() => onDownload(document, entry, text ?? '')}
           />
           <IconButton
             label={labels.delete}
             icon={<Trash2 aria-hidden />}
-            disabled={growing || renaming.isGenerating}
+            disabled={isDraft || renaming.isGenerating}
             onClick={() => onRequestDelete(document)}
             className="text-danger"
           />

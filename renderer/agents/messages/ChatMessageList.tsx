@@ -27,7 +27,7 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
   const { listRef, shown, restHeight } = useGradualList(messages);
   return (
     <div ref={listRef} className="quorvel-messages">
-      {restHeight > 0 && <div aria-hidden className="flex-none" style={{ height: restHeight }} />}
+      {restHeight > 0 && <div aria-hidden style={{ height: restHeight }} />}
       {shown.map((message, index) => (
         <ChatMessageView
           key={message.id}

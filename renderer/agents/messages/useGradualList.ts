@@ -16,7 +16,7 @@ interface GradualList<Item> {
 
 /** More than a window shows. */
 const AT_ONCE = 16;
-const AT_A_TIME = 4;
+const AT_A_TIME = 8;
 
 /** A guess that keeps the scroll bar from jumping about. */
 const heightOf = ({ text }: ListItem) => 60 + 21 * Math.ceil(text.length / 80);

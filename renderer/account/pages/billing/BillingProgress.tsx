@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
 import { Button, ContentState, failureText } from '../../../ui';
@@ -11,6 +11,16 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
   const { billing } = useServices();
   const { t } = useTranslation();
   const titleOf = useActionTitle();
+
+  // What was pressed to begin is disabled now: the keyboard goes on with the way out.
+  const stopButton = useRef<HTMLButtonElement>(null);
+  const isWaiting = operation.phase === 'authorizing';
+  useEffect(() => {
+    if (isWaiting && document.activeElement?.matches('body, :disabled')) {
+      stopButton.current?.focus({ preventScroll: true });
+    }
+  }, [isWaiting]);
+
   if (operation.phase === 'idle') return null;
 
   const { phase, action } = operation;
@@ -30,7 +40,12 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
           message={said(t('billing.pending'))}
           action={
             // The checkout itself tells how it ended.
-            <Button size="sm" variant="ghost" onClick={() => void billing?.cancelCheckout().catch(() => {})}>
+            <Button
+              ref={stopButton}
+              size="sm"
+              variant="ghost"
+              onClick={() => void billing?.cancelCheckout().catch(() => {})}
+            >
               {t('billing.stopWaiting')}
             </Button>
           }

@@ -72,6 +72,9 @@ export function PlanningChatScreen({
     }),
     ...(activeChannelId === legacyWorkChannelId && { legacyWorkChannelId }),
   };
+  const [composer, setComposer] = useState<HTMLElement | null>(null);
+  const writing = () => composer?.querySelector('textarea');
+  const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
   const chat = usePlanningChat(
     name,
     context,
@@ -80,6 +83,10 @@ export function PlanningChatScreen({
       setActivePanel('documents');
     },
     models.selection ?? undefined,
+    (unsent) => {
+      // What has been written since comes first.
+      if (writing()?.value === '') setDraftRequest({ id: Date.now(), text: unsent });
+    },
   );
   const { messages, documents, busy, streaming, historyLoading, historyFetching, historyError } = chat;
   const shownDocument = documents.find(({ id }) => id === chosenDocumentId) ?? documents.at(-1);
@@ -95,7 +102,6 @@ export function PlanningChatScreen({
     activity: messages,
     sent: messages.findLast(({ id, role }) => role === 'user' && id.startsWith('cm_'))?.id,
   });
-  const [composer, setComposer] = useState<HTMLElement | null>(null);
   useComposerRoom(scroll.viewport, composer, scroll.keepAtEnd);
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);
@@ -141,7 +147,7 @@ export function PlanningChatScreen({
       onOpen={({ id }) => {
         if (id !== activeChannelId) return onSelectChat(id);
         setActivePanel(null);
-        composer?.querySelector('textarea')?.focus();
+        writing()?.focus();
       }}
     />
   );
@@ -187,10 +193,10 @@ export function PlanningChatScreen({
       <div className="min-h-0 flex-1">
         <SplitPanel panelOpen={activePanel !== null} panel={activePanel === 'history' ? historyPanel : documentsPanel}>
           <section className="quorvel-chat">
-            <ChatViewport scrollRef={scroll.viewportRef} onScroll={scroll.onScroll} style={{ overflowAnchor: 'none' }}>
-              <div ref={scroll.olderTarget} aria-hidden className="-mb-5 h-px" />
+            <ChatViewport scrollRef={scroll.viewportRef} onScroll={scroll.onScroll}>
+              <div ref={scroll.olderTarget} aria-hidden className="-mb-px h-px" />
               {historyLoading && chat.historyPages > 0 && (
-                <div className="grid place-items-center">
+                <div className="mb-5 grid place-items-center">
                   <Spinner size={20} label={t('agent.loadingHistory')} />
                 </div>
               )}
@@ -198,7 +204,7 @@ export function PlanningChatScreen({
                 <MessageListSkeleton messages label={t('agent.loadingHistory')} />
               )}
               {messages.length === 0 && !historyLoading && historyError === null && (
-                <div className="my-auto">
+                <div className="grid h-full place-items-center">
                   <EmptyState
                     icon={<Sparkles />}
                     title={t('agent.emptyTitle')}
@@ -211,14 +217,21 @@ export function PlanningChatScreen({
                 busy={busy && !streaming}
                 streaming={streaming}
                 onDownloadFile={saveChatFile}
-                onChoose={chat.chooseOption}
-                onCurationSubmit={chat.submitCuration}
+                onChoose={(...choice) => {
+                  chat.chooseOption(...choice);
+                  writing()?.focus();
+                }}
+                onCurationSubmit={(...answers) => {
+                  chat.submitCuration(...answers);
+                  writing()?.focus();
+                }}
               />
             </ChatViewport>
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
                 fullWidth
                 variant="planning"
+                draftRequest={draftRequest}
                 placeholder={t('agent.composerPlaceholder')}
                 busy={busy || chat.historyBlocked || !models.ready}
                 onSend={chat.sendPrompt}

@@ -13,8 +13,10 @@ export function useComposerRoom(
       viewport.style.setProperty('--composer-height', `${composer.offsetHeight}px`);
       onResize();
     });
-    observer.observe(composer, { box: 'border-box' });
-    observer.observe(viewport, { box: 'border-box' });
+    // The messages stand last.
+    for (const element of [composer, viewport, viewport.lastElementChild]) {
+      if (element) observer.observe(element, { box: 'border-box' });
+    }
     return () => observer.disconnect();
   }, [viewport, composer]);
 }

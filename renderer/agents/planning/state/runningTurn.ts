@@ -8,6 +8,8 @@ interface TurnRequest {
   userMessageId: string;
   /** The questions that it answers. */
   questionsId?: string;
+  /** What the user wrote for it. */
+  draft?: string;
   start(listener: PlanTurnListener): Promise<PlanTurnResult>;
   newMessageId(): string;
   /** Tells people of a failure. */
@@ -22,6 +24,8 @@ interface TurnWatcher extends Required<PlanTurnListener> {
 export interface TurnEnd {
   /** null: the turn has failed. */
   result: PlanTurnResult | null;
+  /** What the user wrote, where the service never got it. */
+  unsent?: string;
   /** Puts what came of the turn into its conversation; a second time changes nothing. */
   putInto(messages: readonly ChatMessage[]): ChatMessage[];
 }
@@ -83,7 +87,7 @@ export class RunningTurn {
   }
 
   private fail(error: unknown): TurnEnd {
-    const { questionsId, userMessageId, newMessageId, describeFailure } = this.request;
+    const { questionsId, draft, userMessageId, newMessageId, describeFailure } = this.request;
     const says = (text: string): ChatMessage => ({
       id: newMessageId(),
       role: 'assistant',
@@ -96,6 +100,7 @@ export class RunningTurn {
     const isReopened = questionsId !== undefined && this.turnId === undefined;
     return {
       result: null,
+      ...(this.turnId === undefined && draft && { unsent: draft }),
       putInto: (messages) => {
         const said = isReopened ? reopenQuestions(messages, questionsId, userMessageId) : messages;
         return [...this.withTurnId(said, this.turnId), ...missingIn(messages, notes)];

@@ -15,6 +15,7 @@ export function usePlanningChat(
   context: ChatContext | undefined,
   onDocumentStart: (id: string) => void,
   selection: PlanModelSelection | undefined,
+  onUnsent: (text: string) => void,
 ) {
   const { planningAgent } = useServices();
   const documents = usePlanningDocuments(context, onDocumentStart);
@@ -22,7 +23,7 @@ export function usePlanningChat(
     // The answer of a turn that runs here is not on its way alone.
     if (!runningTurnsOf(planningAgent).has(turnScopeOf(context))) void documents.readNewDocuments({ unseen: true });
   });
-  const { answer, ...turns } = usePlanningTurns({ channelName, context, selection, history, documents });
+  const { answer, ...turns } = usePlanningTurns({ channelName, context, selection, history, documents, onUnsent });
 
   const { messages: said, setMessages: _, ...historyState } = history;
   const messages = useMemo<readonly ChatMessage[]>(() => (answer ? [...said, answer] : said), [said, answer]);

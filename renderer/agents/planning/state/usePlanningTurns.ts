@@ -27,6 +27,8 @@ interface PlanningTurns {
   selection: PlanModelSelection | undefined;
   history: ReturnType<typeof usePlanningHistory>;
   documents: ReturnType<typeof usePlanningDocuments>;
+  /** Gets back what the service never got. */
+  onUnsent: (text: string) => void;
 }
 
 /** What a user says, and how the agent is told. */
@@ -36,6 +38,7 @@ interface Said {
   /** Marks what it answers. */
   change?: (message: ChatMessage) => ChatMessage;
   questionsId?: string;
+  draft?: string;
   start(listener: PlanTurnListener): Promise<PlanTurnResult>;
 }
 
@@ -55,7 +58,7 @@ const textOfContent = (content: readonly AgentContentItem[]): string =>
 const answerText = ({ free_text, selected_labels }: CurationFormAnswer) => free_text || selected_labels.join(', ');
 
 /** Sends what the user says to the planning agent, one turn at a time, and shows the answer while it is written. */
-export function usePlanningTurns({ channelName, context, selection, history, documents }: PlanningTurns) {
+export function usePlanningTurns({ channelName, context, selection, history, documents, onUnsent }: PlanningTurns) {
   const { planningAgent: agent, chatSessions } = useServices();
   const ui = useUiText();
   const source = useSourceText();
@@ -95,6 +98,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     else if (!isAsked) documents.completeDocumentStream(result.documents);
     history.setMessages(end.putInto);
     dropAnswer();
+    if (end.unsent) onUnsent(end.unsent);
     // The offline agent keeps nothing that could be read again.
     if (!context || isAsked || !agent.listConversations) return;
     void documents.readNewDocuments();
@@ -124,7 +128,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     await documents.saveNewVersions();
   };
 
-  const say = ({ text, attachments, change = (message) => message, questionsId, start }: Said) => {
+  const say = ({ text, attachments, change = (message) => message, questionsId, draft, start }: Said) => {
     const message: UserMessage = {
       id: newMessageId(),
       role: 'user',
@@ -136,6 +140,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     const turn = new RunningTurn({
       userMessageId: message.id,
       questionsId,
+      draft,
       start,
       newMessageId,
       describeFailure: (error) => {
@@ -171,7 +176,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
 
     sendPrompt(written: string) {
       const text = written.trim();
-      if (text && !isBlocked()) say({ text, start: prompt(text) });
+      if (text && !isBlocked()) say({ text, draft: text, start: prompt(text) });
     },
     sendPromptInput({ content, pendingFiles }: ComposerMessage) {
       if (isBlocked()) return;
@@ -180,7 +185,12 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
         label: attachmentLabel(file),
         kind: isImageFile(file) ? ('image' as const) : ('file' as const),
       }));
-      say({ text: text || source('첨부 파일을 참고해 주세요.'), attachments, start: prompt(text, pendingFiles) });
+      say({
+        text: text || source('첨부 파일을 참고해 주세요.'),
+        attachments,
+        draft: text,
+        start: prompt(text, pendingFiles),
+      });
     },
     chooseOption(messageId: string, choiceId: string) {
       const question = history.messages.find(({ id }) => id === messageId);
