@@ -28,15 +28,13 @@ interface Page<Item, Cursor> {
 async function readPages<Item, Cursor>(read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>): Promise<Item[]> {
   const items: Item[] = [];
   const seen = new Set<Cursor>();
-  let cursor: Cursor | null = null;
-  do {
-    const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
-    if (!page) break;
+  let page = await read(null).catch(() => null);
+  while (page) {
     items.push(...page.items);
-    cursor = page.next;
-    if (cursor === null || seen.has(cursor)) break;
-    seen.add(cursor);
-  } while (true);
+    if (page.next === null || seen.has(page.next)) break;
+    seen.add(page.next);
+    page = await read(page.next).catch(() => null);
+  }
   return items;
 }
 

@@ -47,7 +47,7 @@ import { useFolderSwitch } from './useFolderSwitch';
 import { useOpenFiles } from './useOpenFiles';
 import { useQuestion } from './useQuestion';
 
-await loadTexts('code');
+await loadTexts('code', 'agents');
 
 interface CodeEditorWorkspaceProps extends PluginWorkspaceProps {
   /** Shows models among the project's assets. */
@@ -118,12 +118,11 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   useUnsavedGuard(scopeKey, tabs.latest, files);
   const tabDiagnostics = useDiagnostics(rootPath, language);
 
-  const sources = useMemo(
-    () => new AgentSources({ fs: files.fs, tree: () => currentTree(), openFiles: tabs.latest }),
-    // biome-ignore lint/correctness/useExhaustiveDependencies: these stay the same.
-    [files.fs],
-  );
   const currentTree = useLatest(() => tree.tree);
+  const sources = useMemo(
+    () => new AgentSources({ fs: files.fs, tree: currentTree, openFiles: tabs.latest }),
+    [files.fs, currentTree, tabs.latest],
+  );
   const applyPatch = useLatest(patches.applyPatch);
   const reloadTree = useLatest(() => tree.reload({ silent: true }));
   const bundle = useMemo<SourceBundle | null>(

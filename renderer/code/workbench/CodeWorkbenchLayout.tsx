@@ -19,7 +19,14 @@ interface CodeWorkbenchLayoutProps {
 }
 
 /** The columns of the workbench. In a narrow window the sides give way first; at the least sizes the row scrolls. */
-export function CodeWorkbenchLayout({ layout, explorer, languageReview, editor, bottom, chat }: CodeWorkbenchLayoutProps) {
+export function CodeWorkbenchLayout({
+  layout,
+  explorer,
+  languageReview,
+  editor,
+  bottom,
+  chat,
+}: CodeWorkbenchLayoutProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const [maximized, setMaximized] = useState(false);

@@ -51,7 +51,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
 
   const open = async (node: ExplorerNode) => {
     if (node.kind === 'folder') return;
-    const before = tabs.activeId();
+    const before = tabs.latestActiveId();
     tabs.activate(node.id);
     if (tabs.find(node.id)) return;
     try {
@@ -61,7 +61,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       if (file.previewSrc === undefined) language.notifyDidOpen(node.id, file.content);
     } catch (error) {
       setFailure(error instanceof Error ? error.message : String(error));
-      if (tabs.activeId() === node.id && !tabs.find(node.id)) tabs.activate(before);
+      if (tabs.latestActiveId() === node.id && !tabs.find(node.id)) tabs.activate(before);
     }
   };
 

@@ -19,7 +19,7 @@ export function useOpenFiles() {
     () => ({
       latest: () => latest.current.files,
       find: (id: string) => latest.current.files.find((file) => file.id === id),
-      activeId: () => latest.current.activeId,
+      latestActiveId: () => latest.current.activeId,
       change,
       activate: (activeId: string | null) => change((now) => ({ ...now, activeId })),
       /** Somebody may have opened it meanwhile: then that tab stays. */

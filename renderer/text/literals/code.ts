@@ -25,6 +25,14 @@ export const code: FeatureLiterals = {
       '이 파일은 UTF-8 텍스트가 아닙니다. 저장하면 손상되므로 여기서 변경할 수 없습니다.',
       'Ce fichier n’est pas un texte UTF-8. Il ne peut pas être modifié ici, car l’enregistrement l’endommagerait.',
     ],
+    ['Overwrite the changed file?', '변경된 파일을 덮어쓸까요?', 'Remplacer le fichier modifié ?'],
+    [
+      'another program has changed this file since it was opened.',
+      '파일을 연 뒤에 다른 프로그램이 변경했습니다.',
+      'un autre programme a modifié ce fichier depuis son ouverture.',
+    ],
+    ['Code agent', '코드 에이전트', 'Agent de code'],
+    ['Overwrite', '덮어쓰기', 'Remplacer'],
     ['Retry', '재시도'],
     ['Close', '닫기'],
 
