@@ -27,16 +27,13 @@ interface Page<Item, Cursor> {
 /** Reads on until a page is the last, fails, or leads back to one that was read. */
 async function readPages<Item, Cursor>(read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>): Promise<Item[]> {
   const items: Item[] = [];
-  const seen = new Set<Cursor>();
-  let cursor: Cursor | null = null;
-  do {
-    const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
-    if (!page) break;
-    items.push(...page.items);
-    cursor = page.next;
-    if (cursor === null || seen.has(cursor)) break;
+  const seen = new Set<Cursor | null>();
+  for (let cursor: Cursor | null = null; !seen.has(cursor); ) {
     seen.add(cursor);
-  } while (true);
+    const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
+    items.push(...(page?.items ?? []));
+    cursor = page?.next ?? null;
+  }
   return items;
 }
 

@@ -17,6 +17,9 @@ export const code: FeatureLiterals = {
     ['Retry', '재시도'],
     ['Close', '닫기'],
 
+    ['New File', '새 파일', 'Nouveau fichier'],
+    ['New Folder', '새 폴더', 'Nouveau dossier'],
+
     ['Language changes', '언어 서버 변경 사항', 'Modifications du serveur de langage'],
     ['Review language changes', '언어 서버 변경 사항 검토', 'Vérifier les modifications du serveur de langage'],
     ['Apply approved changes', '승인한 변경 사항 적용', 'Appliquer les modifications approuvées'],
