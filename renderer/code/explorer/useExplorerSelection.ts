@@ -47,7 +47,9 @@ export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTM
     // Closing menus and dialogs give the focus back to where it was; this comes after them.
     const frame = requestAnimationFrame(() => {
       const area = scroller.current;
-      if (!area) return;
+      // Whoever has gone on to another panel meanwhile stays there.
+      const holder = document.activeElement;
+      if (!area || (holder && holder !== document.body && !area.parentElement?.contains(holder))) return;
       const { rows, root } = latest.current;
       const index = rows.findIndex(({ node }) => node.id === wanted.id);
       const neighbour = rows[Math.min(Math.max(wanted.index, 0), rows.length - 1)];

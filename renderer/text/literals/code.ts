@@ -77,6 +77,7 @@ export const code: FeatureLiterals = {
     ['Already added', '이미 추가됨', 'Déjà ajouté'],
     ['Add copy', '사본 추가', 'Ajouter une copie'],
     ['Asset could not be added', '에셋을 추가하지 못했습니다', 'La ressource n’a pas pu être ajoutée'],
+    ['Preview', '미리보기', 'Aperçu'],
     ['Preview unavailable', '미리보기를 사용할 수 없습니다', 'Aperçu indisponible'],
     ['Columns', '열 수', 'Colonnes'],
     ['Rows', '행 수', 'Lignes'],
