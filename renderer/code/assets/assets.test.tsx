@@ -190,13 +190,13 @@ describe('ProjectAssetBrowser', () => {
     );
     return userEvent.setup();
   }
-  const count = () => screen.getAllByRole('listitem').length;
+  const count = () => document.querySelectorAll('li').length;
 
   it('shows 60 at a time, and the first 60 again for another search', () => {
     open({});
-    fireEvent.click(screen.getByRole('button', { name: 'Load more' }));
+    fireEvent.click(screen.getByText('Load more'));
     expect(count()).toBe(120);
-    const search = screen.getByRole('searchbox', { name: 'Search assets' });
+    const search = screen.getByLabelText('Search assets');
     fireEvent.change(search, { target: { value: 'P' } });
     expect(count()).toBe(60);
     fireEvent.change(search, { target: { value: 'zebra' } });

@@ -79,16 +79,15 @@ function open(props: Partial<CodeExplorerPanelProps> = {}, start = GAME) {
   return { ...calls, user: userEvent.setup() };
 }
 
-const area = () => screen.getByRole('group', { name: 'Explorer' });
-const row = (name: string) => within(area()).getByRole('button', { name });
-const selected = () =>
-  within(area())
-    .queryAllByRole('button', { pressed: true })
-    .map(({ textContent }) => textContent);
-const shown = () =>
-  within(area())
-    .getAllByRole('button')
-    .map(({ textContent }) => textContent);
+const area = () => screen.getByLabelText('Explorer', { selector: '[role="group"]' });
+const rows = () => [...area().querySelectorAll('button')];
+function row(name: string): HTMLButtonElement {
+  const found = rows().find(({ textContent }) => textContent === name);
+  if (!found) throw new Error(`${name} isn't shown`);
+  return found;
+}
+const shown = () => rows().map(({ textContent }) => textContent);
+const selected = () => rows().flatMap((each) => (each.ariaPressed === 'true' ? each.textContent : []));
 
 it.each([
   ['.env.local', 'config'],
@@ -119,7 +118,7 @@ describe('CodeExplorerPanel', () => {
 
   it('is one Tab stop that arrow keys walk through', async () => {
     const { user, onOpenFile, onSaveActive } = open();
-    const stops = () => [area(), ...within(area()).getAllByRole('button')].filter(({ tabIndex }) => tabIndex === 0);
+    const stops = () => [area(), ...rows()].filter(({ tabIndex }) => tabIndex === 0);
     const press = async (keys: string, focused: string) => {
       await user.keyboard(keys);
       await waitFor(() => expect(document.activeElement?.textContent).toBe(focused));

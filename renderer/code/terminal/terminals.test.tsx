@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { describe, expect, it, vi } from 'vitest';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { BRIDGE_CHANNELS, type PtySessionView } from '../../../shared/bridge';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { installFakeBridge } from '../../core/testing/fakeBridge';
@@ -127,6 +127,11 @@ function installPtyHost(...names: string[]) {
 }
 
 describe('PtyTerminalPanel', () => {
+  beforeAll(() => {
+    // The emulator asks for the screen's density.
+    window.matchMedia ??= () => ({ addListener() {}, removeListener() {} }) as unknown as MediaQueryList;
+  });
+
   it('acknowledges what it has drawn, and goes on doing so when it is closed', async () => {
     const { argsOf, print, snapshotGate } = installPtyHost('bash');
     const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
