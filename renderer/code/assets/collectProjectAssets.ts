@@ -27,13 +27,12 @@ interface Page<Item, Cursor> {
 /** Reads on until a page is the last, fails, or leads back to one that was read. */
 async function readPages<Item, Cursor>(read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>): Promise<Item[]> {
   const items: Item[] = [];
-  const seen = new Set<Cursor>();
-  let page = await read(null).catch(() => null);
-  while (page) {
-    items.push(...page.items);
-    if (page.next === null || seen.has(page.next)) break;
-    seen.add(page.next);
-    page = await read(page.next).catch(() => null);
+  const seen = new Set<Cursor | null>();
+  for (let cursor: Cursor | null = null; !seen.has(cursor); ) {
+    seen.add(cursor);
+    const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
+    items.push(...(page?.items ?? []));
+    cursor = page?.next ?? null;
   }
   return items;
 }

@@ -36,6 +36,9 @@ export const code: FeatureLiterals = {
     ['Retry', '재시도'],
     ['Close', '닫기'],
 
+    ['New File', '새 파일', 'Nouveau fichier'],
+    ['New Folder', '새 폴더', 'Nouveau dossier'],
+
     ['Language changes', '언어 서버 변경 사항', 'Modifications du serveur de langage'],
     ['Review language changes', '언어 서버 변경 사항 검토', 'Vérifier les modifications du serveur de langage'],
     ['Apply approved changes', '승인한 변경 사항 적용', 'Appliquer les modifications approuvées'],
@@ -93,6 +96,7 @@ export const code: FeatureLiterals = {
     ['Already added', '이미 추가됨', 'Déjà ajouté'],
     ['Add copy', '사본 추가', 'Ajouter une copie'],
     ['Asset could not be added', '에셋을 추가하지 못했습니다', 'La ressource n’a pas pu être ajoutée'],
+    ['Preview', '미리보기', 'Aperçu'],
     ['Preview unavailable', '미리보기를 사용할 수 없습니다', 'Aperçu indisponible'],
     ['Columns', '열 수', 'Colonnes'],
     ['Rows', '행 수', 'Lignes'],
