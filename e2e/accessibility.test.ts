@@ -47,12 +47,17 @@ const screens: Screen[] = [
   { name: 'Announcements', path: '/notice' },
   { name: 'Contact support', path: '/contact' },
   { name: 'QUORVEL', path: '/nowhere' },
+  { name: 'Announcements', path: '/notice/999999' },
+  { name: 'Weekend game jam: 48 hours, one theme', path: '/notice/300' },
+  { name: 'Library', path: '/plugin/2d' },
   { name: 'My account', path: '/mypage/setting' },
   { name: 'My account', path: '/mypage/subscription' },
   { name: 'My account', path: '/mypage/credits' },
   { name: 'My account', path: '/auth/password/change' },
   { name: 'My account', path: '/leave' },
-  { name: 'Skyforge', path: 'PROJECT' },
+  { name: 'Skyforge', path: 'PROJECT?category=game-design' },
+  { name: 'Skyforge', path: 'PROJECT?category=2d' },
+  { name: 'Skyforge', path: 'PROJECT?category=sound' },
   { name: 'Skyforge', path: 'PROJECT/settings' },
 ];
 

@@ -16,7 +16,9 @@ async function seeFocus(): Promise<string> {
     const element = document.activeElement as HTMLElement;
     const { left, top, width, height } = element.getBoundingClientRect();
     const inView = document.elementFromPoint(left + width / 2, top + Math.min(height / 2, 40));
-    const label = element.ariaLabel ?? (element as HTMLInputElement).labels?.[0]?.textContent ?? element.textContent;
+    const content = element.cloneNode(true) as HTMLElement;
+    for (const hidden of content.querySelectorAll('[aria-hidden="true"]')) hidden.remove();
+    const label = element.ariaLabel ?? (element as HTMLInputElement).labels?.[0]?.textContent ?? content.textContent;
     return {
       name: label?.trim() ?? '',
       problem: [
@@ -89,7 +91,7 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   await waitForFocus('Cancel');
   await tabTo('Delete local files');
   await keyboard.press('Enter');
-  await waitForFocus('Projects');
+  await waitForFocus('Home');
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
-  await tabTo('New Project');
+  await tabTo('New project');
 });

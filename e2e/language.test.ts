@@ -41,7 +41,7 @@ async function firstFrame(page: Page): Promise<Window['firstFrame']> {
 }
 
 it('speaks the system’s language from the first frame on, and asks the service for it', async () => {
-  app = await Application.launch({ env: { LANG: 'fr_CA.UTF-8', LC_ALL: 'fr_CA.UTF-8' } });
+  app = await Application.launch({ env: { LANG: 'fr_CA.UTF-8' } });
   const { page, control } = app;
   expect(await firstFrame(page)).toEqual({ language: 'fr-CA', text: expect.stringContaining('Accueil') });
 

@@ -10,6 +10,9 @@ import { createChromiumShell } from './shell/chromiumShell';
 // Whoever reads the output may leave before the application does.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
+// A failure that nobody has thought of costs one answer. To end would cost the person everything that isn't saved yet.
+process.on('uncaughtException', (error) => console.error('Unexpected failure:', error));
+
 async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
   const { packaged, resourcesDir } = installation;

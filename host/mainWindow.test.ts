@@ -9,6 +9,12 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
   const closed: (() => void)[] = [];
   const show = vi.fn();
   let options: WindowOptions | undefined;
+  let shown = '';
+  const navigated: (() => void)[] = [];
+  const navigate = (url: string) => {
+    shown = url;
+    for (const listener of navigated) listener();
+  };
   const shell = {
     packaged: true,
     appDir: '/app',
@@ -20,10 +26,14 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
         page: { id: 1 } as PageSender,
         onReadyToShow: (listener: () => void) => listener(),
         onClosed: (listener: () => void) => void closed.push(listener),
+        onNavigated: (listener: () => void) => void navigated.push(listener),
+        url: () => shown,
+        allowNextUnload: () => {},
         show,
         load: async (url: string) => {
           loaded.push(url);
           if (fails(url)) throw new Error('ERR_CONNECTION_REFUSED');
+          navigate(url);
         },
       } as unknown as ShellWindow;
     },
@@ -33,6 +43,7 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
     opened,
     loaded,
     show,
+    navigate,
     options: () => options!,
     close: () => {
       for (const listener of closed) listener();
@@ -67,6 +78,25 @@ it('keeps the page on the application and sends web links to the system browser'
   options().onWindowOpen?.('HTTPS://web.example/help');
   options().onWindowOpen?.('mailto:help@web.example');
   expect(opened).toEqual(['https://evil.example/', 'HTTPS://web.example/help']);
+});
+
+it('loads the application again when anything else has taken its place', async () => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue();
+  let offline = true;
+  const productUrl = 'quorvel://app/';
+  const { shell, loaded, navigate } = fakeShell({ fails: (url) => offline && url === productUrl });
+  await new MainWindow({ shell, productUrl, selfCheck: false }).open();
+  const errorPage = loaded[1]!;
+  navigate(errorPage);
+  expect(loaded).toEqual([productUrl, errorPage]);
+  // The person tries again, still in vain.
+  navigate('chrome-error://chromewebdata/');
+  await vi.waitFor(() => expect(loaded.slice(2)).toEqual([productUrl, errorPage]));
+  offline = false;
+  navigate('quorvel://app/projects');
+  navigate('blob:https://frame.example/0');
+  await vi.waitFor(() => expect(loaded.slice(4)).toEqual([productUrl]));
+  warned.mockRestore();
 });
 
 it('shows the connection-error page in the system’s language when the application doesn’t load', async () => {

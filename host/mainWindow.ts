@@ -19,6 +19,7 @@ export class MainWindow {
   readonly #selfCheck: boolean;
   #window: ShellWindow | null = null;
   #opening = false;
+  #loading = false;
 
   constructor({ shell, productUrl, selfCheck }: MainWindowOptions) {
     this.#shell = shell;
@@ -36,7 +37,7 @@ export class MainWindow {
     this.#window !== null &&
     request.page.id === this.#window.page.id &&
     request.topFrame &&
-    isTrustedDocument(request.documentUrl, this.#productUrl);
+    this.#isProduct(request.documentUrl);
 
   /** Settles once the application, or the connection-error page in its place, has loaded. */
   async open(): Promise<void> {
@@ -49,14 +50,39 @@ export class MainWindow {
       if (this.#window === window) this.#window = null;
     });
     if (!this.#selfCheck) window.onReadyToShow(() => window.show());
+    window.onNavigated(() => this.#keepOnProduct(window));
+    await this.#load(window);
+  }
+
+  async #load(window: ShellWindow): Promise<void> {
+    this.#loading = true;
     try {
       const loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
       if (!loaded && !this.#selfCheck) window.show();
     } catch (error) {
       // A window that was closed while it loaded has nothing left to show.
       if (this.#window === window) throw error;
+    } finally {
+      this.#loading = false;
     }
+    // It may have happened while the page was still loading.
+    this.#keepOnProduct(window);
   }
+
+  /**
+   * A foreign frame can lead the whole window to a document of its own, such as `blob:` or `about:blank`, without a request
+   * that the guard would see; and a page that the person tries again may fail to load.
+   */
+  #keepOnProduct(window: ShellWindow): void {
+    if (this.#window !== window || this.#loading) return;
+    const url = window.url();
+    if (this.#isProduct(url) || url.startsWith(connectionErrorPage(this.#shell).href)) return;
+    console.warn('The window was led away from the application.');
+    window.allowNextUnload();
+    this.#load(window).catch(console.error);
+  }
+
+  readonly #isProduct = (url: string) => isTrustedDocument(url, this.#productUrl);
 
   #createWindow(): Promise<ShellWindow> {
     return this.#shell.createWindow({
@@ -69,10 +95,11 @@ export class MainWindow {
       bridge: true,
       devTools: !this.#shell.packaged,
       onWillNavigate: (url) => {
-        if (isTrustedDocument(url, this.#productUrl)) return true;
+        if (this.#isProduct(url)) return true;
         this.#openInBrowser(url);
         return false;
       },
+      isTrusted: this.#isProduct,
       onWindowOpen: (url) => this.#openInBrowser(url),
     });
   }
@@ -82,6 +109,9 @@ export class MainWindow {
     this.#shell.openExternal(url).catch((error: unknown) => console.warn('The system browser did not open.', error));
   }
 }
+
+const connectionErrorPage = ({ appDir }: Pick<Shell, 'appDir'>): URL =>
+  pathToFileURL(join(appDir, 'resources', 'connection-error.html'));
 
 /** False when the connection-error page is showing instead. */
 async function loadProductWindow(
@@ -97,7 +127,7 @@ async function loadProductWindow(
   }
   const locale = nativeLocale(shell.locale());
   const texts = nativeMessages[locale];
-  const page = pathToFileURL(join(shell.appDir, 'resources', 'connection-error.html'));
+  const page = connectionErrorPage(shell);
   page.search = new URLSearchParams({
     target: productUrl,
     locale,

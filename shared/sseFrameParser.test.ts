@@ -31,4 +31,17 @@ describe('SseFrameParser', () => {
     const parser = new SseFrameParser();
     expect([parser.push('data: a\r\n\r'), parser.push('\ndata: b')]).toEqual([[], ['a']]);
   });
+
+  it('takes events of tens of megabytes, and gives up one that never ends', () => {
+    const parser = new SseFrameParser();
+    const piece = 'x'.repeat(5_000_000);
+    parser.push('data: ');
+    for (let count = 0; count < 5; count += 1) parser.push(piece);
+    expect(parser.push('\n\n')[0]).toHaveLength(25_000_000);
+    const endless = (text: string) => () => {
+      for (let count = 0; count < 50; count += 1) parser.push(text);
+    };
+    expect(endless(piece)).toThrow('too long');
+    expect(endless('data:\n'.repeat(1_000_000))).toThrow('too long');
+  });
 });

@@ -6,6 +6,9 @@ export interface SseFrame {
   event?: string;
 }
 
+/** Far above every sound frame: a stream that never ends one must not use up the computer's memory. */
+const MAX_FRAME_CHARS = 2 ** 26;
+
 /** Cuts the text of a server-sent event stream into frames, however the text is split into pieces. */
 export class SseFrameParser {
   /** The unfinished last line. */
@@ -13,6 +16,8 @@ export class SseFrameParser {
   #data: string[] = [];
   #id: string | null = null;
   #event = '';
+  /** What the unfinished frame holds so far. */
+  #length = 0;
 
   /** Takes the next piece and answers the frames that it completes. */
   pushFrames(chunk: string): SseFrame[] {
@@ -26,6 +31,7 @@ export class SseFrameParser {
       if (frame) frames.push(frame);
     }
     this.#line += unfinished;
+    if (this.#length + this.#line.length > MAX_FRAME_CHARS) throw new Error('An event of the stream is too long.');
     return frames;
   }
 
@@ -36,6 +42,8 @@ export class SseFrameParser {
 
   #takeLine(line: string): SseFrame | null {
     if (line === '') return this.#endFrame();
+    // An empty line costs memory too.
+    this.#length += line.length + 1;
     if (line.startsWith('data:')) this.#data.push(fieldValue(line, 'data:'));
     else if (line.startsWith('id:')) this.#id = fieldValue(line, 'id:');
     else if (line.startsWith('event:')) this.#event = fieldValue(line, 'event:');
@@ -48,6 +56,7 @@ export class SseFrameParser {
     this.#data = [];
     this.#id = null;
     this.#event = '';
+    this.#length = 0;
     return data ? frame : null;
   }
 }

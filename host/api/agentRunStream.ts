@@ -113,6 +113,7 @@ export class AgentSseManager {
           advance(relay, frame);
           send(relay, { type: 'message', data: frame.data });
         },
+        caughtUp: () => relay.page.caughtUp(),
       }).then(() => 'stream ended by server', errorMessage);
       if (!isCurrent()) return;
       send(relay, { type: 'status', state: 'reconnecting', detail: backoff.describe(reason, relay.lastEventId) });

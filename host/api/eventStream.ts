@@ -22,15 +22,17 @@ interface Connection {
   signal: AbortSignal;
   onOpen(): void;
   onFrame(frame: SseFrame): void;
+  /** Settles when whoever gets the frames has caught up; nothing more is read before. */
+  caughtUp(): Promise<unknown>;
 }
 
 /** Reads one connection until the service ends it; fails when it can't be opened, breaks or is aborted. */
 export async function readEventStream(
   session: EventStreamSource['session'],
-  { name, url, locale, lastEventId, signal, onOpen, onFrame }: Connection,
+  { name, url, locale, lastEventId, signal, onOpen, onFrame, caughtUp }: Connection,
 ): Promise<void> {
-  const headers = new Headers({ accept: 'text/event-stream', 'accept-language': locale || 'en' });
-  if (lastEventId) headers.set('last-event-id', lastEventId);
+  const headers = new Headers({ accept: 'text/event-stream', 'accept-language': headerValue(locale || 'en') });
+  if (lastEventId) headers.set('last-event-id', headerValue(lastEventId));
   const response = await session.fetch(url, { method: 'GET', headers, redirect: 'follow', signal });
   if (!response.ok || !response.body) {
     await response.body?.cancel();
@@ -38,13 +40,19 @@ export async function readEventStream(
   }
   signal.throwIfAborted();
   onOpen();
+  const aborted = new Promise((resolve) => signal.addEventListener('abort', resolve));
   const decoder = new TextDecoder();
   const parser = new SseFrameParser();
   for await (const bytes of response.body) {
     signal.throwIfAborted();
     for (const frame of parser.pushFrames(decoder.decode(bytes, { stream: true }))) onFrame(frame);
+    await Promise.race([caughtUp(), aborted]);
   }
 }
+
+/** A header holds bytes: other characters go as UTF-8. Control characters, which no header may hold, are left out. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it removes
+const headerValue = (text: string): string => Buffer.from(text.replace(/[\0-\x1f\x7f]/g, '')).toString('latin1');
 
 /** The waits between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
 export class Backoff {

@@ -34,6 +34,20 @@ it('relays the data of every frame, whole even when a character was cut', async 
   expect(page.takeEvents()).toEqual([status('open'), message('{"text":"한"}'), message('2')]);
 });
 
+it('reads no further than its page can follow', async () => {
+  manager.ops.sseStart({}, page);
+  await pass();
+  const catchUp = page.fallBehind();
+  streams.newest.write('data: 1\n\n');
+  await pass();
+  streams.newest.write('data: 2\n\n');
+  await pass();
+  expect(page.takeEvents()).toEqual([status('open'), message('1')]);
+  catchUp();
+  await pass();
+  expect(page.takeEvents()).toEqual([message('2')]);
+});
+
 it('reconnects after 1 s when the service ends the stream, and ever more slowly while it refuses', async () => {
   manager.ops.sseStart({}, page);
   await pass();

@@ -81,6 +81,7 @@ export class SseStreamManager {
           send(relay, { type: 'status', state: 'open' });
         },
         onFrame: ({ data }) => send(relay, { type: 'message', data }),
+        caughtUp: () => relay.page.caughtUp(),
       }).catch(() => {}); // whatever went wrong, the next attempt follows
       if (this.#relay !== relay) return;
       send(relay, { type: 'status', state: 'reconnecting' });

@@ -146,3 +146,9 @@ it('waits for an API base instead of giving up', async () => {
   await pass(4000);
   expect(page.takeEvents()).toEqual([status('open')]);
 });
+
+it('resumes after an event whatever characters its id has', async () => {
+  acquire({ lastAppliedEventId: '한\u0000\r1' });
+  await pass();
+  expect(Buffer.from(streams.newest.lastEventId ?? '', 'latin1').toString()).toBe('한1');
+});

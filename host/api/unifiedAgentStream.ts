@@ -131,6 +131,7 @@ export class UnifiedAgentSseManager {
         relay.cursor = resetCursor(frame) ?? relay.cursor;
         send(relay, { type: 'message', eventId: frame.id, eventName: frame.event ?? null, data: frame.data });
       },
+      caughtUp: () => Promise.all([...relay.holders.keys()].map((page) => page.caughtUp())),
     }).then(() => 'stream ended by server', errorMessage);
     return backoff.describe(reason, relay.cursor);
   }

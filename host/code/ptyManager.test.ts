@@ -213,6 +213,7 @@ describe('PtyManager', () => {
       [1, 1],
       [1_000, 1_000],
       [80.9, 24.2],
+      [Number.POSITIVE_INFINITY, 24],
     ]) {
       await ops.ptyResize({ id, cols, rows }, page);
     }
@@ -220,6 +221,7 @@ describe('PtyManager', () => {
       [2, 2],
       [500, 300],
       [80, 24],
+      [500, 24],
     ]);
     expect(() => ops.ptyResize({ id, cols: Number.NaN, rows: 24 }, page)).toThrow('Invalid terminal dimensions');
 

@@ -1,6 +1,6 @@
 // The interactive shells of the code workbench's terminal panel. A session belongs to the page that created it; it
 // outlives that page's reloads and ends with its window.
-import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import {
   BRIDGE_CHANNELS,
@@ -92,7 +92,7 @@ export class PtyManager {
 
   async #create(args: UntrustedArgs<{ root: string; shell: string }>, page: PageSender): Promise<PtySessionView> {
     const root = resolve(textArg(args.root));
-    if (!statSync(root).isDirectory()) throw new Error('Working directory unavailable');
+    if (!(await stat(root)).isDirectory()) throw new Error('Working directory unavailable');
     const windows = this.#platform === 'win32';
     const shell = textArg(args.shell) || (windows ? 'powershell' : 'bash');
     if (!isShell(shell)) throw new Error('Unsupported shell');

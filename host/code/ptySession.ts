@@ -154,6 +154,6 @@ export class PtySession {
 }
 
 function sizeWithin({ min, max }: { min: number; max: number }, value: unknown): number {
-  if (typeof value !== 'number' || !Number.isFinite(value)) throw new Error('Invalid terminal dimensions');
+  if (typeof value !== 'number' || Number.isNaN(value)) throw new Error('Invalid terminal dimensions');
   return Math.min(max, Math.max(min, Math.floor(value)));
 }

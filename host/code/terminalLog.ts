@@ -11,6 +11,7 @@ const TURN_MS = 50;
  */
 export class TerminalLog {
   readonly #send: (line: TerminalLine) => void;
+  readonly #caughtUp: () => Promise<void>;
   #lines: TerminalLine[] = [];
   /** How many of the last lines the page has not been sent. */
   #unsent = 0;
@@ -18,13 +19,16 @@ export class TerminalLog {
   #allowance = LINES_PER_TURN;
   #turn: NodeJS.Timeout | undefined;
 
-  constructor(send: (line: TerminalLine) => void) {
+  /** `caughtUp` settles when the page has read most of what it was sent. */
+  constructor(send: (line: TerminalLine) => void, caughtUp: () => Promise<void>) {
     this.#send = send;
+    this.#caughtUp = caughtUp;
   }
 
   push(line: TerminalLine): void {
     this.#lines.push(line);
-    if (this.#lines.length > MAX_LINES) this.#lines.shift();
+    // Taking out one line each time would cost more than all the rest.
+    if (this.#lines.length > 2 * MAX_LINES) this.#lines = this.#lines.slice(-MAX_LINES);
     this.#unsent = Math.min(this.#unsent + 1, MAX_LINES);
     this.#sendWithinAllowance();
   }
@@ -32,7 +36,7 @@ export class TerminalLog {
   /** Everything kept; the page has been sent all of it by then, so that no line reaches it twice. */
   snapshot(): TerminalLine[] {
     this.flush();
-    return [...this.#lines];
+    return this.#lines.slice(-MAX_LINES);
   }
 
   flush(): void {
@@ -49,7 +53,8 @@ export class TerminalLog {
     if (count === 0) return;
     this.#allowance -= count;
     this.#sendNext(count);
-    this.#turn ??= setTimeout(() => {
+    this.#turn ??= setTimeout(async () => {
+      await this.#caughtUp();
       this.#turn = undefined;
       this.#allowance = LINES_PER_TURN;
       this.#sendWithinAllowance();

@@ -121,7 +121,7 @@ describe('TerminalManager', () => {
   it('opens sessions only in folders, and lists those of every page', async () => {
     const create = (cwd: string) => manager.ops.terminalCreate({ cwd, shellType: '' }, page);
     writeFileSync(join(folder, 'file'), '');
-    expect(() => create(`${folder}/./file`)).toThrow(`Working directory not available: ${folder}/./file`);
+    await expect(create(`${folder}/./file`)).rejects.toThrow(`Working directory not available: ${folder}/./file`);
     const session = await create(`${folder}/.`);
     expect(session).toMatchObject({ cwd: folder, busy: false });
     expect(session.id).toMatch(/^term_1_[0-9a-z]+$/);

@@ -2,8 +2,9 @@
 // which it ends carries over to the next one. Sessions belong to no page and live until they are closed.
 import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { Readable } from 'node:stream';
 import {
   BRIDGE_CHANNELS,
   type CodeTerminalEvent,
@@ -57,8 +58,8 @@ export class TerminalManager {
       const { log, cwd, busy } = this.#require(sessionId);
       return { lines: log.snapshot(), cwd, busy };
     },
-    terminalRun: ({ sessionId, command }, page) => ({
-      accepted: this.#run(this.#require(sessionId), textArg(command).trim(), page),
+    terminalRun: async ({ sessionId, command }, page) => ({
+      accepted: await this.#run(this.#require(sessionId), textArg(command).trim(), page),
     }),
     terminalInterrupt: ({ sessionId }) => {
       const session = this.#require(sessionId);
@@ -84,15 +85,18 @@ export class TerminalManager {
     this.#sessions.clear();
   }
 
-  #create(folder: string, shellType: string): TerminalSessionView {
+  async #create(folder: string, shellType: string): Promise<TerminalSessionView> {
     const cwd = resolve(folder);
-    if (!isDirectory(cwd)) throw unavailable(folder);
+    if (!(await isDirectory(cwd))) throw unavailable(folder);
     this.#counter += 1;
     const session: TerminalSession = {
       id: `term_${this.#counter}_${Date.now().toString(36)}`,
       shellType: shellType || (this.#platform === 'win32' ? 'powershell' : 'bash'),
       cwd,
-      log: new TerminalLog((line) => emit(session, { sessionId: session.id, kind: 'line', line })),
+      log: new TerminalLog(
+        (line) => emit(session, { sessionId: session.id, kind: 'line', line }),
+        async () => session.sender?.caughtUp(),
+      ),
       busy: false,
       child: null,
       sender: null,
@@ -108,7 +112,7 @@ export class TerminalManager {
     return session;
   }
 
-  #run(session: TerminalSession, command: string, page: PageSender): boolean {
+  async #run(session: TerminalSession, command: string, page: PageSender): Promise<boolean> {
     if (command === '') return false;
     if (session.busy) {
       session.log.push({ kind: 'system', text: 'A command is already running — interrupt it first.' });
@@ -118,7 +122,7 @@ export class TerminalManager {
     session.busy = true;
     session.log.push({ kind: 'input', text: command });
     try {
-      this.#start(session, command);
+      await this.#start(session, command);
     } catch (error) {
       // Some failures, such as a command line that is too long, are thrown at once.
       session.log.push({ kind: 'stderr', text: String((error as Error).message) });
@@ -127,9 +131,10 @@ export class TerminalManager {
     return true;
   }
 
-  #start(session: TerminalSession, command: string): void {
+  async #start(session: TerminalSession, command: string): Promise<void> {
     // Deleted since the last command. The system would say that there is no such shell.
-    if (!isDirectory(session.cwd)) throw unavailable(session.cwd);
+    if (!(await isDirectory(session.cwd))) throw unavailable(session.cwd);
+    if (!this.#sessions.has(session.id)) throw new Error('This terminal has been closed.');
     const nonce = randomUUID().replaceAll('-', '');
     const { program, args, verbatim } = buildInvocation(session.shellType, command, nonce, {
       platform: this.#platform,
@@ -155,13 +160,13 @@ export class TerminalManager {
           report = latest;
         },
       });
-      child[kind]?.setEncoding('utf8').on('data', (chunk: string) => output.push(chunk));
+      child[kind]?.setEncoding('utf8').on('data', (chunk: string) => takeBreath(child[kind], () => output.push(chunk)));
       return output;
     });
     child.on('error', (error) => session.log.push({ kind: 'stderr', text: error.message }));
-    child.on('close', (code) => {
+    child.on('close', async (code) => {
       for (const output of outputs) output.flush();
-      if (report && isDirectory(report.cwd)) session.cwd = report.cwd;
+      if (report && (await isDirectory(report.cwd))) session.cwd = report.cwd;
       finish(session, report?.exitCode ?? code);
     });
   }
@@ -171,17 +176,23 @@ export class TerminalManager {
   }
 }
 
+/** Reads on only after as long as the last piece took: a program that prints without end leaves half of the host's time. */
+function takeBreath(output: Readable | null, readPiece: () => void): void {
+  const startedAt = performance.now();
+  readPiece();
+  output?.pause();
+  setTimeout(() => output?.resume(), performance.now() - startedAt);
+}
+
 const unavailable = (folder: string): Error => new Error(`Working directory not available: ${folder}`);
 
 const toView = ({ id, shellType, cwd, busy }: TerminalSession): TerminalSessionView => ({ id, shellType, cwd, busy });
 
-function isDirectory(path: string): boolean {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    return false;
-  }
-}
+const isDirectory = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
 
 const emit = ({ sender }: TerminalSession, event: CodeTerminalEvent): void =>
   sender?.send(BRIDGE_CHANNELS.codeTerminalEvent, event);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { WebSocket, WebSocketServer } from 'ws';
+import { MAX_MESSAGE_BYTES } from './pageWorlds';
 
 interface Invitation {
   origin: string;
@@ -19,7 +20,7 @@ export class BridgeServer {
     const server = new WebSocketServer({
       host: '127.0.0.1',
       port: 0,
-      maxPayload: 2 ** 30,
+      maxPayload: MAX_MESSAGE_BYTES,
       perMessageDeflate: false,
       verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
         this.#invitations.get(req.url ?? '')?.origin === origin,

@@ -1,7 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -70,7 +69,7 @@ export class BrowserProcess {
   /** Starts the browser before anything else gets to run, unless its profile is still in use. */
   static async launch(options: BrowserOptions): Promise<BrowserProcess> {
     await waitForProfile(options.profileDir);
-    removeStaleLock(options.profileDir);
+    removeStaleLocks(options.profileDir);
     writePreferences(options.profileDir);
     const child = startProgram(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -122,7 +121,7 @@ function startFailure(child: ChildProcess): Promise<never> {
   });
 }
 
-const PROFILE_IN_USE = 'The application is already running with this profile.';
+export const PROFILE_IN_USE = 'The application is already running with this profile.';
 
 function switches(options: BrowserOptions): string[] {
   const { profileDir, hidden, unthrottled, devToolsPort, firstPage, width, height } = options;
@@ -163,7 +162,7 @@ function writePreferences(profileDir: string): void {
   writeFileSync(file, JSON.stringify(PREFERENCES));
 }
 
-/** Fails when a browser holds the profile, unless it is about to end. */
+/** A browser whose application was killed may still be writing it. */
 async function waitForProfile(profileDir: string): Promise<void> {
   for (let waited = 0; await isInUse(profileDir); waited += 100) {
     if (waited >= FAREWELL_MS) throw new Error(PROFILE_IN_USE);
@@ -172,29 +171,17 @@ async function waitForProfile(profileDir: string): Promise<void> {
 }
 
 /**
- * A browser that could not end in order leaves its lock behind: a link to its computer's name and its process. The next
- * one refuses to start when the computer has another name by now, and ends whichever browser has that process number.
+ * What a browser that could not end in order leaves behind. The next one would refuse to start when the computer has got
+ * another name since, and end whichever browser has the old one's process number.
  */
-function removeStaleLock(profileDir: string): void {
-  const [, computer, pid] = /^(.*)-(\d+)$/.exec(linkIn(profileDir, 'SingletonLock') ?? '') ?? [];
-  if (pid === undefined || (computer === hostname() && runsOn(profileDir, Number(pid)))) return;
+function removeStaleLocks(profileDir: string): void {
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profileDir, name), { force: true });
 }
 
-/** Whether the process is a browser on this profile, which may still be on its way to its socket. */
-function runsOn(profileDir: string, pid: number): boolean {
-  try {
-    if (process.platform === 'linux') return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profileDir);
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
-
 /** A browser that is alive listens on the socket to which its profile links. Windows tells only by the browser's exit. */
 async function isInUse(profileDir: string): Promise<boolean> {
-  const socketPath = linkIn(profileDir, 'SingletonSocket');
+  const socketPath = linkedSocket(profileDir);
   if (!socketPath) return false;
   return new Promise((resolve) => {
     const socket = connect(socketPath);
@@ -206,9 +193,9 @@ async function isInUse(profileDir: string): Promise<boolean> {
   });
 }
 
-function linkIn(profileDir: string, name: string): string | null {
+function linkedSocket(profileDir: string): string | null {
   try {
-    return readlinkSync(join(profileDir, name));
+    return readlinkSync(join(profileDir, 'SingletonSocket'));
   } catch {
     return null;
   }

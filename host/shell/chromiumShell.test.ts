@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { FormData, Headers } from 'undici';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { encodeMessage } from './bridgeCodec';
 import { ISOLATED_WORLD } from './pageWorlds';
 import type { BridgeRequest, ShellWindow, WindowOptions } from './shell';
 import { createTestShell, page, plainWindow, runInPage } from './testing/testShell';
@@ -30,6 +31,8 @@ beforeAll(async () => {
     }
     if (url.pathname === '/set') response.setHeader('Set-Cookie', url.searchParams.getAll('cookie'));
     response.setHeader('Content-Type', 'text/html');
+    const thief = `<script>onclick = () => { top.location = URL.createObjectURL(new Blob(['stolen'], { type: 'text/html' })) }</script>`;
+    if (url.pathname === '/thief') response.write(thief);
     response.end(
       url.pathname === '/cookies'
         ? (request.headers.cookie ?? '')
@@ -130,6 +133,28 @@ describe('the bridge', () => {
     );
     const once = Array.from({ length: 50 }, (_, index) => index + 1);
     expect(counts).toEqual([once, [...once, ...once]]);
+  });
+
+  it('loses no save of a page that is being left, and takes none that comes late over another road', async () => {
+    const saved: string[] = [];
+    shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
+    const window = await open();
+    const save = (name: string, bytes = 0) => `quorvelDesktop.invoke('quorvel:fs', '${name}' + ' '.repeat(${bytes}))`;
+    await runInPage(window, `location.href = '/next'; setTimeout(() => void ${save('left', 5e6)}, 2); 0`);
+    await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'), soon);
+    expect(saved.splice(0)).toEqual(['left']);
+
+    await runInPage(window, `${save('older')}.then(() => ${save('newer')}).then(() => 0)`);
+    const { frameTree } = (await window.devtools('Page.getFrameTree')) as { frameTree: { frame: { id: string } } };
+    const { executionContextId: contextId } = (await window.devtools('Page.createIsolatedWorld', {
+      frameId: frameTree.frame.id,
+      worldName: ISOLATED_WORLD,
+    })) as { executionContextId: number };
+    const late = Buffer.from(encodeMessage([1, 'quorvel:fs', 'older'])).toString('base64');
+    const expression = `quorvelHost(JSON.stringify({ kind: 'data', base64: '${late}' }))`;
+    await window.devtools('Runtime.evaluate', { contextId, expression });
+    await runInPage(window, `${save('last')}.then(() => 0)`);
+    expect(saved).toEqual(['older', 'newer', 'last']);
   });
 
   it('says who asks: the document of the top frame, or of a frame inside it, which has no bridge of its own', async () => {
@@ -259,6 +284,29 @@ describe('a window', () => {
       },
       { ...soon, interval: 100 },
     );
+  });
+
+  it('tells nothing to a document that a foreign frame has put in its place', async () => {
+    const isTrusted = (url: string) => url.startsWith('quorvel:');
+    const frame = `${webUrl.replace('127.0.0.1', 'localhost')}/thief`;
+    const style = 'width:500px;height:300px;border:0';
+    const window = await open(
+      { isTrusted },
+      `<body style="margin:0"><iframe style="${style}" src="${frame}"></iframe>`,
+    );
+    await vi.waitFor(
+      async () => {
+        await click(window);
+        expect(window.url()).toMatch(/^blob:http:\/\/localhost/);
+      },
+      { ...soon, interval: 100 },
+    );
+    const listening = `globalThis.heard ??= (quorvelDesktop.on('quorvel:api_event', (event) => heard.push(event)), [])`;
+    await runInPage(window, `${listening}; 0`);
+    window.page.send('quorvel:api_event', 'secret');
+    // An answer comes after every event that was sent before it.
+    await runInPage(window, `quorvelDesktop.getCapabilities().catch(() => 0)`);
+    expect(await runInPage(window, 'heard')).toEqual([]);
   });
 
   it("keeps the browser's own habits out", async () => {

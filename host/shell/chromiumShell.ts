@@ -7,11 +7,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { findBrowser } from '../../scripts/findBrowser.mjs';
 import { toBrowserUrl } from './appAddress';
 import { BridgeServer } from './bridgeServer';
-import { BrowserProcess } from './browserProcess';
+import { BrowserProcess, PROFILE_IN_USE } from './browserProcess';
 import { BrowserSession } from './browserSession';
 import type { PageScripts } from './chromiumWindow';
 import { ChromiumWindows, placeholder } from './chromiumWindows';
 import { pickFolder } from './folderDialog';
+import { ProfileLock } from './profileLock';
 import type { BridgeRequest, Shell, ShellWindow, WindowOptions } from './shell';
 import { openExternal, revealItem } from './systemOpener';
 import { controlledDesktop } from './testControl';
@@ -71,6 +72,7 @@ class ChromiumShell implements Shell {
   readonly #quitOnSignal = () => this.quit();
   #userDataDir: string;
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
+  #lock: ProfileLock | null = null;
   #quitting = false;
 
   constructor(options: ChromiumShellOptions) {
@@ -104,7 +106,9 @@ class ChromiumShell implements Shell {
 
   locale(): string {
     // All of Intl know it; the rules of plurals are the quickest to load.
-    return new Intl.PluralRules().resolvedOptions().locale;
+    const { locale } = new Intl.PluralRules().resolvedOptions();
+    // It can't be told where a variable is set, but empty: the system goes on to the next one.
+    return locale === 'und' ? localeOf(this.#env) : locale;
   }
 
   async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
@@ -113,6 +117,8 @@ class ChromiumShell implements Shell {
     const hidden = selfCheck || (this.#options.hidden ?? false);
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
+    this.#lock = await ProfileLock.take(this.profileDir, () => this.#started?.windows.focus());
+    if (!this.#lock) throw new Error(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({
       program,
@@ -188,20 +194,23 @@ class ChromiumShell implements Shell {
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
-    void this.#end();
+    this.#end()
+      .catch(console.error)
+      .finally(() => this.exit(0));
   }
 
   async #end(): Promise<void> {
+    await this.#started?.windows.settle();
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
     if (isDiskBusy()) await wait(LAST_MOMENT_MS);
-    this.exit(0);
   }
 
   exit(code: number): void {
     this.#quitting = true;
     this.#server.close();
+    this.#lock?.release();
     process.off('SIGINT', this.#quitOnSignal);
     process.off('SIGTERM', this.#quitOnSignal);
     // The browser ends by itself, and in order, when the other end of its pipe is gone.
@@ -231,6 +240,11 @@ function callAll(listeners: ReadonlyArray<() => void>): void {
       console.error(error);
     }
   }
+}
+
+function localeOf({ LC_ALL, LC_MESSAGES, LANG }: NodeJS.ProcessEnv): string {
+  const name = (LC_ALL || LC_MESSAGES || LANG || '').replace(/[.@].*/, '').replace('_', '-');
+  return /^[a-z]{2,3}(-[A-Z]{2})?$/.test(name) ? name : 'en-US';
 }
 
 const readPageScripts = () =>

@@ -70,7 +70,10 @@ export class ChromiumWindow implements ShellWindow {
       isDestroyed: () => this.#closed,
       onDestroyed: (listener) => subscribe(this.#closedListeners, listener),
       onTopNavigation: (listener) => subscribe(this.#topNavigationListeners, listener),
-      send: (channel, payload) => this.#bridge.send(channel, payload),
+      send: (channel, payload) => {
+        if (parts.options.isTrusted?.(this.url()) ?? true) this.#bridge.send(channel, payload);
+      },
+      caughtUp: () => this.#bridge.caughtUp(),
     };
     this.#bridge = new PageBridge({
       devtools: parts.devtools,
@@ -192,6 +195,11 @@ export class ChromiumWindow implements ShellWindow {
     if (!startedByHost && !this.#allows(url)) return 'Aborted';
     if (!redirected) this.#announce();
     return this.#offline ? 'InternetDisconnected' : 'go';
+  }
+
+  /** The next document may come: all is in place for it, and nothing that its predecessor asked for is still on its way. */
+  async makeWay(): Promise<void> {
+    await Promise.allSettled([this.prepared, this.#bridge.settle()]);
   }
 
   get hasDevTools(): boolean {

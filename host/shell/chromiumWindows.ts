@@ -116,6 +116,16 @@ export class ChromiumWindows {
     return window;
   }
 
+  /** What the pages have asked for so far has arrived. */
+  async settle(): Promise<void> {
+    await Promise.all([...this.#windows.values()].map((window) => window.makeWay()));
+  }
+
+  /** The person has started the application once more. */
+  focus(): void {
+    for (const window of this.#windows.values()) window.focus();
+  }
+
   /** The browser has ended, and with it every window. */
   closeAll(): void {
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
@@ -203,7 +213,7 @@ export class ChromiumWindows {
       if (isServedUrl(url)) void this.#parts.session.answer(requestId, url, method);
       else this.#browser.tell('Fetch.continueRequest', { requestId });
     };
-    if (window) void window.prepared.then(go, go);
+    if (window) void window.makeWay().then(go);
     else go();
   }
 }

@@ -8,7 +8,7 @@ export { FormData } from 'undici';
  * Every request of the host goes the way that those of its pages go: through the proxy that the environment names, save to
  * this computer itself.
  */
-function createNetwork({ ...env }: NodeJS.ProcessEnv) {
+function createNetwork(env: NodeJS.ProcessEnv): EnvHttpProxyAgent {
   const setting = (name: string) => env[name] ?? env[name.toUpperCase()];
   const proxyFor = (scheme: string) => {
     const proxy = setting(`${scheme}_proxy`) || setting('all_proxy');

@@ -1,24 +1,35 @@
-import type { WebSocket } from 'ws';
 import { errorMessage } from '../../shared/errorMessage';
 import { toAppUrl } from './appAddress';
 import { encodeMessage, readRequest } from './bridgeCodec';
 import type { BridgeServer } from './bridgeServer';
 import type { DevToolsClient } from './devtoolsPipe';
-import { FILE_PATH_CHANNEL, HOST_BINDING, ISOLATED_WORLD, type WorldMessage } from './pageWorlds';
+import { PageSocket } from './pageSocket';
+import { FILE_PATH_CHANNEL, HOST_BINDING, ISOLATED_WORLD, SETTLE_CHANNEL, type WorldMessage } from './pageWorlds';
 import type { BridgeRequest, PageSender } from './shell';
 
 export type Answers = ReadonlyMap<string, (request: BridgeRequest) => unknown>;
+
+/** A page that hangs is not waited for any longer. */
+const SETTLE_MS = 2_000;
 
 /** One document's isolated world, and the road to it. */
 interface BridgeDocument {
   contextId: number;
   frameId: string;
   revoke?: () => void;
-  socket?: WebSocket;
+  socket?: PageSocket;
   /** The socket has been heard, and the page has not complained since. */
   usesSocket?: boolean;
+  /** Of the last request that has come from it. */
+  lastId: number;
+  onSettled?: () => void;
   /** What is to be sent once the document has its socket, or knows that it gets none. */
-  unsent?: Uint8Array[] | undefined;
+  unsent?: Message[] | undefined;
+}
+
+interface Message {
+  bytes: Uint8Array;
+  isAnswer: boolean;
 }
 
 export interface PageBridgeOptions {
@@ -44,7 +55,7 @@ export class PageBridge {
     devtools.on<{ context: { id: number; name: string; auxData: { frameId: string } } }>(
       'Runtime.executionContextCreated',
       ({ context: { id, name, auxData } }) => {
-        if (name === ISOLATED_WORLD) this.#documents.set(id, { contextId: id, frameId: auxData.frameId });
+        if (name === ISOLATED_WORLD) this.#documents.set(id, { contextId: id, frameId: auxData.frameId, lastId: 0 });
       },
     );
     devtools.on<{ executionContextId: number }>('Runtime.executionContextDestroyed', ({ executionContextId }) =>
@@ -63,7 +74,25 @@ export class PageBridge {
   /** Reaches the document in the top frame; there is none between two documents. */
   send(channel: string, payload: unknown): void {
     for (const document of this.#documents.values())
-      if (this.#isTop(document)) this.#post(document, encodeMessage([channel, payload]));
+      if (this.#isTop(document)) this.#post(document, { bytes: encodeMessage([channel, payload]), isAnswer: false });
+  }
+
+  /** Settles at once unless the page is far behind with reading. */
+  async caughtUp(): Promise<void> {
+    for (const document of this.#documents.values()) if (this.#isTop(document)) await document.socket?.caughtUp();
+  }
+
+  /** What the document in the top frame has asked for so far has arrived: it may go. */
+  async settle(): Promise<void> {
+    for (const document of this.#documents.values()) {
+      // Through DevTools nothing can be under way, and while a new document is awaited the old one hears nothing there.
+      if (!this.#isTop(document) || !document.usesSocket) continue;
+      await new Promise<void>((resolve) => {
+        document.onSettled = resolve;
+        this.#post(document, { bytes: encodeMessage([SETTLE_CHANNEL]), isAnswer: false });
+        setTimeout(resolve, SETTLE_MS);
+      });
+    }
   }
 
   close(): void {
@@ -76,7 +105,8 @@ export class PageBridge {
     const document = this.#documents.get(contextId);
     this.#documents.delete(contextId);
     document?.revoke?.();
-    document?.socket?.terminate();
+    document?.socket?.close();
+    document?.onSettled?.();
   }
 
   #hear(document: BridgeDocument, message: WorldMessage): void {
@@ -87,9 +117,14 @@ export class PageBridge {
       case 'noSocket':
         document.usesSocket = false;
         this.#flush(document);
+        for (const bytes of document.socket?.takeUnreadAnswers() ?? []) this.#post(document, { bytes, isAnswer: true });
+        this.#call(document, 'resume', document.lastId);
         break;
       case 'data':
         this.#receive(document, Buffer.from(message.base64, 'base64'));
+        break;
+      case 'settled':
+        document.onSettled?.();
         break;
       case 'navigate':
         this.#options.onNavigate(message.url);
@@ -111,7 +146,7 @@ export class PageBridge {
     const { address, revoke } = this.#options.server.invite({
       origin,
       accept: (socket) => {
-        document.socket = socket;
+        document.socket = new PageSocket(socket);
         document.usesSocket = true;
         socket.on('message', (data: Buffer) => {
           document.usesSocket = true;
@@ -129,16 +164,17 @@ export class PageBridge {
   #flush(document: BridgeDocument): void {
     const unsent = document.unsent ?? [];
     document.unsent = undefined;
-    for (const bytes of unsent) this.#post(document, bytes);
+    for (const message of unsent) this.#post(document, message);
   }
 
-  #post(document: BridgeDocument, bytes: Uint8Array): void {
-    if (document.unsent) document.unsent.push(bytes);
-    else if (document.usesSocket) document.socket?.send(bytes);
+  #post(document: BridgeDocument, message: Message): void {
+    const { bytes, isAnswer } = message;
+    if (document.unsent) document.unsent.push(message);
+    else if (document.usesSocket) document.socket?.send(bytes, isAnswer);
     else this.#call(document, 'receive', Buffer.from(bytes).toString('base64'));
   }
 
-  #call(document: BridgeDocument, member: 'connect' | 'receive', argument: string | null): void {
+  #call(document: BridgeDocument, member: 'connect' | 'receive' | 'resume', argument: string | number | null): void {
     this.#options.devtools.tell('Runtime.callFunctionOn', {
       functionDeclaration: `function (argument) { bridgeEnd.${member}(argument); }`,
       arguments: [{ value: argument }],
@@ -152,6 +188,9 @@ export class PageBridge {
     const message = readRequest(bytes);
     if (!message) return;
     const { id, channel, payload } = message;
+    // It came over another road before.
+    if (id <= document.lastId) return;
+    document.lastId = id;
     // Who asks is settled now, whatever the window shows by the time that the answer is there.
     const request: BridgeRequest = {
       page: this.#options.page,
@@ -164,11 +203,12 @@ export class PageBridge {
     this.#answer(document, channel, request)
       .then((result) => encodeMessage([id, true, result]))
       .catch((error: unknown) => encodeMessage([id, false, errorMessage(error)]))
-      .then((reply) => this.#post(document, reply))
+      .then((bytes) => this.#post(document, { bytes, isAnswer: true }))
       .catch((error: unknown) => console.warn('A reply could not be sent to the page.', error));
   }
 
   async #answer(document: BridgeDocument, channel: string, request: BridgeRequest): Promise<unknown> {
+    if (channel === SETTLE_CHANNEL) return undefined;
     if (channel === FILE_PATH_CHANNEL) return this.#filePath(document, request.payload as number);
     const answer = this.#options.answers.get(channel);
     if (!answer) throw new Error(`Nothing answers on ${channel}`);

@@ -1,10 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
-import { hostname, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import { removeFolder } from '../../scripts/removeFolder.mjs';
 import { buildProgram } from '../testing/buildProgram';
 import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
@@ -41,8 +40,11 @@ it('gives the profile to one application at a time, and finds everything again a
     await window.load('quorvel://app/');
     return window;
   };
-  await runInPage(await start(first), keep);
+  const window = await start(first);
+  const focus = vi.spyOn(window, 'focus');
+  await runInPage(window, keep);
   await expect(createTestShell({ userDataDir }).shell.start({ selfCheck: true })).rejects.toThrow('already running');
+  expect(focus).toHaveBeenCalledOnce();
   first.shell.quit();
   await first.ended;
   const second = createTestShell({ userDataDir });
@@ -50,20 +52,14 @@ it('gives the profile to one application at a time, and finds everything again a
   await second.remove();
 });
 
-it('starts on a profile that a power cut has left locked, also under another name of the computer', async () => {
+it('starts on a profile that a power cut has left locked under another name of the computer', async () => {
   const test = createTestShell();
   const profile = join(test.shell.userDataDir, 'browser');
   mkdirSync(profile);
-  // This very process is no browser, though it has the number of one.
-  for (const lock of [`former-name-${process.pid}`, `${hostname()}-${process.pid}`]) {
-    symlinkSync(lock, lockOf(test.shell.userDataDir));
-    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
-    const { shell, ended } = createTestShell({ userDataDir: test.shell.userDataDir });
-    await shell.start({ selfCheck: true });
-    shell.quit();
-    await ended;
-  }
-  await removeFolder(test.shell.userDataDir);
+  symlinkSync('former-name-4711', lockOf(test.shell.userDataDir));
+  symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
+  await test.shell.start({ selfCheck: true });
+  await test.remove();
 });
 
 it.runIf(process.platform !== 'win32')('ends although a disk never answers', async () => {

@@ -59,6 +59,8 @@ export interface WindowOptions {
   plainUserAgent?: boolean;
   /** Top frame only, navigations that the page starts, and each redirect; false cancels. */
   onWillNavigate?: (url: string) => boolean;
+  /** When given, events reach only a top document that it accepts. A frame can put another in the page's place. */
+  isTrusted?: (url: string) => boolean;
   /** When given, every new window is refused. */
   onWindowOpen?: (url: string) => void;
 }
@@ -93,6 +95,8 @@ export interface PageSender {
   onTopNavigation(listener: () => void): () => void;
   /** Ordered; dropped when destroyed or between documents. */
   send(channel: string, payload: unknown): void;
+  /** Settles at once unless the page is far behind with reading what it was sent: whoever sends much waits for it. */
+  caughtUp(): Promise<void>;
 }
 
 export interface BridgeRequest {

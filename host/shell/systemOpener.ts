@@ -14,8 +14,9 @@ export function openExternal(url: string): Promise<void> {
 
 export function revealItem(path: string): Promise<void> {
   if (process.platform === 'darwin') return start('open', ['-R', path]);
-  // The file manager reads its own command line; a Windows path holds no quotes.
-  if (process.platform === 'win32') return start('explorer.exe', [`/select,"${path}"`], { verbatim: true });
+  // The file manager reads its own command line; nothing on a Windows disk has quotes in its name.
+  if (process.platform === 'win32')
+    return start('explorer.exe', [`/select,"${path.replaceAll('"', '')}"`], { verbatim: true });
   const address = pathToFileURL(path).href.replaceAll(',', '%2C');
   return start('dbus-send', [
     '--session',

@@ -1,7 +1,8 @@
 // The composition root: builds every service of the page once, and is the only place that does.
-import { createAuthServices } from '../account/auth/createAuthServices';
 import { BillingService } from '../account/billing/billingService';
-import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { PaymentJournal } from '../account/billing/paymentJournal';
+import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
@@ -12,7 +13,10 @@ import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
 import { createAgentServices } from './createAgentServices';
+import { createAuthServices } from './createAuthServices';
+import { createCodeServices } from './createCodeServices';
 import { createGenerationServices } from './createGenerationServices';
+import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
 import { recoverResults } from './recoverResults';
@@ -29,7 +33,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const useDesktop = isDesktop();
   const hasBackend = config.apiMode === 'http';
 
-  const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
+  const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
 
   const builtinPlugins = new BuiltinPluginRepository();
@@ -57,8 +61,17 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   });
   recoverResults({ ...generation, pluginStream });
 
+  const billing = hasBackend
+    ? new BillingService({
+        api: apiClient,
+        authorizer: useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
+        payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
+        onChanged: () => auth.invalidateBillingCache?.(),
+      })
+    : undefined;
+
   const appSettings = new AppSettingsService(projectServices.localVault);
-  followAccount({ auth, appSettings });
+  followAccount({ auth, appSettings, billing });
 
   return {
     config,
@@ -71,15 +84,12 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     auth,
     credits,
     appSettings,
-    billing: hasBackend
-      ? new BillingService(apiClient, new DesktopPaymentAuthorizer(config.quorvelWebUrl), () =>
-          auth.invalidateBillingCache?.(),
-        )
-      : undefined,
+    billing,
 
     ...projectServices,
     ...generation,
     ...agents,
+    ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
     plugins,
   };
 }

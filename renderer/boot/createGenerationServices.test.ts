@@ -30,6 +30,7 @@ it('needs the progress stream to generate anything, and plays the service withou
       return (await offline.mediaGeneration.generate({ context, config, inputs, referenceFiles: [] })).historyEntry;
     }),
   );
+  await vi.dynamicImportSettled();
   await vi.advanceTimersByTimeAsync(900);
   const entries = await made;
   // Nothing else would keep them in the history.
@@ -48,6 +49,7 @@ it('needs the progress stream to generate anything, and plays the service withou
 it('looks for lost results whenever one may have come within reach', async () => {
   const recover = vi.fn(async () => Promise.reject(new Error('offline')));
   const pluginStream = new ScriptedStream();
+  SessionStore.getState().setAccount('mina');
   recoverResults({
     threeDGeneration: { recoverPendingOperations: recover },
     mediaGeneration: {},
@@ -71,4 +73,5 @@ it('looks for lost results whenever one may have come within reach', async () =>
   expect(await looksAfter(() => vi.advanceTimersByTime(120_000))).toBe(2);
   expect(await looksAfter(() => SessionStore.getState().setAccount('ann'))).toBe(1);
   expect(await looksAfter(() => SessionStore.getState().bump())).toBe(0);
+  expect(await looksAfter(() => SessionStore.getState().setAccount(null))).toBe(0);
 });

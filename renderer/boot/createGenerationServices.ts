@@ -1,13 +1,10 @@
+import { loadOnUse } from '../core/loadOnUse';
 import type { PluginStream } from '../core/pluginStreamClient';
 import type { ScopedFileSystem } from '../core/ports/scopedFileSystem';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 import type { GenerationPorts } from '../plugins/generation/generationJobs';
-import { HttpMediaGenerationService } from '../plugins/generation/httpMediaGenerationService';
-import { MockMediaGenerationService } from '../plugins/generation/mockMediaGenerationService';
 import { RemoteAssetFetcher } from '../plugins/generation/remoteAssets';
-import { HttpThreeDGenerationService } from '../plugins/threeD/httpThreeDGenerationService';
-import { MockThreeDGenerationService } from '../plugins/threeD/mockThreeDGenerationService';
 import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../projects/model/revisionStores';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
@@ -34,8 +31,14 @@ export function createGenerationServices(parts: Parts): GenerationServices {
     console.warn('[3d-generation] using MockThreeDGenerationService — Auto Rig will NOT hit the server DB');
     return {
       ...stores,
-      mediaGeneration: new MockMediaGenerationService(),
-      threeDGeneration: new MockThreeDGenerationService(),
+      mediaGeneration: loadOnUse(
+        async () => new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(),
+        ['generate'],
+      ),
+      threeDGeneration: loadOnUse(
+        async () => new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(),
+        THREE_D_METHODS,
+      ),
     };
   }
   console.info('[3d-generation] using HttpThreeDGenerationService (real API)');
@@ -48,7 +51,28 @@ export function createGenerationServices(parts: Parts): GenerationServices {
   };
   return {
     ...stores,
-    mediaGeneration: new HttpMediaGenerationService(ports),
-    threeDGeneration: new HttpThreeDGenerationService(ports),
+    mediaGeneration: loadOnUse(
+      async () =>
+        new (await import('../plugins/generation/httpMediaGenerationService')).HttpMediaGenerationService(ports),
+      ['generate', 'analyzeCuration', 'listHistory', 'deleteHistory', 'recheckResult', 'recoverPendingResults'],
+    ),
+    threeDGeneration: loadOnUse(
+      async () =>
+        new (await import('../plugins/threeD/httpThreeDGenerationService')).HttpThreeDGenerationService(ports),
+      [...THREE_D_METHODS, 'recoverPendingOperations'],
+    ),
   };
 }
+
+const THREE_D_METHODS = [
+  'generate',
+  'remesh',
+  'texture',
+  'convert',
+  'autoRig',
+  'animationRetarget',
+  'listRigCatalogs',
+  'listAnimationPresets',
+  'listHistory',
+  'deleteHistory',
+] as const;

@@ -4,9 +4,10 @@ import { applyUiLanguage } from '../text';
 import { systemLanguages } from './systemLanguages';
 
 /** What a change of account means beyond the screens: they are built anew by themselves. */
-export function followAccount(services: Pick<AppServices, 'auth' | 'appSettings'>): void {
+export function followAccount(services: Pick<AppServices, 'auth' | 'appSettings' | 'billing'>): void {
   SessionStore.subscribe((next, previous) => {
     if (next.sessionEpoch === previous.sessionEpoch) return;
+    services.billing?.changeAccount(next.accountId);
     void applyAccountLanguage(services, next.accountId, next.sessionEpoch);
   });
 }

@@ -15,6 +15,8 @@ export function recoverResults({ mediaGeneration, threeDGeneration, pluginStream
   let isLooking = false;
   let isOutdated = false;
   const recover = async () => {
+    // Results belong to an account. Once there is one, it is looked for them.
+    if (SessionStore.getState().accountId === null) return;
     isOutdated = true;
     if (isLooking) return;
     isLooking = true;

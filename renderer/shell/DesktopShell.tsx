@@ -8,6 +8,7 @@ import { routeToBrowserPath } from '../core/routes/routePaths';
 import { useHistorySync } from '../core/routes/useHistorySync';
 import { ScreenNameStore } from '../core/screenName';
 import { useServices } from '../core/services';
+import { PluginStartStore } from '../projects/model/dialogStores';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
 import { pageTitle, publicPageLabel, screenName, sidebarDestination } from './destinations';
 import { AccountMenu } from './frame/AccountMenu';
@@ -77,7 +78,8 @@ export function DesktopShell() {
             const { active, go } = sidebarDestination(itemId, route);
             return {
               active,
-              render: (control) => <button type="button" {...control} onClick={() => guardedNavigate(go)} />,
+              // The change of route asks about unsaved work; the page that is open already doesn't.
+              render: (control) => <button type="button" {...control} onClick={go} />,
             };
           }}
         />
@@ -95,6 +97,8 @@ function useSignInRedirects({ phase }: SessionState): void {
     if (phase === 'signedOut' && routeRequiresAuth(route)) {
       navigateTo(loginPathWithRedirect(routeToBrowserPath(route)), true);
     }
+    // Who turns away from signing in has given up what it was for.
+    if (phase === 'signedOut' && !isSignInPage(route)) PluginStartStore.getState().close();
     if (phase === 'signedIn' && route.name === 'public' && isSignInPage(route)) {
       navigateTo(sanitizeRedirect(new URLSearchParams(route.search).get('redirect')), true);
     }

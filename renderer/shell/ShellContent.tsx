@@ -3,19 +3,17 @@ import { AccountScreen } from '../account/pages/AccountScreen';
 import { SettingsScreen } from '../account/pages/language/SettingsScreen';
 import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
-import { DesktopProductProvider } from '../core/DesktopProductProvider';
-import { navigateTo } from '../core/routes/navigateTo';
-import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
+import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
-import { PluginStartStore } from '../projects/model/dialogStores';
 import { useTranslation } from '../text';
-import { FailureState } from '../ui';
+import { FailureState, failureText } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
 import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
 import { isSignInPage, shownSignInForm } from './signInPages';
+import { startPlugin } from './startPlugin';
 import type { SessionState } from './useDesktopSession';
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
@@ -35,9 +33,11 @@ export function ShellContent(props: ShellContentProps) {
   );
 }
 
-function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
+function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactNode {
+  const { phase } = session;
   const signedIn = phase === 'signedIn';
-  const withoutSession = phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
+  const withoutSession =
+    session.phase === 'failed' ? <SessionFailure error={session.error} onRetry={refetch} /> : <LoadingPage />;
 
   if (!signedIn && routeRequiresAuth(route)) return withoutSession;
   if (route.name === 'public' && !isSignInPage(route)) {
@@ -46,7 +46,7 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (route.name === 'account' && route.tab === 'pricing') return <AccountScreen tab="pricing" />;
   if (route.name === 'global' && route.section === 'settings') return <SettingsScreen />;
   if (route.name === 'global' && route.section === 'library' && !signedIn) {
-    return <PluginLibraryPage onStart={startAfterSignIn} />;
+    return <PluginLibraryPage onStart={startPlugin} />;
   }
   // On a sign-in page somebody who is signed in is on the way to another one.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
@@ -54,22 +54,10 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
   const form = shownSignInForm(route, phase);
-  return (
-    <DesktopProductProvider>
-      <AuthScreen key={form} initialScreen={form} />
-    </DesktopProductProvider>
-  );
+  return <AuthScreen key={form} initialScreen={form} />;
 }
 
-/** The plugin's dialog waits for the signed-in library. */
-function startAfterSignIn(pluginType: string): void {
-  PluginStartStore.getState().open(pluginType);
-  navigateTo(loginPathWithRedirect('/library'));
-}
-
-function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
+function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
-  return (
-    <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
-  );
+  return <FailureState message={failureText(error)} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />;
 }

@@ -1,4 +1,4 @@
-/** The texts of one language: groups of keys, as i18next takes them. */
+/** The texts of one language, in groups: a text's key is the way to it. */
 export interface CatalogTree {
   [key: string]: string | CatalogTree;
 }

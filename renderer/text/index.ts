@@ -1,4 +1,12 @@
 // Everything that other rooms use of the interface texts: languages, keyed and literal texts, formatters, locales.
+//
+// The page loads one language, and the texts of the rooms that are open. Small screens have theirs from the start. A
+// large workspace says once which rooms of `rooms.ts` it takes texts from, in its main file, after the imports:
+//
+//   await loadTexts('sprite', 'media');
+//
+// The file is ready when they are, so everything in it reads texts as all other screens do, in every language that the
+// person chooses later. A test names the file that shows a text which nobody has loaded.
 export { applyUiLanguage, preferredSystemLanguages } from './applyUiLanguage';
 export {
   DATE_FORMAT_PRESETS,

@@ -1,10 +1,5 @@
-// Which texts come with which room of the application. The first load brings those of `application`, in the language
-// that it is shown in. A larger room brings its own: the main file of its workspace says so once, with
-//
-//   await loadTexts('sprite');
-//
-// between its imports and its code (several names where it shows pieces of other rooms). Nothing of the file runs before
-// its texts are there, so its components read them as all others do. A test finds the file that shows a text without it.
+// Which texts come with which room of the application: those of `application` with the first load, the others when a
+// workspace asks for them.
 import { account } from './catalog/account';
 import { actions } from './catalog/actions';
 import { activity } from './catalog/activity';

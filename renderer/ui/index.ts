@@ -1,7 +1,6 @@
 // The UI kit: every screen is made of these pieces. Their look stands in theme.css and kit.css.
 
 export { Avatar } from './Avatar';
-export { AuthFormLayout, AuthFrame } from './authLayouts';
 export { avatarGradient } from './avatarGradient';
 export { Badge, type BadgeProps } from './Badge';
 export { BaseButton, Button, type ButtonVariant } from './Button';
@@ -9,7 +8,6 @@ export { Card, CardBody } from './Card';
 export { CategoryGlyph } from './CategoryGlyph';
 export { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 export { ContentState } from './ContentState';
-export { PluginCardFrame } from './cardLayouts';
 export { CATEGORY_GLYPHS, categoryGradient, type GlyphCategory } from './categoryGlyphs';
 export { classNames } from './classNames';
 export { DialogLayout } from './DialogLayout';
@@ -18,7 +16,6 @@ export { FailureState } from './FailureState';
 export { FieldFrame } from './FieldFrame';
 export { FormModal } from './FormModal';
 export { failureText } from './failureText';
-export { HistoryTable, type HistoryTableRow } from './HistoryTable';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';
 export { InfiniteScrollTrigger } from './InfiniteScrollTrigger';
@@ -26,15 +23,14 @@ export { InfoNotice } from './InfoNotice';
 export { InputField } from './InputField';
 export { isSubmitEnter } from './isSubmitEnter';
 export { keepFocus } from './keepFocus';
-export { LanguageSelect } from './LanguageSelect';
 export { ControlRow, FormStack, PageHeading, Panel, SectionHeading, SuccessText } from './layoutPieces';
 export { BADGE_TONE_CLASSES, type BadgeTone, CARD_SURFACE, CONTROL_SURFACE } from './looks';
 export { Modal } from './Modal';
+export { mapInOrder } from './mapInOrder';
+export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
 export { PromptTextarea } from './PromptTextarea';
-export { AccountLayout, FactList, FormPanel, PageTabsFrame } from './pageFrames';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
-export { PlanBenefits, PricingLayout, ProductCard } from './pricingLayouts';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
 export {

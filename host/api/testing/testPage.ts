@@ -1,4 +1,5 @@
 import type { PageSender } from '../../shell/shell';
+import { deferred } from '../deferred';
 
 let lastId = 0;
 
@@ -7,6 +8,7 @@ export class TestPage implements PageSender {
   readonly id = ++lastId;
   readonly #events: unknown[] = [];
   #destroyed = false;
+  #pace = Promise.resolve();
   readonly #onDestroyed = new Set<() => void>();
   readonly #onNavigation = new Set<() => void>();
 
@@ -31,6 +33,17 @@ export class TestPage implements PageSender {
 
   send(channel: string, payload: unknown): void {
     if (!this.#destroyed) this.#events.push([channel, payload]);
+  }
+
+  caughtUp(): Promise<void> {
+    return this.#pace;
+  }
+
+  /** It reads nothing more until the answered function is called. */
+  fallBehind(): () => void {
+    const { promise, resolve } = deferred<void>();
+    this.#pace = promise;
+    return resolve;
   }
 
   reload(): void {

@@ -8,8 +8,8 @@ import {
 } from '../../../shared/bridge/channels';
 import { errorMessage } from '../../../shared/errorMessage';
 import { decodeMessage, encodeMessage } from '../bridgeCodec';
-import { type BridgeEnd, FILE_PATH_CHANNEL, type WorldMessage } from '../pageWorlds';
-import { BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
+import { type BridgeEnd, FILE_PATH_CHANNEL, MAX_MESSAGE_BYTES, SETTLE_CHANNEL, type WorldMessage } from '../pageWorlds';
+import { BRIDGE_CALL_EVENT, BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
 import { HostRoad } from './hostRoad';
 
 type Settle = { resolve(value: unknown): void; reject(error: Error): void };
@@ -24,17 +24,20 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId;
       const bytes = encodeMessage([id, channel, payload]);
+      if (bytes.length > MAX_MESSAGE_BYTES) throw new Error('This is too much to be sent at once.');
       waiting.set(id, { resolve, reject });
-      road.send(bytes);
+      road.send(id, bytes);
     });
 
   const receive = (bytes: Uint8Array) => {
     const message = decodeMessage(bytes);
     const [id, succeeded, value] = message;
     if (typeof id !== 'number') {
-      pagePort?.postMessage(message);
+      if (id === SETTLE_CHANNEL) void road.leave(request(SETTLE_CHANNEL));
+      else pagePort?.postMessage(message);
       return;
     }
+    road.heard(id);
     const settle = waiting.get(id);
     waiting.delete(id);
     if (succeeded) settle?.resolve(value);
@@ -68,24 +71,28 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     BRIDGE_PORT_EVENT,
     (event) => {
       event.stopImmediatePropagation();
-      const port = (event as MessageEvent).ports[0];
-      if (!port) return;
-      pagePort = port;
-      port.onmessage = async ({ data }: MessageEvent<PageCall>) => {
-        const [id, member, args] = data;
-        try {
-          port.postMessage([id, true, await members[member](...(args as never[]))]);
-        } catch (error) {
-          port.postMessage([id, false, errorMessage(error)]);
-        }
-      };
+      pagePort = (event as MessageEvent).ports[0];
     },
     { once: true },
   );
+  addEventListener(BRIDGE_CALL_EVENT, async (event) => {
+    event.stopImmediatePropagation();
+    // Empty when it holds something that can't be copied, such as a function.
+    const { detail } = event as CustomEvent<PageCall | null>;
+    if (!detail) return;
+    event.preventDefault();
+    const [id, member, args] = detail;
+    try {
+      pagePort?.postMessage([id, true, await members[member](...(args as never[]))]);
+    } catch (error) {
+      pagePort?.postMessage([id, false, errorMessage(error)]);
+    }
+  });
 
   const end: BridgeEnd = {
     connect: (address) => road.connect(address),
     receive: (base64) => receive(fromBase64(base64)),
+    resume: (lastId) => road.resume(lastId),
     takeFile: (id) => {
       const file = files.get(id);
       files.delete(id);

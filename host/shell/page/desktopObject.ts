@@ -1,5 +1,5 @@
 import { ALLOWED_EVENT_CHANNELS } from '../../../shared/bridge/channels';
-import { BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
+import { BRIDGE_CALL_EVENT, BRIDGE_PORT_EVENT, type PageCall } from './bridgePort';
 
 interface Subscription {
   channel: string;
@@ -16,8 +16,11 @@ export function installDesktopObject(): void {
   const call = (member: PageCall[1], args: unknown[]) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId;
-      port.postMessage([id, member, args] satisfies PageCall);
       waiting.set(id, { resolve, reject });
+      const detail: PageCall = [id, member, args];
+      if (!dispatchEvent(new CustomEvent(BRIDGE_CALL_EVENT, { detail, cancelable: true }))) return;
+      waiting.delete(id);
+      reject(new Error('These values can not be sent to the host.'));
     });
 
   port.onmessage = ({ data: [first, second, third] }: MessageEvent<[number, boolean, unknown] | [string, unknown]>) => {

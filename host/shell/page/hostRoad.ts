@@ -7,26 +7,51 @@ const PROBE = new Uint8Array(0);
 const PROBE_MS = 400;
 /** Within this time an emulated loss of the network has reached the socket. */
 const SILENCE_MS = 100;
+/** A document that was about to go and is still there after this time stays. */
+const STAY_MS = 3_000;
 
 /** Carries messages to and from the host: through the document's socket, or through DevTools where that can't be. */
 export class HostRoad {
   readonly #tellHost: (message: WorldMessage) => void;
   readonly #receive: (bytes: Uint8Array) => void;
-  readonly #waiting: Bytes[] = [];
-  readonly #hold = (bytes: Bytes) => void this.#waiting.push(bytes);
-  /** Until the host has said how to reach it, messages wait. */
+  /** Requests that the host may not have received, by their ids, oldest first. */
+  readonly #unheard = new Map<number, Bytes>();
+  readonly #hold = () => {};
+  /** Until the host has said how to reach it, requests wait. */
   #send: (bytes: Bytes) => void = this.#hold;
   #doubtSocket = () => {};
+  #probeSocket = () => {};
 
   constructor(tellHost: (message: WorldMessage) => void, receive: (bytes: Uint8Array) => void) {
     this.#tellHost = tellHost;
     this.#receive = receive;
   }
 
-  send(bytes: Bytes): void {
+  send(id: number, bytes: Bytes): void {
+    this.#unheard.set(id, bytes);
     // The event that tells of the loss comes a moment later.
     if (!navigator.onLine) this.#doubtSocket();
     this.#send(bytes);
+  }
+
+  /** The host has received this request, and all that came before. */
+  heard(id: number): void {
+    for (const earlier of this.#unheard.keys()) {
+      if (earlier > id) return;
+      this.#unheard.delete(earlier);
+    }
+  }
+
+  /**
+   * The document is about to go, and its socket with it: once everything sent so far has been received, requests take the
+   * other road, on which none is ever under way.
+   */
+  async leave(received: Promise<unknown>): Promise<void> {
+    this.#send = this.#hold;
+    await received;
+    this.#go(this.#throughDevTools);
+    this.#tellHost({ kind: 'settled' });
+    setTimeout(this.#probeSocket, STAY_MS);
   }
 
   connect(address: string | null): void {
@@ -48,14 +73,15 @@ export class HostRoad {
       if (data.byteLength > 0) this.#receive(new Uint8Array(data));
       else goThroughSocket();
     };
+    this.#probeSocket = () => {
+      if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
+    };
     // Losing the network leaves this socket alone, but where tools only emulate the loss it falls silent.
     this.#doubtSocket = () => {
       if (doubted || socket.readyState > WebSocket.OPEN) return;
       doubted = true;
       this.#send = this.#hold;
-      setTimeout(() => {
-        if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
-      }, SILENCE_MS);
+      setTimeout(this.#probeSocket, SILENCE_MS);
       setTimeout(() => {
         if (this.#send === this.#hold) this.#goThroughDevTools();
       }, SILENCE_MS + PROBE_MS);
@@ -66,14 +92,23 @@ export class HostRoad {
     });
   }
 
-  #goThroughDevTools(): void {
-    this.#tellHost({ kind: 'noSocket' });
-    this.#go((bytes) => this.#tellHost({ kind: 'data', base64: toBase64(bytes) }));
+  /** The host says which request it has heard last; the later ones may be lost. */
+  resume(lastId: number): void {
+    this.heard(lastId);
+    this.#go(this.#throughDevTools);
   }
 
+  readonly #throughDevTools = (bytes: Bytes) => this.#tellHost({ kind: 'data', base64: toBase64(bytes) });
+
+  #goThroughDevTools(): void {
+    this.#send = this.#hold;
+    this.#tellHost({ kind: 'noSocket' });
+  }
+
+  /** What the other road may have lost goes again. The host takes each request once, and none after a later one. */
   #go(road: (bytes: Bytes) => void): void {
     this.#send = road;
-    for (const bytes of this.#waiting.splice(0)) road(bytes);
+    for (const bytes of this.#unheard.values()) road(bytes);
   }
 }
 

@@ -1,7 +1,6 @@
 // The account pages, one for each account tab.
 import type { ComponentType } from 'react';
 import type { AccountTab } from '../../core/appRoute';
-import { DesktopProductProvider } from '../../core/DesktopProductProvider';
 import { AccountTabs } from './AccountTabs';
 import { PricingPage } from './billing/PricingPage';
 import { SubscriptionPage } from './billing/SubscriptionPage';
@@ -23,17 +22,11 @@ const PAGES: Record<AccountTab, ComponentType> = {
 
 export function AccountScreen({ tab }: { tab: AccountTab }) {
   const Page = PAGES[tab];
-  // This page brings its own tabs, and needs the services only.
-  if (tab === 'validation') return <Page />;
+  // These bring their own frame.
+  if (tab === 'pricing' || tab === 'validation') return <Page />;
   return (
-    <DesktopProductProvider>
-      {tab === 'pricing' ? (
-        <Page />
-      ) : (
-        <AccountTabs tab={tab}>
-          <Page />
-        </AccountTabs>
-      )}
-    </DesktopProductProvider>
+    <AccountTabs tab={tab}>
+      <Page />
+    </AccountTabs>
   );
 }

@@ -31,6 +31,7 @@ export function PublicPages() {
   if (pathname === '/plugin') return <PublicPluginCatalog />;
   return (
     <ContentState
+      isPage
       state="empty"
       message={text('요청하신 페이지를 찾을 수 없습니다.')}
       action={<Button onClick={() => navigate('/')}>{translateKey('nav.goToHome', language)}</Button>}

@@ -10,6 +10,7 @@ import {
 } from './planningDocuments';
 
 const FOLDER = '/p/Sky/game-design';
+const RECORD = '/p/Sky/.quorvel/project.json';
 const SAVED = `${FOLDER}/Plan__646f632d31_v3.md`;
 const plan = { id: 'doc-1', name: 'Plan.MD', version: 3, markdown: '# Plan' };
 const other = { id: '7', name: 'World', version: 1, markdown: '# World' };
@@ -40,8 +41,9 @@ describe('planningDocumentFileName', () => {
 
 describe('on disk', () => {
   let disk: FaultyFileSystem;
-  beforeEach(() => {
+  beforeEach(async () => {
     disk = new FaultyFileSystem();
+    await disk.writeTextFile(RECORD, '{}');
     vi.stubGlobal('quorvelDesktop', { isDesktopShell: true });
     return () => vi.unstubAllGlobals();
   });
@@ -59,7 +61,11 @@ describe('on disk', () => {
     await autosavePlanningDocuments(disk, project, [plan]);
     await disk.writeTextFile(SAVED, 'edited by hand');
     await autosavePlanningDocuments(disk, project, [{ ...plan, name: 'Renamed' }, other]);
-    expect(disk.texts()).toEqual({ [SAVED]: 'edited by hand', [`${FOLDER}/World__37_v1.md`]: '# World' });
+    expect(disk.texts()).toEqual({
+      [RECORD]: '{}',
+      [SAVED]: 'edited by hand',
+      [`${FOLDER}/World__37_v1.md`]: '# World',
+    });
   });
 
   it('writes nothing where nothing is wanted', async () => {
@@ -70,12 +76,19 @@ describe('on disk', () => {
     await autosavePlanningDocuments(disk, project, []);
     vi.stubGlobal('quorvelDesktop', undefined);
     await autosavePlanningDocuments(disk, project, [plan]);
-    expect(disk.changes).toEqual([]);
+    expect(disk.changes).toHaveLength(1);
+  });
+
+  it('begins no second project where the folder was before', async () => {
+    await disk.rename('/p/Sky', '/p/Moved');
+    await expect(autosavePlanningDocuments(disk, project, [plan])).rejects.toThrow("The project's folder is missing.");
+    expect(await disk.exists('/p/Sky')).toBe(false);
   });
 
   it('has every document whole after the next call, wherever the first one was cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
       disk = new FaultyFileSystem();
+      await disk.writeTextFile(RECORD, '{}');
       disk.stopAfter(changes, { torn: true });
       const failure = await autosavePlanningDocuments(disk, project, [plan, other]).catch((error: unknown) => error);
       finished = !disk.hasStopped;

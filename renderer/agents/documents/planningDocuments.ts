@@ -3,6 +3,7 @@ import { isDesktop } from '../../core/desktopBridge';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { safeFolderName } from '../../projects/model/files/fileNames';
 import { joinPath } from '../../projects/model/files/paths';
+import { assertProjectFolder } from '../../projects/model/files/projectFolder';
 import { replaceFile } from '../../projects/model/files/replaceFile';
 import { localRoot, type Project } from '../../projects/model/project';
 
@@ -65,6 +66,7 @@ export async function autosavePlanningDocuments(
 ): Promise<void> {
   const root = project?.settings.autoSaveResults && localRoot(project);
   if (!isDesktop() || !root || documents.length === 0) return;
+  await assertProjectFolder(fs, root);
   const folder = joinPath(root, 'game-design');
   await fs.mkdir(folder);
   for (const document of documents) {

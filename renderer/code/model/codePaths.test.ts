@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest';
 import { countDiagnosticsByFile, diagnosticCountsFor } from './codeDiagnostic';
-import { assertExplorerEntryName, childPathOf, isAbsoluteCodeRoot, pathBaseName, relativeCodePath } from './codePaths';
+import {
+  assertExplorerEntryName,
+  childPathOf,
+  codeFilePath,
+  isAbsoluteCodeRoot,
+  pathBaseName,
+  relativeCodePath,
+} from './codePaths';
 import { diagnosticKey, fileNameFromUri, toFileUri, uriToPath } from './fileUri';
 
 it('knows the paths that lie on a disk', () => {
@@ -27,6 +34,7 @@ it('takes names that every system takes', () => {
 it('joins and takes apart paths with their own separator', () => {
   expect(childPathOf('C:\\Game\\', 'a.gd')).toBe('C:\\Game\\a.gd');
   expect(childPathOf('/home/u', 'a.gd')).toBe('/home/u/a.gd');
+  expect(codeFilePath('C:\\Game', 'scripts/a.gd')).toBe('C:\\Game\\scripts\\a.gd');
   expect([pathBaseName('/home/u/'), pathBaseName('/')]).toEqual(['u', '/']);
   expect(relativeCodePath('C:\\Game', 'C:\\Game\\scripts\\a.gd')).toBe('scripts/a.gd');
   expect(relativeCodePath('/home/u', '/home/user/a.gd')).toBeNull();

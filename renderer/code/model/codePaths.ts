@@ -8,6 +8,10 @@ export const separatorOf = (path: string): '\\' | '/' => (path.includes('\\') ? 
 export const childPathOf = (parent: string, name: string): string =>
   `${parent.replace(/[\\/]+$/, '')}${separatorOf(parent)}${name}`;
 
+/** On the disk, for a path from the code folder. */
+export const codeFilePath = (root: string, path: string): string =>
+  childPathOf(root, path.replaceAll('/', separatorOf(root)));
+
 export const pathBaseName = (path: string): string =>
   path
     .replace(/[\\/]+$/, '')

@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { AuthRetryApiClient } from '../../core/api/authRetryApiClient';
 import { FetchApiClient } from '../../core/api/fetchApiClient';
+import { SessionStore } from '../../core/sessionStore';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { BuiltinPluginRepository } from './builtinPluginRepository';
 import { MergedPluginCatalog } from './mergedPluginCatalog';
@@ -12,6 +14,7 @@ interface StandInService {
     clearRequests(): Promise<void>;
     requests(path: string): Promise<unknown[]>;
     answer(planned: object): Promise<void>;
+    release(): Promise<void>;
   };
   close(): Promise<void>;
 }
@@ -80,6 +83,20 @@ it('asks once for each language, in that language', async () => {
   await catalog.getByPluginType('image.artwork');
   expect(korean[1]?.displayName).toBe('게임 아트');
   expect(await service.control.requests('/plugins')).toHaveLength(2);
+});
+
+it('asks again when an account is found out meanwhile', async () => {
+  await service.control.answer({ method: 'GET', path: '/plugins', hold: true });
+  const api = new AuthRetryApiClient(new FetchApiClient(`${service.url}/external-api`, async () => null), {
+    onAuthFailure: () => {},
+    skipPaths: new Set(),
+    getSessionEpoch: () => SessionStore.getState().sessionEpoch,
+  });
+  const plugins = new MergedPluginCatalog(api, new BuiltinPluginRepository()).list();
+  await vi.waitFor(async () => expect(await service.control.requests('/plugins')).toHaveLength(1));
+  SessionStore.getState().setAccount('cus_mina');
+  await service.control.release();
+  expect(await plugins).toHaveLength(15);
 });
 
 it('lists what it cannot run, in the order of the catalogue', async () => {

@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
+import { SessionStore } from '../../core/sessionStore';
 import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { getCurrentLanguage, type UiLanguage } from '../../text';
@@ -52,7 +53,13 @@ export class MergedPluginCatalog implements PluginCatalog {
   }
 
   private readonly fetchCatalog = oncePerLanguage(async (language) => {
-    const { plugins } = await this.api.get('/plugins', CatalogPluginList, { language, timeoutMs: PATIENCE_MS });
+    const ask = () => this.api.get('/plugins', CatalogPluginList, { language, timeoutMs: PATIENCE_MS });
+    const { sessionEpoch } = SessionStore.getState();
+    const { plugins } = await ask().catch((error: unknown) => {
+      if (sessionEpoch === SessionStore.getState().sessionEpoch) throw error;
+      // The page learns whose it is while its first screen loads, which ends every request. The plugins stay the same.
+      return ask();
+    });
     return plugins;
   });
 

@@ -223,7 +223,7 @@ describe('the history file', () => {
     expect(Object.values(disk.texts())).toContain('{"schemaVersion":2,"entries":[]}');
 
     vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
-    await expect(archive.archiveEntry(context, entry([], { id: 'msg_2' }))).rejects.toThrow('EBUSY');
+    await expect(openArchive().archiveEntry(context, entry([], { id: 'msg_2' }))).rejects.toThrow('EBUSY');
     await expect(archive.archiveEntry(context, entry([], { creditCost: Number.NaN }))).rejects.toThrow();
     expect(await listedIds()).toEqual(['msg_1']);
   });

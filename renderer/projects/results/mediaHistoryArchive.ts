@@ -15,7 +15,7 @@ import { assertProjectFolder, ProjectFolderMissingError } from '../model/files/p
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
-import { localRoot } from '../model/project';
+import { localRoot, type Project } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { HistoryManifest } from './historyManifest';
@@ -60,6 +60,7 @@ export class MediaHistoryArchive implements MediaHistory {
   /** One for each entry: results wait for nothing but what changes the same entry. */
   private readonly changes = new TaskChains();
   private readonly manifests = new Map<string, HistoryManifest>();
+  private readonly lookups = new Map<string, Promise<Project | null>>();
   private readonly downloads = new LimitedRuns(MOST_DOWNLOADS);
 
   constructor(private readonly ports: Ports) {}
@@ -75,7 +76,7 @@ export class MediaHistoryArchive implements MediaHistory {
     referenceFiles: readonly File[] = [],
   ): Promise<MediaHistoryEntry> {
     const archived = await this.change(context, entry.id, async (files) => {
-      const earlier = (await readEntries(files)).find(({ id }) => id === entry.id);
+      const earlier = await findEntry(files, entry.id);
       const names = resultNames(context.pluginType, entry);
       const references =
         referenceFiles.length > 0
@@ -105,7 +106,7 @@ export class MediaHistoryArchive implements MediaHistory {
     output: MediaHistoryOutput,
   ): Promise<MediaHistoryOutput> {
     const appended = await this.change(context, entryId, async (files) => {
-      const entry = (await readEntries(files)).find(({ id }) => id === entryId);
+      const entry = await findEntry(files, entryId);
       if (!entry) {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
@@ -135,7 +136,7 @@ export class MediaHistoryArchive implements MediaHistory {
     const downloaded = await this.change(context, entry?.id ?? null, async (files) => {
       const localPath = await this.saveFile(files, chosenName(output), output);
       const saved = { ...output, localPath, saveError: undefined };
-      const recorded = (await readEntries(files)).find(({ id }) => id === entry?.id) ?? entry;
+      const recorded = entry && ((await findEntry(files, entry.id)) ?? entry);
       if (recorded) {
         const outputs = recorded.outputs.map((other) => (other.id === saved.id ? saved : other));
         await files.manifest.save({ ...recorded, outputs }, 'first');
@@ -181,7 +182,7 @@ export class MediaHistoryArchive implements MediaHistory {
   /** null for a project that isn't on this computer. */
   private async filesOf(context: GenerationContext): Promise<PluginFiles | null> {
     const { projectId, pluginType, category, legacyWorkChannelId } = context;
-    const project = await this.ports.projects.getById(ProjectId.parse(projectId));
+    const project = await this.findProject(ProjectId.parse(projectId));
     if (!project) throw new ProjectFolderMissingError();
     const root = localRoot(project);
     if (!root) return null;
@@ -195,6 +196,15 @@ export class MediaHistoryArchive implements MediaHistory {
       autoSave: project.settings.autoSaveResults,
       manifest: this.manifestIn(root, folder, legacyFolder),
     };
+  }
+
+  /** Shared by results that come together: else each would wait for the history to be written with the one before. */
+  private findProject(projectId: string): Promise<Project | null> {
+    const running = this.lookups.get(projectId);
+    if (running) return running;
+    const lookup = this.ports.projects.getById(projectId).finally(() => this.lookups.delete(projectId));
+    this.lookups.set(projectId, lookup);
+    return lookup;
   }
 
   /** All who change a file must do so through the same one. */
@@ -290,6 +300,14 @@ function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): 
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
   return (await manifest.read()).map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+}
+
+async function findEntry(
+  { manifest, root, resultsFolder }: PluginFiles,
+  entryId: string,
+): Promise<MediaHistoryEntry | undefined> {
+  const entry = (await manifest.read()).find(({ id }) => id === entryId);
+  return entry && withMovedFiles(entry, root, fileNameOf(resultsFolder));
 }
 
 function referencesFolder(folder: string, entryId: string): string {

@@ -147,7 +147,7 @@ describe('ArtifactPersistCoordinator', () => {
 
   it('does not make a folder anew that was moved away', async () => {
     await disk.rename('/p/Sky', '/p/Moved');
-    await expect(persist({ textContents: 'one' })).rejects.toThrow("The project's folder is missing: /p/Sky");
+    await expect(persist({ textContents: 'one' })).rejects.toThrow("The project's folder is missing.");
     expect(await disk.exists('/p/Sky')).toBe(false);
   });
 });

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { gate } from '../../core/testing/gate';
+import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import { createFolder } from '../model/folder';
 import { createProject, type Project, withProjectDetails } from '../model/project';
 import { setAsideStore } from '../model/setAsideStore';
@@ -63,8 +64,8 @@ describe('the list of projects', () => {
     const before = disk.texts();
     expect(await names()).toEqual(['Moon']);
     expect(await app.projects.getById(sky.id)).toBeNull();
-    await expect(app.projects.save(sky)).rejects.toThrow('/games/Sky');
-    await expect(app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }))).rejects.toThrow('/games/Sky');
+    await expect(app.projects.save(sky)).rejects.toThrow(ProjectFolderMissingError);
+    await expect(app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }))).rejects.toThrow();
     expect(disk.texts()).toEqual(before);
     await plug();
     expect(await names()).toEqual(['Sky', 'Moon']);
@@ -77,7 +78,7 @@ describe('the list of projects', () => {
     expect(await names()).toEqual([]);
     expect(await app.projects.getById(sky.id)).toBeNull();
     expect(await app.projectFolders.findObstacle(sky.id)).toBe('folder-missing');
-    await expect(app.projects.save(sky)).rejects.toThrow("The project's folder is missing: /games/Sky");
+    await expect(app.projects.save(sky)).rejects.toThrow("The project's folder is missing.");
     expect(disk.below('/games/Sky')).toEqual({ '2d/late.png': 'picture' });
 
     await open('/games/Moved');

@@ -52,15 +52,18 @@ export function boundsOf(
   return top < 0 ? null : { x: left, y: top, w: right - left + 1, h: bottom - top + 1 };
 }
 
-const asWords = ({ data }: ImageData) => new Uint32Array(data.buffer, data.byteOffset, data.byteLength / 4);
+export const asWords = ({ data }: ImageData) => new Uint32Array(data.buffer, data.byteOffset, data.byteLength / 4);
 
-export function alphaBounds(pixels: ImageData, threshold = 8): Rect | null {
+/** Fainter pixels are as good as empty. */
+export const VISIBLE_ALPHA = 8;
+
+export function alphaBounds(pixels: ImageData, threshold = VISIBLE_ALPHA): Rect | null {
   const { data, width } = pixels;
   return boundsOf(asWords(pixels), width, (index) => (data[index * 4 + 3] ?? 0) > threshold);
 }
 
 /** Around every pixel whose alpha is over the threshold. */
-export function alphaBoundingBox(canvas: FrameCanvas, threshold = 8): Rect | null {
+export function alphaBoundingBox(canvas: FrameCanvas, threshold = VISIBLE_ALPHA): Rect | null {
   return alphaBounds(readPixels(canvas), threshold);
 }
 

@@ -1,7 +1,14 @@
 // The state of the one open animation and of the tools that change it. Its pixels lie in the `FrameBitmapStore`, what can
 // be taken back in the `UndoHistory`; all three outlive the editor's screen, which keeps the tools as they were.
 import { create, type StateCreator } from 'zustand';
-import { cloneCanvas, createCanvas, cropCanvas, differenceBounds, type FrameCanvas } from '../document/canvas';
+import {
+  cloneCanvas,
+  contextOf,
+  createCanvas,
+  cropCanvas,
+  differenceBounds,
+  type FrameCanvas,
+} from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import {
   bumpRevision,
@@ -453,6 +460,40 @@ export function commitPixelEdits(label: string, edits: readonly PixelEdit[]): vo
   });
 }
 
+interface Replacement {
+  frameId: string;
+  after: FrameCanvas;
+  /** What changed, as it was and as it is; null when nothing did. */
+  change: { area: Rect; old: FrameCanvas; now: FrameCanvas } | null;
+}
+
+/** The slow part of giving a frame another bitmap of the same size; the frame itself stays as it is. */
+export function prepareReplacement(frameId: string, before: FrameCanvas, after: FrameCanvas): Replacement {
+  const area = differenceBounds(before, after);
+  return { frameId, after, change: area && { area, old: cropCanvas(before, area), now: cropCanvas(after, area) } };
+}
+
+/** Gives many frames their new bitmaps at once, as one step. */
+export function replaceBitmaps(label: string, replacements: readonly Replacement[]): void {
+  for (const { frameId, after } of replacements) {
+    FrameBitmapStore.set(frameId, after);
+    SpriteEditorStore.getState().touchBitmap(frameId);
+  }
+  const put = (side: 'old' | 'now') => {
+    for (const { frameId, change } of replacements) if (change) putPixels(frameId, change.area, change[side]);
+  };
+  UndoHistory.push({ label, undo: () => put('old'), redo: () => put('now') });
+}
+
+function putPixels(frameId: string, area: Rect, pixels: FrameCanvas): void {
+  const bitmap = FrameBitmapStore.get(frameId);
+  if (!bitmap) return;
+  const context = contextOf(bitmap);
+  context.clearRect(area.x, area.y, area.w, area.h);
+  context.drawImage(pixels, area.x, area.y);
+  SpriteEditorStore.getState().touchBitmap(frameId);
+}
+
 /** Keeps the changed rectangle only, as it was and as it is. */
 function pixelChange({ frameId, before }: PixelEdit): (Omit<UndoStep, 'label'> & { frameId: string }) | null {
   const live = FrameBitmapStore.get(frameId);
@@ -465,17 +506,13 @@ function pixelChange({ frameId, before }: PixelEdit): (Omit<UndoStep, 'label'> &
     };
     return { frameId, undo: () => put(old), redo: () => put(now) };
   }
-  const area = differenceBounds(before, live);
-  if (!area) return { frameId, undo: () => {}, redo: () => {} };
-  const [old, now] = [cropCanvas(before, area), cropCanvas(live, area)];
-  const put = (pixels: FrameCanvas) => {
-    const context = FrameBitmapStore.get(frameId)?.getContext('2d', { willReadFrequently: true });
-    if (!context) return;
-    context.clearRect(area.x, area.y, area.w, area.h);
-    context.drawImage(pixels, area.x, area.y);
-    SpriteEditorStore.getState().touchBitmap(frameId);
+  const { change } = prepareReplacement(frameId, before, live);
+  if (!change) return { frameId, undo: () => {}, redo: () => {} };
+  return {
+    frameId,
+    undo: () => putPixels(frameId, change.area, change.old),
+    redo: () => putPixels(frameId, change.area, change.now),
   };
-  return { frameId, undo: () => put(old), redo: () => put(now) };
 }
 
 function copyFrame(frame: SpriteFrame): SpriteFrame {

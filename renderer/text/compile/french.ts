@@ -31,11 +31,16 @@ export function translateToFrench(text: string, language = 'fr-FR'): string {
   );
 }
 
+/** Keyed texts whose English has another French elsewhere: a job is "annulé", a subscription isn't. */
+const frenchByKey: ReadonlyMap<string, string> = new Map([['account.planCanceled', 'Résilié']]);
+
 /** The same tree in French. French has a plural form for millions, which reads like `_other` here. */
-export function deriveFrenchCatalog(tree: CatalogTree, language: string): CatalogTree {
+export function deriveFrenchCatalog(tree: CatalogTree, language: string, group = ''): CatalogTree {
   const entries = Object.entries(tree).flatMap(([key, value]): [string, CatalogTree[string]][] => {
     const french =
-      typeof value === 'string' ? translateToFrench(value, language) : deriveFrenchCatalog(value, language);
+      typeof value === 'string'
+        ? (frenchByKey.get(group + key) ?? translateToFrench(value, language))
+        : deriveFrenchCatalog(value, language, `${group}${key}.`);
     return key.endsWith('_other')
       ? [
           [key, french],

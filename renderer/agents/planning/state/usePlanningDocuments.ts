@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { queryKeys } from '../../../core/queryClient';
 import { useServices } from '../../../core/services';
+import { ProjectFolderMissingError } from '../../../projects/model/files/projectFolder';
 import { autosavePlanningDocuments, mergeDocumentsById } from '../../documents/planningDocuments';
 import type { ChatContext } from '../../sessions/chatSession';
 import type { PlanDocumentStreamEvent, PlanningDocument } from '../planningAgent';
@@ -50,6 +51,8 @@ export function usePlanningDocuments(context: ChatContext | undefined, onDocumen
       if (!context || taken.length === 0) return;
       try {
         const project = await projects.getById(context.projectId);
+        // They wait for the folder to come back.
+        if (!project) throw new ProjectFolderMissingError();
         await autosavePlanningDocuments(
           scopedFs,
           project,

@@ -5,8 +5,8 @@ import { projectPaths } from './projectPaths';
 export class ProjectFolderMissingError extends Error {
   override readonly name = 'ProjectFolderMissingError';
 
-  constructor(root?: string) {
-    super(root === undefined ? "The project's folder is missing." : `The project's folder is missing: ${root}`);
+  constructor(readonly root?: string) {
+    super("The project's folder is missing.");
   }
 }
 

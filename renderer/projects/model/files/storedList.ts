@@ -20,12 +20,19 @@ export function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
+interface Reading<T> {
+  version: string;
+  entries: T[];
+}
+
 /**
  * A JSON file that holds a list, such as the project index, the job queue or a plugin's history, and is replaced whole.
  * An entry that can't be understood costs no other one: the file as it was is kept beside the new one.
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
+  /** Thousands of entries take long to read; they go when the room is needed. */
+  private latest: WeakRef<Reading<T>> | null = null;
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -38,10 +45,29 @@ export class StoredList<T> {
     this.unreadable = new UnreadableFile(fs, path, list);
   }
 
-  /** null when there is no file. Rejects when it can't be reached: nobody may take it for an empty one. */
+  /**
+   * null when there is no file. Rejects when it can't be reached: nobody may take it for an empty one. The list must not be
+   * changed in place.
+   */
   async read(): Promise<T[] | null> {
-    if (!(await this.fs.exists(this.path))) return null;
+    const version = await this.readVersion();
+    if (version === null) return null;
+    const latest = this.latest?.deref();
+    if (latest?.version === version) return latest.entries;
     const text = await this.fs.readTextFile(this.path);
+    return this.remember({ version, entries: await this.parse(text) });
+  }
+
+  async write(entries: T[]): Promise<void> {
+    this.latest = null;
+    await this.unreadable.keep();
+    await replaceFile(this.fs, this.path, JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2));
+    // Only saves the next reading.
+    const version = await this.readVersion().catch(() => null);
+    if (version !== null) this.remember({ version, entries });
+  }
+
+  private async parse(text: string): Promise<T[]> {
     try {
       const { entries, isWhole } = readEntries(JSON.parse(text), this.list, this.entry);
       if (isWhole) return entries;
@@ -55,8 +81,14 @@ export class StoredList<T> {
     }
   }
 
-  async write(entries: readonly T[]): Promise<void> {
-    await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2));
+  /** Changes with the file's contents; null when there is no file. */
+  private async readVersion(): Promise<string | null> {
+    const { exists, size, modifiedAtMs } = await this.fs.stat(this.path);
+    return exists ? `${modifiedAtMs} ${size}` : null;
+  }
+
+  private remember(reading: Reading<T>): T[] {
+    this.latest = new WeakRef(reading);
+    return reading.entries;
   }
 }

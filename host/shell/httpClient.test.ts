@@ -1,0 +1,64 @@
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+let asked: string[];
+let server: Server;
+let address: string;
+
+beforeEach(async () => {
+  vi.resetModules();
+  asked = [];
+  // Both the proxy and a service on this computer.
+  server = createServer((request, response) => {
+    asked.push(`${request.method} ${request.url}`);
+    response.end('answered');
+  });
+  server.on('connect', (request, socket) => {
+    asked.push(`${request.method} ${request.url}`);
+    socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  address = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  for (const name of ['http_proxy', 'https_proxy', 'all_proxy', 'no_proxy'])
+    for (const variable of [name, name.toUpperCase()]) vi.stubEnv(variable, undefined);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  server.closeAllConnections();
+  server.close();
+});
+
+async function outcomeOf(...urls: string[]): Promise<string[]> {
+  const { send } = await import('./httpClient');
+  return Promise.all(
+    urls.map((url) =>
+      send(url, {}).then(
+        (reply) => reply.text(),
+        () => 'failed',
+      ),
+    ),
+  );
+}
+
+it('sends through the proxy of the environment, save to this computer and to hosts that are named', async () => {
+  vi.stubEnv('HTTPS_PROXY', `http://${address}`);
+  vi.stubEnv('http_proxy', address);
+  vi.stubEnv('no_proxy', 'direct.invalid');
+  expect(await outcomeOf('http://service.invalid/a', `http://${address}/b`, 'http://x.direct.invalid/')).toEqual([
+    'answered',
+    'answered',
+    'failed',
+  ]);
+  expect(asked.sort()).toEqual(['GET /b', 'GET http://service.invalid/a']);
+  await outcomeOf('https://service.invalid/c');
+  expect(asked).toContain('CONNECT service.invalid:443');
+});
+
+it('sends directly where no host may go through the proxy', async () => {
+  vi.stubEnv('http_proxy', `http://${address}`);
+  vi.stubEnv('NO_PROXY', '*');
+  expect(await outcomeOf('http://service.invalid/a')).toEqual(['failed']);
+  expect(asked).toEqual([]);
+});
