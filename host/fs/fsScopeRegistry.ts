@@ -45,8 +45,9 @@ export class FsScopeRegistry {
   /** For a folder that the user picked in a dialog: good for this run and, through the record, for later ones. */
   async grantPicked(folder: string): Promise<string> {
     const absolute = resolve(folder);
-    this.#granted.add(await physicalPath(absolute));
-    await this.scope.add(absolute);
+    const physical = await physicalPath(absolute);
+    this.#granted.add(physical);
+    this.scope.add(physical);
     return absolute;
   }
 
@@ -57,7 +58,7 @@ export class FsScopeRegistry {
     const sources = [realpathSync.native(this.userDataDir), ...this.#granted.list()];
     const granted = physical && sources.some((source) => isWithin(source, physical, this.#platform));
     if (!granted || this.scope.isClosed(physical)) throw new OutsideScopeError(absolute);
-    await this.scope.add(absolute);
+    this.scope.add(physical);
     return absolute;
   }
 }
