@@ -100,11 +100,12 @@ export class ScopedFsManager {
       this.#downloads.add(download);
       return download.finally(() => this.#downloads.delete(download));
     },
-    revealInFolder: this.#inTurn(async (path) => {
-      await this.#scope.locate(path);
+    revealInFolder: async (args) => {
+      const path = resolve(textArg(args.path));
+      await this.#turns.run([path], () => this.#scope.locate(path));
       await this.#shell.revealItem(path);
       return { path };
-    }),
+    },
     mkdir: this.#inTurn(async (path) => {
       await this.#scope.makeFolder(await this.#scope.locate(path));
       this.#hiddenDirs.hideAround(path);
