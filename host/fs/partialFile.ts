@@ -107,7 +107,7 @@ async function replaceableFile(entry: string): Promise<Stats | null> {
 
 /** A pipe or a device may keep whoever opens it waiting for ever. */
 export function assertFile(present: Stats, path: string): void {
-  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'ENOTSUP', 'open', path);
+  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
 }
 
 const LOCKED = new Set<string | undefined>(['EPERM', 'EACCES', 'EBUSY']);

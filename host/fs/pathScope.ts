@@ -43,6 +43,13 @@ export async function physicalPath(target: string): Promise<string> {
   }
 }
 
+/** The same; null when nobody can tell, though the drive answers. */
+export const knownPlace = (target: string): Promise<string | null> =>
+  physicalPath(target).catch((error: unknown) => {
+    if (OUT_OF_REACH.has(errorCode(error))) throw error;
+    return null;
+  });
+
 /** Also a link that points nowhere. */
 const isThere = (entry: string): Promise<boolean> =>
   statusOf(entry).then(
@@ -118,10 +125,7 @@ export class PathScope {
 
   /** Answers where an allowed path really leads. */
   async locate(target: string): Promise<string> {
-    const physical = await physicalPath(target).catch((error: unknown) => {
-      if (OUT_OF_REACH.has(errorCode(error))) throw error;
-      return null;
-    });
+    const physical = await knownPlace(target);
     if (physical === null || !this.#holds(physical)) throw new OutsideScopeError(path.resolve(target));
     return physical;
   }
@@ -200,7 +204,7 @@ export function withPath(error: unknown, from: string, to: string): unknown {
   const told = error as { path?: unknown; dest?: unknown };
   for (const key of ['path', 'dest'] as const) {
     const value = told?.[key];
-    if (typeof value === 'string' && value.startsWith(from)) told[key] = to + value.slice(from.length);
+    if (typeof value === 'string' && value.startsWith(`${from}/`)) told[key] = to + value.slice(from.length);
   }
   return error;
 }

@@ -273,7 +273,7 @@ describe('file operations', () => {
     const path = join(project, 'pipe');
     execFileSync('mkfifo', [path]);
     const attempts = [ops.readTextFile({ path }, page), ops.writeTextFile({ path, contents: '' }, page)];
-    for (const attempt of attempts) await expect(attempt).rejects.toThrow('ENOTSUP');
+    for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_A_FILE');
     await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
   });
 
