@@ -1,6 +1,7 @@
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { textsPlugin } from './scripts/textsPlugin.mjs';
 
 /** Asks for the letters of the first frame together with its scripts, else it is laid out in the system's font first. */
 const earlyFonts: Plugin = {
@@ -19,7 +20,7 @@ const earlyFonts: Plugin = {
 export default defineConfig({
   root: 'renderer',
   base: '/',
-  plugins: [react(), tailwindcss(), earlyFonts],
+  plugins: [react(), tailwindcss(), textsPlugin, earlyFonts],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
@@ -32,7 +33,6 @@ export default defineConfig({
           groups: [
             { name: 'react', test: /node_modules[\\/]react-dom/, tags: ['$initial'] },
             { name: 'packages', test: /node_modules/, tags: ['$initial'] },
-            { name: 'texts', test: /text[\\/](catalog|literals)[\\/]/, tags: ['$initial'] },
             { name: 'application', tags: ['$initial'] },
           ],
         },

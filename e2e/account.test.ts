@@ -44,6 +44,61 @@ it('leads from a protected page over the sign-in back to it, and keeps the sessi
   await accountMenu().waitFor();
 });
 
+it('signs out within seconds from a service that hangs, for good', async () => {
+  await visitSignedIn('/');
+  await app.control.answer({ path: '/auth/logout', hold: true });
+  await accountMenu().click();
+  await button('Sign out').click();
+  await button('Sign in').first().waitFor({ timeout: 10_000 });
+  await app.restart();
+  await button('Sign in').first().waitFor();
+});
+
+it('goes on by itself when the connection is there again after a start without one', async () => {
+  const { page, control } = app;
+  await app.signIn();
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'onLine', { get: () => sessionStorage.getItem('offline') === null }),
+  );
+  await page.evaluate(() => sessionStorage.setItem('offline', 'yes'));
+  await control.answer({ path: '/members', drop: true, times: 'always' });
+  await visit('/projects');
+  await page.getByText('Could not reach the server. Check your connection.', { exact: true }).waitFor();
+  await control.clearAnswers();
+  await page.evaluate(() => {
+    sessionStorage.removeItem('offline');
+    window.dispatchEvent(new Event('online'));
+  });
+  await accountMenu().waitFor();
+});
+
+it('starts a plugin for somebody who signs in for it, and for nobody who turned away', async () => {
+  const { page } = app;
+  const dialog = page.getByRole('dialog', { name: 'Choose a Project' });
+  const signIn = async () => {
+    await page.getByLabel('Email').fill(DEMO_EMAIL);
+    await page.getByLabel('Password').fill(DEMO_PASSWORD);
+    await page.keyboard.press('Enter');
+    await accountMenu().waitFor();
+  };
+  await visit('/plugin');
+  await button('Start working').first().click();
+  await page.getByLabel('Email').waitFor();
+  await button('Home').click();
+  await button('Sign in').first().click();
+  await signIn();
+  await page.waitForURL('**/');
+  expect(await dialog.count()).toBe(0);
+
+  await accountMenu().click();
+  await button('Sign out').click();
+  await button('Sign in').first().waitFor();
+  await visit('/plugin');
+  await button('Start working').first().click();
+  await signIn();
+  await dialog.waitFor();
+});
+
 it('signs in through the browser, by itself or with a pasted code', async () => {
   const { page, control } = app;
   const codePageOf = (opened: URL) => new URL(opened.searchParams.get('redirect') ?? '', opened);

@@ -58,7 +58,7 @@ it('leads over the sign-in to the plugin that an address names, and loads little
   await emailField().waitFor();
   const firstLoad = await loadedScriptBytes();
   expect(firstLoad).toBeGreaterThan(0);
-  expect(firstLoad).toBeLessThan(400 * 1024);
+  expect(firstLoad).toBeLessThan(300 * 1024);
 
   await signIn(DEMO_EMAIL);
   await page.getByText('AI 3D maker').waitFor();

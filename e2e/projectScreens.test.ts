@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, waitFor } from './application';
@@ -101,11 +101,35 @@ it('sends a new name again that the server has refused', async () => {
   ]);
 });
 
+it('keeps what is being typed while the folder is away, and makes no second project in its place', async () => {
+  const { page } = app;
+  await openSettings('Skyforge II');
+  const description = page.getByRole('textbox', { name: 'Description' });
+  await description.fill('Islands above the clouds');
+  renameSync(join(games, 'Skyforge'), join(games, 'Moved'));
+  await button('Save').click();
+  const notice = page.getByText('This project’s folder can’t be reached.');
+  await notice.waitFor();
+  expect(await description.inputValue()).toBe('Islands above the clouds');
+  expect(existsSync(join(games, 'Skyforge'))).toBe(false);
+
+  await visit('/projects');
+  await page.getByText('Folder not found').waitFor();
+  expect(await button('Open Skyforge II').isVisible()).toBe(false);
+  app.answerFolderDialogs(join(games, 'Moved'));
+  await button('Open project folder: Skyforge II').click();
+  await button('Project settings').click();
+  expect(JSON.parse(readFileSync(join(games, 'Moved/.quorvel/project.json'), 'utf8'))).toMatchObject({
+    name: 'Skyforge II',
+    quorvelRootPath: join(games, 'Moved'),
+  });
+});
+
 it('does not delete a folder whose record names another place', async () => {
-  const record = join(games, 'Skyforge/.quorvel/project.json');
+  const record = join(games, 'Moved/.quorvel/project.json');
   await openSettings('Skyforge II');
   await button('Delete').waitFor();
-  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(join(games, 'Skyforge'), join(games, 'Elsewhere')));
+  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(join(games, 'Moved'), join(games, 'Elsewhere')));
   await button('Delete').click();
   await dialog().getByRole('button', { name: 'Delete local files' }).click();
   await dialog().getByText('Project ownership could not be verified. The folder was not deleted.').waitFor();
@@ -121,8 +145,9 @@ it('lists a thousand projects', async () => {
   const [{ project }] = index.projects;
   for (let number = 1; number <= 1000; number += 1) {
     const rootPath = join(games, String(number));
-    mkdirSync(rootPath);
     const named = { ...project, id: `prj_${number}`, name: `Level ${number}`, quorvelRootPath: rootPath };
+    mkdirSync(join(rootPath, '.quorvel'), { recursive: true });
+    writeFileSync(join(rootPath, '.quorvel/project.json'), JSON.stringify({ ...named, remoteProjectId: undefined }));
     index.projects.push({ rootPath, project: { ...named, remoteProjectId: undefined } });
   }
   writeFileSync(indexFile, JSON.stringify(index));
@@ -132,11 +157,18 @@ it('lists a thousand projects', async () => {
   await app.page.getByRole('combobox', { name: 'Sort projects' }).click();
   await app.page.getByRole('option', { name: 'Name (A–Z)' }).click();
   const cards = app.page.getByRole('button', { name: /^Open Level/ });
-  await waitFor(async () => (await cards.count()) === 1000, 'all projects');
+  await button('Open Level 10').waitFor();
   expect((await cards.allTextContents()).slice(8, 10)).toEqual([
     expect.stringContaining('Level 9'),
     expect.stringContaining('Level 10'),
   ]);
-  await cards.last().click();
+  // Only those in sight are there, and the one with the focus.
+  expect(await cards.count()).toBeLessThan(60);
+  await button('Open Level 9').focus();
+  await app.page.mouse.move(700, 500);
+  await app.page.mouse.wheel(0, 1_000_000);
+  await button('Open Level 1000').waitFor();
+  expect(await app.page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Open Level 9');
+  await button('Open Level 1000').click();
   await topBar().getByRole('button', { name: 'Level 1000' }).waitFor();
 });

@@ -1,5 +1,8 @@
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
+import { UI_LANGUAGES } from './text/language';
+import { type TextRoom, textRooms } from './text/rooms';
+import { loadLanguage, loadTexts } from './text/texts';
 
 // Without vitest's globals the testing library doesn't register its own clean-up.
 afterEach(cleanup);
@@ -17,3 +20,10 @@ class IdleObserver {
 }
 globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof IntersectionObserver;
 globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
+// Nor is it ever idle.
+globalThis.requestIdleCallback ??= () => 0;
+globalThis.cancelIdleCallback ??= () => {};
+
+// Tests open any room in any language.
+await loadTexts(...(Object.keys(textRooms) as TextRoom[]));
+await Promise.all(UI_LANGUAGES.map(loadLanguage));

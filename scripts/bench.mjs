@@ -6,6 +6,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { measureConversation } from './benchConversation.mjs';
+import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
+import { measureScreens } from './benchScreens.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 
@@ -84,14 +87,15 @@ const startEmptyWindow = () => {
   return start(browser, [...switches, page], { profile, entry: 'first-paint' });
 };
 
-const startApplication = (webUrl) =>
+const startApplication = (webUrl, { userDataDir = join(folder, 'application'), control = '' } = {}) =>
   start(process.execPath, ['build/host/main.js', '--hidden'], {
-    profile: join(folder, 'application/browser'),
+    profile: join(userDataDir, 'browser'),
     env: {
       QUORVEL_BROWSER: browser,
       QUORVEL_WEB_URL: webUrl,
-      QUORVEL_USER_DATA_DIR: join(folder, 'application'),
+      QUORVEL_USER_DATA_DIR: userDataDir,
       QUORVEL_DEVTOOLS: '1',
+      QUORVEL_TEST_CONTROL: control,
     },
     entry: 'first-contentful-paint',
   });
@@ -99,11 +103,12 @@ const startApplication = (webUrl) =>
 async function startService() {
   const service = spawn(process.execPath, ['build/service/main.js'], {
     cwd: root,
-    env: { ...process.env, PORT: '0' },
+    env: { ...process.env, PORT: '0', MEMORY_DIR: join(folder, 'service') },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const [line] = await once(service.stdout, 'data');
-  return { service, url: /http:\/\/[\w.:]+/.exec(String(line))[0] };
+  const [, url, email, password] = /(http:\/\/[\w.:]+), sign in as (\S+) with (\S+)/.exec(String(line));
+  return { service, url, account: { email, password } };
 }
 
 async function measureStarts(webUrl) {
@@ -156,7 +161,7 @@ async function timeTransfers({ count, length }) {
   return { there, back };
 }
 
-const { service, url } = await startService();
+const { service, url, account } = await startService();
 let missed = 0;
 /** `share`: how much of its limit a figure takes; above 1 it has missed it. */
 function report(name, figure, limit, share) {
@@ -171,6 +176,26 @@ try {
   const call = median(await page.evaluate(timeCalls, CALLS));
   const { there, back } = await page.evaluate(timeTransfers, { count: TRANSFERS, length: MEGABYTES * 1e6 });
   await end();
+  const [userDataDir, control] = ['screens', 'control'].map((name) => join(folder, name));
+  const screens = await measureScreens({
+    start: () => startApplication(url, { userDataDir, control }),
+    userDataDir,
+    control,
+    account,
+  });
+  const [talks, talksControl] = ['talks', 'talks-control'].map((name) => join(folder, name));
+  const talk = await measureConversation({
+    start: () => startApplication(url, { userDataDir: talks, control: talksControl }),
+    userDataDir: talks,
+    control: talksControl,
+    account,
+    url,
+  });
+  const historiesDir = join(folder, 'histories');
+  await writeHistories(url, historiesDir);
+  const histories = await startApplication(url, { userDataDir: historiesDir });
+  const { opened, frames } = await measureHistories(histories.page, account);
+  await histories.end();
 
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
@@ -184,6 +209,37 @@ try {
     const speed = MEGABYTES / (median(durations) / 1000);
     report(name, `${speed.toFixed(0)} MB/s, through a file`, 'at least 40 MB/s', 40 / speed);
   }
+  const { signInForm, firstLoad, slowest, oneProject, manyProjects } = screens;
+  report('First load', `${firstLoad.toFixed(0)} KB of compressed script`, 'at most 300 KB', firstLoad / 300);
+  report('Sign-in form', `${signInForm.toFixed(0)} ms from the page's start`, 'at most 500 ms', signInForm / 500);
+  const visit = `${slowest.milliseconds.toFixed(0)} ms (${slowest.screen}, the slowest)`;
+  report('First visit to a screen', visit, 'at most 50 ms', slowest.milliseconds / 50);
+  for (const [name, time] of [
+    ['Home with 1 project', oneProject],
+    ['Home with 1,000 projects', manyProjects],
+  ]) {
+    report(name, `${time.toFixed(0)} ms to the first cards`, 'at most 1,000 ms', time / 1000);
+  }
+  const more = talk.long - talk.empty;
+  const opening = `${more.toFixed(0)} ms more than an empty one (${talk.empty.toFixed(0)} ms)`;
+  report('500 messages open', opening, 'at most 300 ms', more / 300);
+  report(
+    'Answer as it streams',
+    `${talk.slowestFrame.toFixed(0)} ms, the slowest frame`,
+    'at most 50 ms',
+    talk.slowestFrame / 50,
+  );
+  const [short, long] = [median(opened.short), median(opened.long)];
+  const openings = `${long.toFixed(0)} ms to ${short.toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
+  report(
+    `History of ${HISTORY_LENGTHS.long}`,
+    `${(long / short).toFixed(2)} × (${openings})`,
+    'at most 2 ×',
+    long / short / 2,
+  );
+  const longest = median(frames.long);
+  const besides = `longest frame, ${median(frames.short).toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
+  report('Scrolling through it', `${longest.toFixed(0)} ms (${besides})`, 'at most 50 ms', longest / 50);
 } finally {
   service.kill();
   await removeFolder(folder);

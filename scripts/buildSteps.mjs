@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildWithVite } from 'vite';
 import { buildSharedAssets } from './buildSharedAssets.mjs';
+import { buildSoundSandbox } from './buildSoundSandbox.mjs';
 import { bundlePageScripts } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
@@ -18,8 +19,8 @@ async function bundleForNode(entry, folder, { sourcemap = true } = {}) {
     target: 'node20',
     format: 'esm',
     sourcemap,
-    // The pseudo-terminals bring native files that can't be bundled.
-    external: ['@lydell/node-pty'],
+    // They bring native files that can't be bundled.
+    external: ['@lydell/node-pty', 'sharp'],
     // Packages in the older module form ask for `require`.
     banner: {
       js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
@@ -55,5 +56,5 @@ function writePageSettings() {
 export async function buildPage() {
   await buildWithVite({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
   writePageSettings();
-  await buildSharedAssets();
+  await Promise.all([buildSharedAssets(), buildSoundSandbox()]);
 }

@@ -50,9 +50,10 @@ async function startService() {
 async function servePage(webUrl) {
   const { createServer } = await import('vite');
   const { buildSharedAssets } = await import('./buildSharedAssets.mjs');
+  const { buildSoundSandbox } = await import('./buildSoundSandbox.mjs');
   const { pageSettingsPlugin } = await import('./pageSettingsPlugin.mjs');
   const publicDir = join(root, 'build/public');
-  await buildSharedAssets(publicDir);
+  await Promise.all([buildSharedAssets(publicDir), buildSoundSandbox(publicDir)]);
   const server = await createServer({
     configFile: join(root, 'vite.config.ts'),
     publicDir,

@@ -8,17 +8,27 @@
 //   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
 //   GET    /__requests   the requests so far;  DELETE  forgets them
 //   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
-//   POST   /__release    lets held requests go on
+//   POST   /__release    lets held requests, turns and generations go on
 //   GET    /__streams    the open event streams
 //   POST   /__send       one event on a stream: `{stream, data, id?, event?, email?}`
 //   POST   /__write      bytes on a stream, `{stream, base64: [...]}`, each piece in a packet of its own
-//   POST   /__drop       ends the open streams, `{stream?, broken?}`; broken ones end without an ending
+//   POST   /__drop       ends the open streams, `{stream?, broken?, forget?}`; broken ones end without an ending, and
+//                        after forgetting nobody can resume the agents' events
+//   POST   /__turn       how an agent's next turn goes: its ids, its events, what is lost (agents/steering.ts)
+//   POST   /__generation how the next generation goes: its ids, the order and the ids of its events, its outcome
+//                        (generation/generationPlan.ts)
+//   POST   /__pace       `{pace}`: 1 for agents and generations that take as long as real ones, 0 for no time
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { z } from 'zod';
 import { ROTATED_REFRESH_TOKEN } from './accounts';
+import type { Agents } from './agents/agents';
+import { PlannedTurn } from './agents/steering';
+import { GenerationPlan } from './generation/generationPlan';
+import type { Generations } from './generation/generations';
 import { ACCESS_COOKIE, readBody, type ServiceEnv } from './http';
+import type { Pace } from './pace';
 import { PlannedAnswer, type PlannedAnswers } from './plannedAnswers';
 import { Seed } from './records';
 import type { RequestLog } from './requestLog';
@@ -38,18 +48,25 @@ export interface Steered {
   log: RequestLog;
   answers: PlannedAnswers;
   streams: EventStreams;
+  pace: Pace;
+  agents: Agents;
+  generations: Generations;
 }
 
 /** A fresh start: nobody is signed in, nothing is planned, logged or streamed. */
-export function resetService({ state, log, answers, streams }: Steered, seed?: Seed): void {
+export function resetService(steered: Steered, seed?: Seed): void {
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   answers.clear();
+  pace.reset();
+  agents.steering.reset();
+  generations.reset();
   streams.reset();
   log.entries = [];
   state.reset(seed);
 }
 
 export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
-  const { state, log, answers, streams } = steered;
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   const routes = new Hono<ServiceEnv>();
 
   routes.get('/__fixture', (c) =>
@@ -99,6 +116,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
   routes.post('/__release', (c) => {
     answers.release();
+    pace.release();
     return c.json({});
   });
 
@@ -129,11 +147,25 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
 
   routes.post('/__drop', async (c) => {
-    const { stream, broken } = await readBody(
+    const { stream, broken, forget } = await readBody(
       c,
-      z.object({ stream: streamName.optional(), broken: z.boolean().optional() }),
+      z.object({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
     );
+    if (forget) streams.forget();
     streams.drop(stream, broken);
+    return c.json({});
+  });
+
+  routes.post('/__turn', async (c) => {
+    agents.steering.plan(await readBody(c, PlannedTurn));
+    return c.json({});
+  });
+  routes.post('/__generation', async (c) => {
+    generations.plan(await readBody(c, GenerationPlan));
+    return c.json({});
+  });
+  routes.post('/__pace', async (c) => {
+    pace.factor = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

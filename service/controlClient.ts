@@ -2,6 +2,8 @@
 // sits in front of the system browser.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { z } from 'zod';
+import type { PlannedTurn } from './agents/steering';
+import type { GenerationPlan } from './generation/generationPlan';
 import type { PlannedAnswer } from './plannedAnswers';
 import type { Account, Notice, Seed, ServiceLocale } from './records';
 import type { LoggedRequest } from './requestLog';
@@ -49,7 +51,7 @@ export class ControlClient {
     await this.send('DELETE', '/__answers');
   }
 
-  /** Lets held requests go on. */
+  /** Lets held requests, turns and generations go on. */
   async release(): Promise<void> {
     await this.send('POST', '/__release');
   }
@@ -92,9 +94,24 @@ export class ControlClient {
     await this.send('POST', '/__write', { stream, base64 });
   }
 
-  /** Ends the open streams; broken ones without an ending. */
-  async dropStreams(options: { stream?: StreamName; broken?: boolean } = {}): Promise<void> {
+  /** Ends the open streams; broken ones without an ending. After `forget` no agent event can be sent again. */
+  async dropStreams(options: { stream?: StreamName; broken?: boolean; forget?: boolean } = {}): Promise<void> {
     await this.send('POST', '/__drop', options);
+  }
+
+  /** Plans how an agent's next turn goes. */
+  async planTurn(turn: PlannedTurn): Promise<void> {
+    await this.send('POST', '/__turn', turn);
+  }
+
+  /** Plans how the next generation goes. One whose request has a planned answer never begins. */
+  async planGeneration(plan: GenerationPlan): Promise<void> {
+    await this.send('POST', '/__generation', plan);
+  }
+
+  /** 1: agents and generations take as long as real ones. 0: no time. */
+  async setPace(pace: number): Promise<void> {
+    await this.send('POST', '/__pace', { pace });
   }
 
   /** Signs in on the page that the application opened in the system browser; answers the last page's text. */

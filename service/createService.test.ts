@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningService, startService } from './createService';
 import { DEMO_EMAIL, DEMO_PASSWORD, SECOND_EMAIL } from './seed';
+import { TestClient } from './testClient';
 
 let service: RunningService;
 
@@ -11,39 +12,7 @@ beforeAll(async () => {
 afterAll(() => service.close());
 beforeEach(() => service.control.reset());
 
-/** A client that keeps its cookies, as the application does. */
-function client() {
-  const cookies = new Map<string, string>();
-  return {
-    cookies,
-    async request(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
-      const cookie = [...cookies].map((pair) => pair.join('=')).join('; ');
-      const reply = await fetch(`${service.url}/external-api${path}`, {
-        method,
-        headers: { cookie, ...headers },
-        body: body instanceof FormData ? body : body === undefined ? null : JSON.stringify(body),
-        redirect: 'error',
-      });
-      for (const set of reply.headers.getSetCookie()) {
-        const [, name, value] = /^([^=]+)=([^;]*)/.exec(set)!;
-        if (value) cookies.set(name!, value);
-        else cookies.delete(name!);
-      }
-      return reply;
-    },
-    async json<T = unknown>(
-      method: string,
-      path: string,
-      body?: unknown,
-      headers?: Record<string, string>,
-    ): Promise<T> {
-      return (await this.request(method, path, body, headers)).json() as Promise<T>;
-    },
-    signIn(email = DEMO_EMAIL) {
-      return this.request('POST', '/auth/login', { email, password: DEMO_PASSWORD });
-    },
-  };
-}
+const client = () => new TestClient(service.url);
 
 describe('sessions', () => {
   it('live in HttpOnly cookies with a lifetime, until they end', async () => {

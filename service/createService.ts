@@ -1,18 +1,28 @@
 // A stand-in for the backend on loopback, for development and tests: accounts, billing, notices, projects, the plugin
-// catalogue, event streams and the web pages of sign-in and checkout. Everything lives in memory.
+// catalogue, generations with true files, agents, event streams and the web pages of sign-in and checkout. Everything
+// lives in memory.
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { accountsApi } from './accounts';
+import { Agents } from './agents/agents';
+import { agentsApi } from './agents/agentsApi';
 import { billingApi } from './billing';
+import { channelHistoryApi } from './channelHistory';
 import { controlRoutes, resetService, type Steered } from './control';
 import { ControlClient } from './controlClient';
 import { distributionsApi } from './distributions';
-import { filesRoutes } from './files';
+import { characterModel, filesRoutes } from './files';
+import { generationApi } from './generation/generationApi';
+import { Generations } from './generation/generations';
+import { addPastWork } from './generation/pastWork';
+import { ResultFiles } from './generation/resultFiles';
 import type { ServiceEnv } from './http';
 import { localesApi } from './locales';
+import type { ServiceMemory } from './memory';
 import { noticesApi } from './notices';
+import { Pace } from './pace';
 import { PlannedAnswers } from './plannedAnswers';
 import { pluginsApi } from './plugins';
 import { projectsApi } from './projects';
@@ -29,6 +39,12 @@ interface ServiceOptions {
   /** 0, the default: any free port. */
   port?: number;
   seed?: Seed;
+  /** 1: agents and generations take as long as real ones. 0, the default: no time. */
+  pace?: number;
+  /** The demo account has generated things before. */
+  pastWork?: boolean;
+  /** Keeps everything for the next time; without one it lives in memory. */
+  memory?: ServiceMemory;
   /** Sees what the service would have mailed. */
   onMail?: (mail: Mail) => void;
 }
@@ -45,15 +61,25 @@ export interface RunningService {
 export async function startService({
   port = 0,
   seed,
+  pace: usualPace = 0,
+  pastWork = false,
+  memory,
   onMail = () => {},
 }: ServiceOptions = {}): Promise<RunningService> {
   let url = '';
   const origin = () => url;
+  const state = new ServiceState(origin, onMail);
+  const streams = new EventStreams();
+  const pace = new Pace(usualPace);
+  const generations = new Generations(state, streams, new ResultFiles(state, origin), pace);
   const steered: Steered = {
-    state: new ServiceState(origin, onMail),
+    state,
     log: new RequestLog(),
     answers: new PlannedAnswers(),
-    streams: new EventStreams(),
+    streams,
+    pace,
+    agents: new Agents(state, streams, pace),
+    generations,
   };
   const server = createAdaptorServer({ fetch: createApp(steered, origin).fetch });
   await new Promise<void>((resolve, reject) => {
@@ -63,23 +89,31 @@ export async function startService({
   const address = server.address() as AddressInfo;
   url = `http://${HOST}:${address.port}`;
   resetService(steered, seed);
+  if (pastWork) addPastWork(state, generations.results);
+  memory?.begin(url, state, generations);
 
   return {
     url,
     port: address.port,
-    state: steered.state,
+    state,
     control: new ControlClient(url),
-    close: () =>
-      new Promise((resolve) => {
+    close: async () => {
+      if (memory) {
+        pace.stopWaiting();
+        await memory.end(url, state, generations);
+      }
+      await new Promise<void>((resolve) => {
         steered.answers.clear();
+        pace.reset();
         server.close(() => resolve());
         if ('closeAllConnections' in server) server.closeAllConnections();
-      }),
+      });
+    },
   };
 }
 
 function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams } = steered;
+  const { state, log, answers, streams, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
   app.use(async (c, next) => {
@@ -96,7 +130,10 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
     billingApi(state),
     noticesApi(state),
     projectsApi(state),
+    channelHistoryApi(state),
     pluginsApi(origin),
+    generationApi(state, generations),
+    agentsApi(state, agents),
     localesApi(state),
     distributionsApi(state),
     streamsApi(state, streams),
@@ -104,7 +141,8 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   ];
   for (const base of API_BASES) for (const area of areas) app.route(base, area);
   app.route('/', controlRoutes(steered));
-  app.route('/files', filesRoutes(state));
+  app.route('/files', filesRoutes(state, generations.results));
+  app.get('/models/character.fbx', characterModel);
   app.route('/', webPages(state, origin));
 
   app.notFound((c) => c.json({ message: `There is nothing at ${c.req.method} ${c.req.path}.` }, 404));

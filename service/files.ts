@@ -1,31 +1,23 @@
-// Result files, drawn and written on request. The same address always gives the same bytes.
+// Files, some of them drawn on request. The same address always gives the same bytes.
 //
-//   /files/pictures/<width>x<height>/<name>.png   an illustration
-//   /files/sprites/<name>.png                     an animated creature (APNG)
-//   /files/sheets/<name>.png                      its frames side by side
-//   /files/sounds/<seconds>/<name>.wav            a piece of music
-//   /files/models/<name>.glb                      a model
-//   /files/code/<name>.gd                         a script for Godot
-//   /files/plugins/<plugin key>/icon.svg, banner.svg
+//   /files/results/<id>/<name>                    what a generation has made
 //   /files/uploads/<id>                           what somebody has uploaded
+//   /files/pictures/<width>x<height>/<name>.png   an illustration
+//   /files/plugins/<plugin key>/icon.svg, banner.svg
+import { readFileSync } from 'node:fs';
 import { type Context, Hono } from 'hono';
-import { drawCreature } from './drawing/creature';
 import { drawLandscape } from './drawing/landscape';
-import { buildModel } from './drawing/model';
-import { playMusic } from './drawing/music';
 import { pluginBanner, pluginIcon } from './drawing/pluginArt';
-import { type Bitmap, encodeApng, encodePng } from './drawing/png';
-import { random } from './drawing/random';
+import { encodePng } from './drawing/png';
+import { artFile } from './generation/art';
+import type { ResultFiles } from './generation/resultFiles';
 import { refuse, type ServiceEnv } from './http';
 import { pluginCatalog } from './pluginCatalog';
 import type { ServiceState } from './state';
 
 const LARGEST_PICTURE = 4096;
-const LONGEST_SOUND = 300;
-const SPRITE_SIZE = 256;
-const SPRITE_FRAME_MS = 120;
 
-export function filesRoutes(state: ServiceState): Hono<ServiceEnv> {
+export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<ServiceEnv> {
   const files = new Hono<ServiceEnv>();
 
   files.use(async (c, next) => {
@@ -38,19 +30,10 @@ export function filesRoutes(state: ServiceState): Hono<ServiceEnv> {
     if (!width || !height || Math.max(width, height) > LARGEST_PICTURE) refuse(400, 'This size is not possible.');
     return file(c, 'image/png', encodePng(drawLandscape(c.req.param('name'), width, height)));
   });
-  files.get('/sprites/:name', (c) =>
-    file(c, 'image/apng', encodeApng(drawCreature(c.req.param('name'), SPRITE_SIZE), SPRITE_FRAME_MS)),
-  );
-  files.get('/sheets/:name', (c) =>
-    file(c, 'image/png', encodePng(sideBySide(drawCreature(c.req.param('name'), SPRITE_SIZE)))),
-  );
-  files.get('/sounds/:seconds{[0-9]+}/:name', (c) => {
-    const seconds = Number(c.req.param('seconds'));
-    if (!seconds || seconds > LONGEST_SOUND) refuse(400, 'This length is not possible.');
-    return file(c, 'audio/wav', playMusic(c.req.param('name'), seconds));
+  files.get('/results/:id/:name', async (c) => {
+    const result = (await results.read(c.req.param('id'))) ?? refuse(404, 'There is no such file.');
+    return file(c, result.type, result.bytes);
   });
-  files.get('/models/:name', (c) => file(c, 'model/gltf-binary', buildModel(c.req.param('name'))));
-  files.get('/code/:name', (c) => file(c, 'text/plain; charset=utf-8', Buffer.from(playerScript(c.req.param('name')))));
 
   files.get('/plugins/:key/:picture{(icon|banner)\\.svg}', (c) => {
     const plugin = pluginCatalog.find(({ pluginKey }) => pluginKey === c.req.param('key'));
@@ -67,6 +50,12 @@ export function filesRoutes(state: ServiceState): Hono<ServiceEnv> {
   return files;
 }
 
+/** A model for clients that have none of their own. */
+export const characterModel = (c: Context): Response => {
+  c.header('access-control-allow-origin', '*');
+  return file(c, 'application/octet-stream', readFileSync(artFile('models/sky-courier.fbx')));
+};
+
 /** Answers a part of the file when the client asks for one, as players do to jump within a sound. */
 function file(c: Context, type: string, bytes: Uint8Array): Response {
   const headers = { 'content-type': type, 'accept-ranges': 'bytes', 'cache-control': 'max-age=3600' };
@@ -78,40 +67,4 @@ function file(c: Context, type: string, bytes: Uint8Array): Response {
     ...headers,
     'content-range': `bytes ${start}-${end}/${bytes.length}`,
   });
-}
-
-function sideBySide(frames: Bitmap[]): Bitmap {
-  const { width, height } = frames[0]!;
-  const sheet: Bitmap = {
-    width: width * frames.length,
-    height,
-    pixels: new Uint8Array(width * frames.length * height * 4),
-  };
-  for (const [index, frame] of frames.entries()) {
-    for (let y = 0; y < height; y++) {
-      const row = frame.pixels.subarray(y * width * 4, (y + 1) * width * 4);
-      sheet.pixels.set(row, (y * sheet.width + index * width) * 4);
-    }
-  }
-  return sheet;
-}
-
-function playerScript(name: string): string {
-  const next = random(name);
-  return `extends CharacterBody2D
-
-@export var speed := ${160 + Math.floor(next() * 12) * 10}.0
-@export var jump_height := ${280 + Math.floor(next() * 12) * 10}.0
-
-var gravity: float = ProjectSettings.get_setting("physics/2d/default_gravity")
-
-
-func _physics_process(delta: float) -> void:
-\tif not is_on_floor():
-\t\tvelocity.y += gravity * delta
-\telif Input.is_action_just_pressed("ui_accept"):
-\t\tvelocity.y = -jump_height
-\tvelocity.x = Input.get_axis("ui_left", "ui_right") * speed
-\tmove_and_slide()
-`;
 }

@@ -29,11 +29,16 @@ export async function readBody<T>(c: Context, schema: z.ZodType<T>): Promise<T> 
   } catch {
     refuse(400, 'The request body is not JSON.');
   }
-  const parsed = schema.safeParse(body);
-  if (parsed.success) return parsed.data;
+  return parsed(schema, body);
+}
+
+/** What a request sent, when it fits; else the request is refused. */
+export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
+  const result = schema.safeParse(value);
+  if (result.success) return result.data;
   return refuse(
     400,
-    parsed.error.issues.map((issue) => `${issue.path.join('.') || 'body'}: ${issue.message}`).join('; '),
+    result.error.issues.map((issue) => `${issue.path.join('.') || 'body'}: ${issue.message}`).join('; '),
   );
 }
 
@@ -51,4 +56,10 @@ export function signedIn(state: ServiceState): MiddlewareHandler<ServiceEnv> {
     c.set('account', account);
     await next();
   };
+}
+
+/** Goes on once the request has been answered, or its sender has left. */
+export function afterReply({ env: { outgoing } }: Context<ServiceEnv>, goOn: () => void): void {
+  if (outgoing.destroyed) goOn();
+  else outgoing.once('close', goOn);
 }

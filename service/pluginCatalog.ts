@@ -19,7 +19,7 @@ interface CreditPrice {
   items?: { feature: string; credit: string }[];
 }
 
-interface CatalogPlugin {
+export interface CatalogPlugin {
   pluginKey: string;
   category: keyof typeof categoryNames;
   title: Words;
@@ -276,3 +276,13 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph: '<path d="m18 16 4-4-4-4"/><path d="m6 8-4 4 4 4"/><path d="m14.5 4-5 16"/>',
   },
 ];
+
+/** Work channels keep the key under which their plugin was known when they were made. */
+const formerKeys: Record<string, string> = {
+  GENERAL_GAME_DESIGN_AGENT: 'PLAN_AGENT',
+  CURATION_MUSIC_BGM_GENERATOR: 'CURATION_SOUND_BGM_GENERATOR',
+  CURATION_MUSIC_SFX_GENERATOR: 'CURATION_SOUND_SFX_GENERATOR',
+};
+
+export const pluginOfKey = (key: string): CatalogPlugin | undefined =>
+  pluginCatalog.find(({ pluginKey }) => pluginKey === (formerKeys[key] ?? key));

@@ -22,7 +22,7 @@ function findProject(
   return undefined;
 }
 
-function findWorkChannel(
+export function findWorkChannel(
   projects: ProjectNode[],
   id: number,
 ): { channel: WorkChannel; project: ProjectNode } | undefined {
@@ -37,19 +37,23 @@ function findWorkChannel(
 const workChannelOf = (projects: ProjectNode[], id: number) =>
   findWorkChannel(projects, id) ?? refuse(404, 'There is no such work channel.');
 
+export function projectOf(
+  state: ServiceState,
+  projects: ProjectNode[],
+  id: number,
+): { project: ProjectNode; siblings: ProjectNode[] } {
+  const found = findProject(projects, id);
+  if (found) return found;
+  if (!state.isFromEarlierRun(id)) refuse(404, 'There is no such project.');
+  // Projects on disk outlive this service's memory: theirs is taken up again, empty.
+  const project: ProjectNode = { id, workChannels: [], projects: [] };
+  projects.push(project);
+  return { project, siblings: projects };
+}
+
 export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
   api.use('/ai-workspace/*', signedIn(state));
-
-  const projectOf = (projects: ProjectNode[], id: number) => {
-    const found = findProject(projects, id);
-    if (found) return found;
-    if (!state.isFromEarlierRun(id)) refuse(404, 'There is no such project.');
-    // Projects on disk outlive this service's memory: theirs is taken up again, empty.
-    const project: ProjectNode = { id, workChannels: [], projects: [] };
-    projects.push(project);
-    return { project, siblings: projects };
-  };
 
   api.get('/ai-workspace/projects', (c) => c.json({ projects: c.var.account.projects }));
 
@@ -62,19 +66,19 @@ export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.patch('/ai-workspace/projects/:id', async (c) => {
-    const { project } = projectOf(c.var.account.projects, positiveId(c.req.param('id')));
+    const { project } = projectOf(state, c.var.account.projects, positiveId(c.req.param('id')));
     Object.assign(project, await readBody(c, z.object({ name: projectName, description: z.string().nullish() })));
     return c.json({});
   });
 
   api.delete('/ai-workspace/projects/:id', (c) => {
-    const { project, siblings } = projectOf(c.var.account.projects, positiveId(c.req.param('id')));
+    const { project, siblings } = projectOf(state, c.var.account.projects, positiveId(c.req.param('id')));
     siblings.splice(siblings.indexOf(project), 1);
     return c.body(null, 204);
   });
 
   api.get('/ai-workspace/projects/:id/workspaces', (c) => {
-    projectOf(c.var.account.projects, positiveId(c.req.param('id')));
+    projectOf(state, c.var.account.projects, positiveId(c.req.param('id')));
     const language = languageOf(c);
     return c.json({
       items: state.workspaceCategories.map((category) => ({
@@ -93,7 +97,7 @@ export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
   api.post('/ai-workspace/work-channels/:id/move', async (c) => {
     const { projects } = c.var.account;
     const { channel, project: from } = workChannelOf(projects, positiveId(c.req.param('id')));
-    const { project: to } = projectOf(projects, (await readBody(c, z.object({ projectId: z.int() }))).projectId);
+    const { project: to } = projectOf(state, projects, (await readBody(c, z.object({ projectId: z.int() }))).projectId);
     from.workChannels = from.workChannels?.filter((kept) => kept !== channel);
     to.workChannels = [...(to.workChannels ?? []), channel];
     return c.json({});

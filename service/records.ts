@@ -54,6 +54,20 @@ export const ProjectNode = z.object({
 });
 export type ProjectNode = z.infer<typeof ProjectNode>;
 
+/** An entry of a work channel's history: a result that was made in it, or a part of a conversation. */
+export const ChannelMessage = z.object({
+  id: z.int().positive(),
+  workChannelId: z.int().positive(),
+  /** In a conversation: what the request was answered with, shared by everything that was said in the turn. */
+  turnId: z.int().positive().optional(),
+  role: z.string(),
+  /** "pending" until the work ends, then "completed", "failed" and the like. */
+  status: z.string(),
+  createdAt: z.string(),
+  content: z.union([z.string(), z.record(z.string(), z.unknown())]),
+});
+export type ChannelMessage = z.infer<typeof ChannelMessage>;
+
 export const NotificationSettings = z.object({
   isEnableEmailNewLetterNotification: z.boolean(),
   isEnableEmailNoticeNotification: z.boolean(),
@@ -75,6 +89,8 @@ export const Account = z.object({
   payments: z.array(Payment),
   creditUse: z.array(CreditUse),
   projects: z.array(ProjectNode),
+  /** Of all its work channels, oldest first. */
+  messages: z.array(ChannelMessage),
 });
 export type Account = z.infer<typeof Account>;
 

@@ -38,6 +38,7 @@ export function seedAccounts(now: Date): Account[] {
       payments: seedPayments(now),
       creditUse: seedCreditUse(now),
       projects: seedProjects(),
+      messages: [],
     },
     {
       email: SECOND_EMAIL,
@@ -54,6 +55,7 @@ export function seedAccounts(now: Date): Account[] {
       payments: [],
       creditUse: [],
       projects: [{ id: 201, name: 'Paper Lanterns', description: null, workChannels: [], projects: [] }],
+      messages: [],
     },
   ];
 }

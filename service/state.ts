@@ -37,7 +37,7 @@ export class ServiceState {
   sessionSeconds = DAYS_30;
   mails: Mail[] = [];
   readonly uploads = new Map<string, Upload>();
-  private readonly sessions = new Map<string, Session>();
+  readonly sessions = new Map<string, Session>();
   private readonly signInCodes = new Map<string, { challenge: string; email: string }>();
   /**
    * Projects on disk keep the ids that an earlier run has given them, so none is given out twice: each run counts on
@@ -157,6 +157,10 @@ export class ServiceState {
     this.uploads.set(id, upload);
     return `${this.origin()}/files/uploads/${id}`;
   }
+
+  removeUpload(url: string): void {
+    this.uploads.delete(url.slice(url.lastIndexOf('/') + 1));
+  }
 }
 
 const FREE_CREDITS = 120;
@@ -177,5 +181,6 @@ function newAccount(email: string): Account {
     payments: [],
     creditUse: [],
     projects: [],
+    messages: [],
   };
 }

@@ -8,6 +8,7 @@ import { refuse, type ServiceEnv, signedIn } from './http';
 import type { ServiceState } from './state';
 
 const KEEP_ALIVE_MS = 15_000;
+const MOST_KEPT = 20_000;
 
 /** `run:` is followed by the project's id. */
 export type StreamName = 'progress' | 'agent' | `run:${string}`;
@@ -51,18 +52,31 @@ export class EventStreams {
   private readonly connections = new Map<ServerResponse, OpenStream>();
   private readonly kept = new Map<StreamName, StreamEvent[]>();
   private sequence = 0;
+  /** The last agent event that is no longer known; who comes back with an older one has missed something. */
+  private forgotten = `${Date.now()}-0`;
 
   open(): OpenStream[] {
     return [...this.connections.values()];
   }
 
+  /** For the next event of a stream whose events have ids. */
+  newId(name: StreamName): string | undefined {
+    if (name === 'progress') return undefined;
+    this.sequence += 1;
+    return name === 'agent' ? `${Date.now()}-${this.sequence}` : `run_1:${this.sequence}`;
+  }
+
   /** Answers how many streams the event reached. */
   send(name: StreamName, event: StreamEvent): number {
-    const sent = { ...event };
+    const sent = { ...event, id: event.id ?? this.newId(name) };
     if (name !== 'progress') {
-      this.sequence += 1;
-      sent.id ??= name === 'agent' ? `${Date.now()}-${this.sequence}` : `run_1:${this.sequence}`;
-      this.kept.set(name, [...(this.kept.get(name) ?? []), sent]);
+      const kept = this.kept.get(name) ?? [];
+      kept.push(sent);
+      this.kept.set(name, kept);
+      if (kept.length > MOST_KEPT) {
+        const [oldest] = kept.splice(0, 1);
+        if (name === 'agent') this.forgotten = oldest!.id!;
+      }
     }
     return this.write(name, frame(sent), event.email);
   }
@@ -82,10 +96,15 @@ export class EventStreams {
     }
   }
 
+  /** Nobody can resume after what has been sent so far. */
+  forget(): void {
+    this.forgotten = this.newId('agent')!;
+    this.kept.clear();
+  }
+
   reset(): void {
     this.drop();
-    this.kept.clear();
-    this.sequence = 0;
+    this.forget();
   }
 
   connect(c: Context<ServiceEnv>, name: StreamName, lastEventId: string | null): Response {
@@ -98,9 +117,14 @@ export class EventStreams {
     };
     outgoing.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8', 'cache-control': 'no-store' });
     outgoing.write(': connected\n\n');
-    for (const event of lastEventId === null ? [] : (this.kept.get(name) ?? [])) {
-      const meant = event.email === undefined || event.email === stream.email;
-      if (meant && isLater(name, event.id!, lastEventId!)) outgoing.write(frame(event));
+    if (lastEventId !== null && this.cannotResume(name, lastEventId)) {
+      const id = this.newId(name)!;
+      outgoing.write(frame({ id, data: { type: 'replay_reset', resume_from_event_id: id } }));
+    } else if (lastEventId !== null) {
+      for (const event of this.kept.get(name) ?? []) {
+        const meant = event.email === undefined || event.email === stream.email;
+        if (meant && isLater(name, event.id!, lastEventId)) outgoing.write(frame(event));
+      }
     }
     if (outgoing.destroyed) return RESPONSE_ALREADY_SENT; // the client left while its answer was held back
     const keepAlive = setInterval(() => outgoing.write(': keep-alive\n\n'), KEEP_ALIVE_MS);
@@ -110,6 +134,11 @@ export class EventStreams {
       this.connections.delete(outgoing);
     });
     return RESPONSE_ALREADY_SENT;
+  }
+
+  private cannotResume(name: StreamName, lastEventId: string): boolean {
+    if (name !== 'agent' || this.kept.get(name)?.some(({ id }) => id === lastEventId)) return false;
+    return isLater(name, this.forgotten, lastEventId);
   }
 
   private receivers(name?: StreamName, email?: string): ServerResponse[] {

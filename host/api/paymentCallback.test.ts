@@ -1,12 +1,12 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import type { PageSender } from '../shell/shell';
 import { PaymentCallbackManager } from './paymentCallback';
-
-const page = {} as PageSender;
+import { TestPage } from './testing/testPage';
 
 function setUp() {
+  const page = new TestPage();
   const { ops } = new PaymentCallbackManager();
   return {
+    page,
     start: async () => {
       const { port, state } = await ops.startPaymentCallback({}, page);
       return {
@@ -77,6 +77,16 @@ describe('PaymentCallbackManager', () => {
     await expect(starting).rejects.toThrow('Payment listener unavailable.');
     await start();
     cancel();
+  });
+
+  it('ends with the document that waits for it', async () => {
+    const { page, start, wait } = setUp();
+    const { state, visit } = await start();
+    const waiting = wait();
+    page.reload();
+    expect(await waiting).toBeNull();
+    await expect(visit({ state, code: 'late' })).rejects.toThrow();
+    await start();
   });
 
   it('gives up after fifteen minutes', async () => {

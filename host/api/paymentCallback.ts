@@ -8,6 +8,7 @@ import type {
   PaymentCallbackResult,
 } from '../../shared/bridge';
 import type { OpHandlers } from '../ops';
+import type { PageSender } from '../shell/shell';
 import { type Deferred, deferred } from './deferred';
 import { LoopbackListener, type LoopbackReply, type LoopbackRequest } from './loopbackListener';
 
@@ -31,13 +32,15 @@ interface Payment {
   /** Until the result has come. */
   listening: boolean;
   timer?: NodeJS.Timeout;
+  /** Ends the watch over the page. */
+  unwatch: (() => void)[];
 }
 
 export class PaymentCallbackManager {
   #payment: Payment | null = null;
 
   readonly ops: OpHandlers<PaymentCallbackOps> = {
-    startPaymentCallback: () => this.#start(),
+    startPaymentCallback: (_args, page) => this.#start(page),
     waitPaymentCallback: () => this.#payment?.result.promise ?? null,
     cancelPaymentCallback: () => {
       this.#cancel();
@@ -45,15 +48,19 @@ export class PaymentCallbackManager {
     },
   };
 
-  async #start(): Promise<PaymentCallbackListener> {
+  async #start(page: PageSender): Promise<PaymentCallbackListener> {
     if (this.#payment?.listening) throw new Error('A payment is already waiting.');
     const state = randomBytes(32).toString('hex');
     const payment: Payment = {
       listener: new LoopbackListener((request) => answer(payment, state, request)),
       result: deferred(),
       listening: true,
+      unwatch: [],
     };
     this.#payment = payment;
+    // Nobody would take the result any more, and the next document could start no payment.
+    const giveUp = () => this.#cancel(payment);
+    payment.unwatch = [page.onDestroyed(giveUp), page.onTopNavigation(giveUp)];
     try {
       const port = await payment.listener.listen();
       if (port === 0) throw new Error('Payment listener unavailable.');
@@ -99,5 +106,6 @@ function answer(payment: Payment, state: string, { method, url }: LoopbackReques
 function close(payment: Payment): void {
   payment.listening = false;
   clearTimeout(payment.timer);
+  for (const end of payment.unwatch) end();
   payment.listener.stop();
 }

@@ -197,6 +197,20 @@ describe('file operations', () => {
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow('ENAMETOOLONG');
   });
 
+  it('tell of many files at once, and of none that is out of reach', async () => {
+    const ops = await startWithProject();
+    mkdirSync(join(project, 'src'));
+    writeFileSync(join(project, 'src/a.gd'), 'pass');
+    writeFileSync(join(outside, 'secret'), 'key');
+    symlinkSync(join(outside, 'secret'), join(project, 'link'));
+    const names = ['src/a.gd', 'src', 'gone', 'link', '../../outside/secret'];
+    const { stats } = await ops.statFiles({ path: project, names }, page);
+    expect(stats.map(({ isFile, size }) => (isFile ? size : null))).toEqual([4, null, null, null, null]);
+    const { contents } = await ops.readFiles({ path: project, names }, page);
+    expect(contents.map((bytes) => bytes && Buffer.from(bytes).toString())).toEqual(['pass', null, null, null, null]);
+    await expect(ops.readFiles({ path: outside, names: ['secret'] }, page)).resolves.toEqual({ contents: [null] });
+  });
+
   it('never copy over an existing file, but rename over one', async () => {
     const ops = await startWithProject();
     const [one, two] = [join(project, 'one'), join(project, 'two')];

@@ -38,6 +38,9 @@ const unlessMissing =
     throw error;
   };
 
+const forEachBelow = <T>(folder: string, names: unknown, use: (path: string) => Promise<T>): Promise<T[]> =>
+  Promise.all((Array.isArray(names) ? names : []).map((name) => use(join(folder, textArg(name)))));
+
 interface ScopedFsOptions {
   scope: FsScopeRegistry;
   shell: Pick<Shell, 'locale' | 'pickFolder' | 'revealItem'>;
@@ -84,10 +87,10 @@ export class ScopedFsManager {
         renameExplorerEntry(source, target, { platform: this.#platform, from, to }),
       );
     }),
-    readTextFile: this.#inTurn(async (path) => ({ contents: await this.#read(path, 'utf8') })),
+    readTextFile: this.#inTurn(async (path) => ({ contents: (await this.#read(path)).toString('utf8') })),
     writeTextFile: this.#inTurn((path, { contents }) => this.#write(path, textArg(contents))),
     readFileBase64: this.#inTurn(async (path) => ({
-      contentsBase64: await this.#read(path, 'base64'),
+      contentsBase64: (await this.#read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
     writeFileBytes: this.#inTurn(async (path, { bytes }) => {
@@ -112,17 +115,7 @@ export class ScopedFsManager {
       return { path };
     }),
     exists: this.#inTurn(async (path) => ({ exists: (await this.#stat(path)) !== null })),
-    stat: this.#inTurn(async (path) => {
-      const found = await this.#stat(path);
-      if (!found) return MISSING;
-      return {
-        exists: true,
-        isDirectory: found.isDirectory(),
-        isFile: found.isFile(),
-        size: found.size,
-        modifiedAtMs: found.mtimeMs,
-      };
-    }),
+    stat: this.#inTurn((path) => this.#describe(path)),
     listDir: this.#inTurn(async (path) => {
       const folder = await this.#scope.locate(path);
       const children = await readdir(folder, { withFileTypes: true }).catch(unlessMissing([]));
@@ -136,6 +129,12 @@ export class ScopedFsManager {
           })),
       };
     }),
+    statFiles: this.#inTurn(async (folder, { names }) => ({
+      stats: await forEachBelow(folder, names, (path) => this.#describe(path).catch(() => MISSING)),
+    })),
+    readFiles: this.#inTurn(async (folder, { names }) => ({
+      contents: await forEachBelow(folder, names, (path) => this.#read(path).catch(() => null)),
+    })),
     rename: this.#fromTo(async (oldPath, newPath) => {
       const source = await this.#scope.locateRemovable(oldPath);
       const target = await this.#scope.locateEntry(newPath);
@@ -188,11 +187,23 @@ export class ScopedFsManager {
     return statusOf(await this.#scope.locate(path)).catch(unlessMissing(null));
   }
 
-  async #read(path: string, encoding: 'utf8' | 'base64'): Promise<string> {
+  async #describe(path: string): Promise<FsStat> {
+    const found = await this.#stat(path);
+    if (!found) return MISSING;
+    return {
+      exists: true,
+      isDirectory: found.isDirectory(),
+      isFile: found.isFile(),
+      size: found.size,
+      modifiedAtMs: found.mtimeMs,
+    };
+  }
+
+  async #read(path: string) {
     const source = await this.#scope.locate(path);
     assertFile(await statusOf(source), path);
     // Should a pipe have taken its place since, nobody waits for somebody who writes into it.
-    return readFile(source, { encoding, flag: constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW });
+    return readFile(source, { flag: constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW });
   }
 
   async #write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {

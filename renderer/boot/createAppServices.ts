@@ -1,7 +1,8 @@
 // The composition root: builds every service of the page once, and is the only place that does.
-import { createAuthServices } from '../account/auth/createAuthServices';
 import { BillingService } from '../account/billing/billingService';
-import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { PaymentJournal } from '../account/billing/paymentJournal';
+import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
@@ -11,14 +12,14 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
-import { createLibraryServices } from '../projects/memory/createLibraryServices';
-import { createStoreServices } from '../projects/memory/createStoreServices';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
-import { mockDatabase } from '../projects/memory/mockDatabase';
-import { MemoryCurationSessionRepository } from '../projects/memory/mockRepositories';
-import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
-import { createProjectServices } from './createProjectServices';
+import { createAgentServices } from './createAgentServices';
+import { createAuthServices } from './createAuthServices';
+import { createCodeServices } from './createCodeServices';
+import { createGenerationServices } from './createGenerationServices';
+import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
+import { createProjectServices } from './projects/createProjectServices';
+import { recoverResults } from './recoverResults';
 
 interface Overrides {
   /** Sends the requests in place of the runtime's own client. */
@@ -32,41 +33,63 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const useDesktop = isDesktop();
   const hasBackend = config.apiMode === 'http';
 
-  const { auth, credits, apiClient } = createAuthServices({ config, ...overrides });
+  const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
   const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
-  const stores = createStoreServices({ scopedFs });
-  const library = createLibraryServices({ auth, queue: stores.queue });
-  const appSettings = new AppSettingsService(library.localVault);
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, plugins, api: hasBackend ? apiClient : null });
-  const { projects } = projectServices;
+  const api = hasBackend ? apiClient : null;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
+  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const generation = createGenerationServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    queue: projectServices.queue,
+    projects: projectServices.projects,
+    projectSync: projectServices.projectSync,
+  });
+  const agents = createAgentServices({
+    useDesktop,
+    scopedFs,
+    api: apiClient,
+    stream: pluginStream,
+    projects: projectServices.projects,
+    workChannels: projectServices.workChannels,
+    projectSync: projectServices.projectSync,
+  });
+  recoverResults({ ...generation, pluginStream });
 
-  followAccount({ auth, appSettings });
+  const billing = hasBackend
+    ? new BillingService({
+        api: apiClient,
+        authorizer: useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
+        payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
+        onChanged: () => auth.invalidateBillingCache?.(),
+      })
+    : undefined;
+
+  const appSettings = new AppSettingsService(projectServices.localVault);
+  followAccount({ auth, appSettings, billing });
 
   return {
     config,
     apiClient,
     scopedFs,
     processRunner,
-    pluginStream: overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined),
+    pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 
     auth,
     credits,
     appSettings,
-    billing: hasBackend
-      ? new BillingService(apiClient, new DesktopPaymentAuthorizer(config.quorvelWebUrl), () =>
-          auth.invalidateBillingCache?.(),
-        )
-      : undefined,
+    billing,
 
     ...projectServices,
-    ...stores,
-    ...library,
+    ...generation,
+    ...agents,
+    ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
     plugins,
-    mediaHistory: useDesktop ? new MediaHistoryArchive({ fs: scopedFs, projects }) : new MemoryMediaHistory(),
-    curationSessions: new MemoryCurationSessionRepository(mockDatabase),
   };
 }

@@ -1,26 +1,15 @@
-import { CreditBalanceStore } from '../account/credits/creditBalanceStore';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
-import { NewProjectDialogStore, PluginStartStore, ProjectDangerDialogStore } from '../projects/model/dialogStores';
 import { applyUiLanguage } from '../text';
 import { systemLanguages } from './systemLanguages';
 
 /** What a change of account means beyond the screens: they are built anew by themselves. */
-export function followAccount(services: Pick<AppServices, 'auth' | 'appSettings'>): void {
+export function followAccount(services: Pick<AppServices, 'auth' | 'appSettings' | 'billing'>): void {
   SessionStore.subscribe((next, previous) => {
     if (next.sessionEpoch === previous.sessionEpoch) return;
-    // Signing in keeps what was begun before it, such as a plugin that waits for its project.
-    if (previous.accountId !== null) clearAccountStores();
+    services.billing?.changeAccount(next.accountId);
     void applyAccountLanguage(services, next.accountId, next.sessionEpoch);
   });
-}
-
-/** The stores that carry one account's things from screen to screen. */
-function clearAccountStores(): void {
-  CreditBalanceStore.getState().reset();
-  NewProjectDialogStore.getState().close();
-  PluginStartStore.getState().close();
-  ProjectDangerDialogStore.getState().close();
 }
 
 async function applyAccountLanguage(

@@ -1,5 +1,6 @@
 import './schemasWithoutEval';
 import '../ui/theme.css';
+import '../projects/projects.css';
 import '../shell/shell.css';
 import { startRenderer } from './startRenderer';
 

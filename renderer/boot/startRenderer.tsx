@@ -17,6 +17,8 @@ export async function startRenderer(): Promise<void> {
     setRuntimeConfig(config);
     const services = createAppServices(config);
     await applyUiLanguage(services.appSettings, systemLanguages);
+    // The first screen needs the answer: it is on its way while the frame is drawn. Whoever asks next gets the same one.
+    services.auth.getSession().catch(() => {});
     createRoot(root).render(<SessionRoot services={services} />);
   } catch {
     root.textContent = 'QUORVEL could not start. Please restart the app.';

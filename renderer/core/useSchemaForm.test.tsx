@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { z } from 'zod';
+import { gate } from './testing/gate';
 import { useSchemaForm } from './useSchemaForm';
 
 it('hands on what the schema made of the fields, or one issue a field', async () => {
@@ -17,4 +18,20 @@ it('hands on what the schema made of the fields, or one issue a field', async ()
   act(() => result.current.form.setValue('email', ' a@b '));
   await act(() => result.current.form.handleSubmit((values) => submitted(values))());
   expect(submitted).toHaveBeenCalledWith({ email: 'a@b' });
+});
+
+it('submits once, however impatient the person is', async () => {
+  const { result } = renderHook(() =>
+    useSchemaForm(z.object({ name: z.string() }), { defaultValues: { name: 'Ana' } }),
+  );
+  const sent = gate();
+  const send = vi.fn(() => sent.passed);
+  const submit = () => result.current.handleSubmit(send)();
+  const both = [submit(), submit()];
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  sent.open();
+  await act(() => Promise.all(both));
+  expect(send).toHaveBeenCalledTimes(1);
+  await act(submit);
+  expect(send).toHaveBeenCalledTimes(2);
 });

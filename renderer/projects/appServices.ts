@@ -10,6 +10,7 @@ import type {
   ProjectArtifacts,
   ProjectConnection,
   ProjectCovers,
+  ProjectFolders,
   ProjectImport,
   ProjectSync,
 } from './model/projectServices';
@@ -34,6 +35,8 @@ declare module '../core/services' {
     projectImport?: ProjectImport;
     /** With local projects. */
     projectConnection?: ProjectConnection;
+    /** With local projects. */
+    projectFolders?: ProjectFolders;
     projectCovers: ProjectCovers;
     projectArtifacts: ProjectArtifacts;
     /** With local projects. Adds a folder that the user picks; null when the dialog is dismissed. */

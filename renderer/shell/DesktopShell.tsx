@@ -1,23 +1,27 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
 import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from '../core/routes/routeAccess';
 import { routeToBrowserPath } from '../core/routes/routePaths';
 import { useHistorySync } from '../core/routes/useHistorySync';
+import { ScreenNameStore } from '../core/screenName';
 import { useServices } from '../core/services';
+import { PluginStartStore } from '../projects/model/dialogStores';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
-import { pageTitle, publicPageLabel, sidebarDestination } from './destinations';
+import { pageTitle, publicPageLabel, screenName, sidebarDestination } from './destinations';
 import { AccountMenu } from './frame/AccountMenu';
 import { AppFrame } from './frame/AppFrame';
 import { SidebarBrand } from './frame/SidebarBrand';
 import { SidebarNavigation, SignInItem } from './frame/SidebarNavigation';
 import { useCreditBalanceSync } from './main/useCreditBalanceSync';
 import { useGenerationStream } from './main/useGenerationStream';
-import { isSignInPage, ShellContent } from './ShellContent';
+import { ShellContent } from './ShellContent';
+import { isSignInPage, shownSignInForm } from './signInPages';
 import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
+import { useScreenChange } from './useScreenChange';
 
 export function DesktopShell() {
   // First: the other effects look at the route, which it reads from the address.
@@ -34,6 +38,11 @@ export function DesktopShell() {
   const { t } = useTranslation();
   const translate = useSourceText();
 
+  const content = useRef<HTMLElement>(null);
+  const ownName = ScreenNameStore((state) => state.name);
+  const name = ownName ?? screenName(route, shownSignInForm(route, session.phase), { t, translate });
+  useScreenChange(content, route, name);
+
   const listPath = route.name === 'public' ? publicPageLabel(route.pathname)?.listPath : undefined;
   return (
     <AppFrame
@@ -41,6 +50,9 @@ export function DesktopShell() {
       collapsed={collapsed}
       canvas={route.name === 'project'}
       label={pageTitle(route, { t, translate })}
+      content={content}
+      contentLabel={name}
+      skipLabel={t('nav.skipToContent')}
       backAction={
         listPath
           ? { label: translate('목록으로'), onClick: () => guardedNavigate(() => navigateTo(listPath)) }
@@ -66,7 +78,8 @@ export function DesktopShell() {
             const { active, go } = sidebarDestination(itemId, route);
             return {
               active,
-              render: (control) => <button type="button" {...control} onClick={() => guardedNavigate(go)} />,
+              // The change of route asks about unsaved work; the page that is open already doesn't.
+              render: (control) => <button type="button" {...control} onClick={go} />,
             };
           }}
         />
@@ -84,6 +97,8 @@ function useSignInRedirects({ phase }: SessionState): void {
     if (phase === 'signedOut' && routeRequiresAuth(route)) {
       navigateTo(loginPathWithRedirect(routeToBrowserPath(route)), true);
     }
+    // Who turns away from signing in has given up what it was for.
+    if (phase === 'signedOut' && !isSignInPage(route)) PluginStartStore.getState().close();
     if (phase === 'signedIn' && route.name === 'public' && isSignInPage(route)) {
       navigateTo(sanitizeRedirect(new URLSearchParams(route.search).get('redirect')), true);
     }

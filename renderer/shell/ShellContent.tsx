@@ -1,28 +1,20 @@
-import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { AccountScreen } from '../account/pages/AccountScreen';
+import { SettingsScreen } from '../account/pages/language/SettingsScreen';
+import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
-import { DesktopProductProvider } from '../core/DesktopProductProvider';
-import { navigateTo } from '../core/routes/navigateTo';
-import { loginPathWithRedirect, routeRequiresAuth } from '../core/routes/routeAccess';
-import { PluginStartStore } from '../projects/model/dialogStores';
+import { routeRequiresAuth } from '../core/routes/routeAccess';
+import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { useTranslation } from '../text';
-import { FailureState } from '../ui';
+import { FailureState, failureText } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
+import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
-import { AccountScreen, AuthScreen, PluginLibraryPage, PublicPageHost, SettingsScreen } from './screens';
+import { isSignInPage, shownSignInForm } from './signInPages';
+import { startPlugin } from './startPlugin';
 import type { SessionState } from './useDesktopSession';
-
-/** The sign-in pages, and the form that each begins with. */
-const SIGN_IN_PAGES: ReadonlyMap<string, 'login' | 'signup' | 'forgot'> = new Map([
-  ['/auth/login', 'login'],
-  ['/auth/create', 'signup'],
-  ['/auth/password/find', 'forgot'],
-]);
-
-export function isSignInPage(route: AppRoute): boolean {
-  return route.name === 'public' && SIGN_IN_PAGES.has(route.pathname);
-}
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
 
@@ -36,16 +28,16 @@ export function ShellContent(props: ShellContentProps) {
   }, [props.route]);
   return (
     <div ref={content} className="quorvel-local-workspace">
-      <ScreenBoundary route={props.route}>
-        <Suspense fallback={<LoadingPage />}>{chooseScreen(props)}</Suspense>
-      </ScreenBoundary>
+      <ScreenBoundary route={props.route}>{chooseScreen(props)}</ScreenBoundary>
     </div>
   );
 }
 
-function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
+function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactNode {
+  const { phase } = session;
   const signedIn = phase === 'signedIn';
-  const withoutSession = phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
+  const withoutSession =
+    session.phase === 'failed' ? <SessionFailure error={session.error} onRetry={refetch} /> : <LoadingPage />;
 
   if (!signedIn && routeRequiresAuth(route)) return withoutSession;
   if (route.name === 'public' && !isSignInPage(route)) {
@@ -54,30 +46,18 @@ function chooseScreen({ route, phase, refetch }: ShellContentProps): ReactNode {
   if (route.name === 'account' && route.tab === 'pricing') return <AccountScreen tab="pricing" />;
   if (route.name === 'global' && route.section === 'settings') return <SettingsScreen />;
   if (route.name === 'global' && route.section === 'library' && !signedIn) {
-    return <PluginLibraryPage onStart={startAfterSignIn} />;
+    return <PluginLibraryPage onStart={startPlugin} />;
   }
   // On a sign-in page somebody who is signed in is on the way to another one.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
   if (signedIn) {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;
   }
-  const page = route.name === 'public' ? route.pathname : '/auth/login';
-  return (
-    <DesktopProductProvider>
-      <AuthScreen key={page} initialScreen={SIGN_IN_PAGES.get(page)} />
-    </DesktopProductProvider>
-  );
+  const form = shownSignInForm(route, phase);
+  return <AuthScreen key={form} initialScreen={form} />;
 }
 
-/** The plugin's dialog waits for the signed-in library. */
-function startAfterSignIn(pluginType: string): void {
-  PluginStartStore.getState().open(pluginType);
-  navigateTo(loginPathWithRedirect('/library'));
-}
-
-function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
+function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
-  return (
-    <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
-  );
+  return <FailureState message={failureText(error)} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />;
 }

@@ -3,6 +3,7 @@ import type { AppRoute } from '../core/appRoute';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
 import { routeNavKey } from '../core/routes/routePaths';
+import type { SignInForm } from './signInPages';
 
 type Go = () => void;
 
@@ -72,6 +73,19 @@ export function pageTitle(route: AppRoute, { t, translate }: Translators): strin
   if (destination) return t(destination.labelKey);
   const publicItem = publicNavItemOf(navKey);
   return publicItem ? translate(publicItem.label) : t('nav.home');
+}
+
+const SIGN_IN_LABELS: Record<SignInForm, string> = {
+  login: 'auth.signIn',
+  signup: 'auth.signUp',
+  forgot: 'auth.forgotPassword',
+};
+
+/** What the window is called while a screen shows. The top bar calls a project and an unknown page "Home". */
+export function screenName(route: AppRoute, signInForm: SignInForm | undefined, translators: Translators): string {
+  if (signInForm) return translators.t(SIGN_IN_LABELS[signInForm]);
+  if (route.name === 'project' || route.name === 'workchannel') return translators.t('nav.projects');
+  return route.name === 'public' && !publicPageLabel(route.pathname) ? 'QUORVEL' : pageTitle(route, translators);
 }
 
 /** Of an entry of the sidebar, by its id. */

@@ -5,7 +5,9 @@ import { useServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 
 export type SessionState =
-  { phase: 'loading' | 'failed' | 'signedOut'; session: null } | { phase: 'signedIn'; session: AuthSession };
+  | { phase: 'loading' | 'signedOut'; session: null }
+  | { phase: 'failed'; session: null; error: unknown }
+  | { phase: 'signedIn'; session: AuthSession };
 
 /**
  * Who is signed in. It is read again with every revision; meanwhile, and when that fails, what is known stays, or every
@@ -14,7 +16,7 @@ export type SessionState =
 export function useDesktopSession(): SessionState & { refetch(): Promise<unknown> } {
   const { auth } = useServices();
   const epoch = SessionStore((state) => state.sessionEpoch);
-  const { data, isError, isFetching, refetch } = useQuery({
+  const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['desktop-session', epoch],
     queryFn: () => auth.getSession(),
   });
@@ -28,7 +30,8 @@ export function useDesktopSession(): SessionState & { refetch(): Promise<unknown
 
   if (data) return { phase: 'signedIn', session: data, refetch };
   if (data === null) return { phase: 'signedOut', session: null, refetch };
-  return { phase: isError && !isFetching ? 'failed' : 'loading', session: null, refetch };
+  if (error && !isFetching) return { phase: 'failed', session: null, error, refetch };
+  return { phase: 'loading', session: null, refetch };
 }
 
 /** Plan and credits; asked for while somebody looks at them. */

@@ -1,6 +1,6 @@
 import { normalizeLanguage, pickSupportedLanguage, type UiLanguage } from './language';
 import type { AppPreferences } from './preferences';
-import { i18nReady, switchUiLanguage } from './runtime';
+import { switchUiLanguage } from './runtime';
 
 /** What the choice of language needs of the settings service. */
 interface LanguageSettings {
@@ -38,7 +38,6 @@ export async function applyUiLanguage(
   { preferredLocale, isCurrent }: ApplyLanguageOptions = {},
 ): Promise<void> {
   const apply = async (language: UiLanguage) => {
-    await i18nReady;
     if (isCurrent?.() !== false) await switchUiLanguage(language);
   };
 

@@ -1,19 +1,15 @@
-import type { TextRow, TextRows } from './catalog/rows';
-
-/** The texts of one language: groups of keys, as i18next takes them. */
+/** The texts of one language, in groups: a text's key is the way to it. */
 export interface CatalogTree {
-  readonly [key: string]: string | CatalogTree;
+  [key: string]: string | CatalogTree;
 }
 
-export function isTextRow(entry: TextRow | TextRows): entry is TextRow {
-  return Array.isArray(entry);
-}
-
-/** Takes one language out of the rows: 0 is English, 1 Korean. */
-export function pickColumn(rows: TextRows, column: 0 | 1): CatalogTree {
-  return Object.fromEntries(
-    Object.entries(rows).map(([key, entry]) => [key, isTextRow(entry) ? entry[column] : pickColumn(entry, column)]),
-  );
+/** What one language needs of one room. */
+export interface RoomTexts {
+  keyed: CatalogTree;
+  /** The texts that screens write in place, mostly in English, and how this language shows them. */
+  ui: Readonly<Record<string, string>>;
+  /** The same for texts that screens write in Korean. */
+  source: Readonly<Record<string, string>>;
 }
 
 /** The text behind a dotted key, if the tree holds one of its own there. */
@@ -24,4 +20,13 @@ export function findText(tree: CatalogTree, key: string): string | undefined {
     node = node[segment];
   }
   return typeof node === 'string' ? node : undefined;
+}
+
+/** Adds the second tree's texts to the first. Both may hold a part of the same group. */
+export function mergeTexts(tree: CatalogTree, more: CatalogTree): void {
+  for (const [key, value] of Object.entries(more)) {
+    const known = tree[key];
+    if (typeof known === 'object' && typeof value === 'object') mergeTexts(known, value);
+    else tree[key] = value;
+  }
 }

@@ -11,7 +11,7 @@ export const DATE_FORMAT_PRESETS = {
 type QuantityUnit = 'item' | 'call' | 'character' | 'credit';
 
 /** How the raw value of an option is shown. */
-interface ValueFormatSpec {
+export interface ValueFormatSpec {
   kind: string;
   scale?: 'whole';
   unit?: string;

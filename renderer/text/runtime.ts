@@ -1,51 +1,27 @@
-import i18next from 'i18next';
-import { initReactI18next, useTranslation } from 'react-i18next';
-import { catalogs } from './catalogs';
-import { normalizeLanguage, setCurrentLanguage, UI_LANGUAGES, type UiLanguage } from './language';
+import { useCallback, useSyncExternalStore } from 'react';
+import { getCurrentLanguage, setCurrentLanguage, subscribeLanguage, type UiLanguage } from './language';
+import { loadLanguage } from './texts';
+import { type TextValues, translateKey } from './translateKey';
 
-/** Settles when the catalogues are ready. */
-export const i18nReady: Promise<void> = i18next
-  .use(initReactI18next)
-  .init({
-    lng: 'en',
-    fallbackLng: 'en',
-    resources: Object.fromEntries(
-      UI_LANGUAGES.map((language) => [
-        language,
-        {
-          get translation() {
-            return catalogs[language];
-          },
-        },
-      ]),
-    ),
-    // All texts are in memory, so the first component that renders finds them there.
-    initAsync: false,
-    nsSeparator: false,
-    interpolation: { escapeValue: false },
-  })
-  .then(() => undefined);
+let lastSwitch = 0;
 
-function markPageLanguage(language: string): void {
-  if (typeof document !== 'undefined') document.documentElement.lang = language;
-}
-
-i18next.on('languageChanged', (language) => {
-  setCurrentLanguage(normalizeLanguage(language) ?? 'en');
-  markPageLanguage(language);
-});
-
+/** Loads the language's texts, then shows every screen in it. Of several switches at once the last one counts. */
 export async function switchUiLanguage(language: UiLanguage): Promise<void> {
-  await i18nReady;
-  if (i18next.language === language) markPageLanguage(language);
-  else await i18next.changeLanguage(language);
+  const thisSwitch = ++lastSwitch;
+  await loadLanguage(language);
+  if (thisSwitch !== lastSwitch) return;
+  document.documentElement.lang = language;
+  setCurrentLanguage(language);
 }
 
 /** The language that the component is shown in; it renders again when the language changes. */
 export function useUiLanguage(): UiLanguage {
-  const { i18n } = useTranslation();
-  return normalizeLanguage(i18n.resolvedLanguage ?? i18n.language) ?? 'en';
+  return useSyncExternalStore(subscribeLanguage, getCurrentLanguage);
 }
 
-// Imported from here, the hook never runs before the catalogues are set up.
-export { useTranslation };
+/** The texts behind keys, in the language that the component is shown in. */
+export function useTranslation() {
+  const language = useUiLanguage();
+  const t = useCallback((key: string, values?: TextValues) => translateKey(key, language, values), [language]);
+  return { t };
+}

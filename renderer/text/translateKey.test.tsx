@@ -21,6 +21,8 @@ describe('translateKey', () => {
     ['quantity.fileLimit', 'en', undefined, 'You can attach up to  files.'],
     ['code.saveChanges', 'fr-CA', undefined, 'Enregistrer les modifications?'],
     ['code.saveChanges', 'fr-ca', undefined, 'Enregistrer les modifications ?'],
+    ['queueStatus.canceled', 'fr-FR', undefined, 'Annulé'],
+    ['account.planCanceled', 'fr-FR', undefined, 'Résilié'],
     ['settings', 'en', undefined, 'settings'],
     ['settings.nowhere', 'en', undefined, 'settings.nowhere'],
     ['constructor.name', 'en', undefined, 'constructor.name'],

@@ -1,19 +1,11 @@
-import { catalogs } from './catalogs';
 import { findText } from './catalogTree';
-import type { UiLanguage } from './language';
+import { textsIn } from './texts';
 
 export type TextValues = Readonly<Record<string, unknown>>;
 
-function catalogLanguage(language: string): UiLanguage {
-  if (language === 'fr-CA') return 'fr-CA';
-  if (language.startsWith('fr')) return 'fr-FR';
-  return language.startsWith('ko') ? 'ko' : 'en';
-}
-
 /** The text behind a key as it is written, with its placeholders; `count` among the values chooses the plural form. */
 export function findTemplate(key: string, language: string, values: TextValues = {}): string | undefined {
-  const textLanguage = catalogLanguage(language);
-  const tree = catalogs[textLanguage];
+  const { keyed: tree, language: textLanguage } = textsIn(language);
   const count = values.count;
   if (count === undefined || count === null) return findText(tree, key);
   const category = new Intl.PluralRules(textLanguage).select(Number(count));

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { useTranslation } from '../text';
 import { BaseButton, type ButtonVariant } from './Button';
 import { DialogLayout } from './DialogLayout';
@@ -8,6 +8,8 @@ import { Modal } from './Modal';
 interface ConfirmContent {
   /** Goes on the element that holds the title. */
   titleId: string;
+  /** Goes on the element that holds the message. */
+  messageId: string;
   /** The cancel and the confirm button. */
   actions: ReactNode;
   busy: boolean;
@@ -50,16 +52,11 @@ function OpenConfirmDialog({
   overlayClassName,
 }: Omit<ConfirmDialogBaseProps, 'open'>) {
   const titleId = useId();
+  const messageId = useId();
   const running = useRef(false);
-  const confirmButton = useRef<HTMLButtonElement>(null);
   const [pending, setPending] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const busy = callerBusy || pending;
-
-  // The browser drops the focus of a button that gets disabled: give it back for the next try.
-  useEffect(() => {
-    if (error !== null && document.activeElement === document.body) confirmButton.current?.focus();
-  }, [error]);
 
   const confirm = async () => {
     if (running.current || busy) return;
@@ -78,11 +75,16 @@ function OpenConfirmDialog({
 
   const actions = (
     <>
-      <BaseButton variant={cancelVariant} disabled={busy} onClick={onClose}>
+      <BaseButton
+        variant={cancelVariant}
+        // Enter must not delete what a person has only just been asked about.
+        data-autofocus={tone === 'danger' || undefined}
+        disabled={busy}
+        onClick={onClose}
+      >
         {cancelLabel}
       </BaseButton>
       <BaseButton
-        ref={confirmButton}
         variant={tone === 'danger' ? 'danger' : 'primary'}
         busy={busy}
         busyLabel={confirmLabel}
@@ -98,15 +100,18 @@ function OpenConfirmDialog({
       open
       onClose={onClose}
       labelledBy={titleId}
+      describedBy={message ? messageId : undefined}
       busy={busy}
       className={className}
       overlayClassName={overlayClassName}
     >
       {renderContent ? (
-        renderContent({ titleId, actions, busy })
+        renderContent({ titleId, messageId, actions, busy })
       ) : (
         <DialogLayout title={<span id={titleId}>{title}</span>} footer={actions}>
-          <div className="text-muted">{message}</div>
+          <div id={messageId} className="text-muted">
+            {message}
+          </div>
         </DialogLayout>
       )}
       {error !== null && (
@@ -159,7 +164,9 @@ export function ConfirmDialog({
           closeLabel={t('common.close')}
           busy={content.busy}
         >
-          <div className="text-muted">{message}</div>
+          <div id={content.messageId} className="text-muted">
+            {message}
+          </div>
         </DialogLayout>
       )}
     />

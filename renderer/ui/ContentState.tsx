@@ -9,6 +9,8 @@ interface ContentStateProps {
   children?: ReactNode;
   /** `inline` where earlier data is still on the screen, `block` where there is nothing else. */
   layout?: 'block' | 'inline';
+  /** There is nothing else on the page, so the message is its heading. */
+  isPage?: boolean;
 }
 
 const ICONS = {
@@ -17,7 +19,7 @@ const ICONS = {
   empty: <Inbox />,
 };
 
-export function ContentState({ state, message, action, children, layout = 'block' }: ContentStateProps) {
+export function ContentState({ state, message, action, children, layout = 'block', isPage }: ContentStateProps) {
   return (
     <div
       role={state === 'error' ? 'alert' : 'status'}
@@ -28,7 +30,7 @@ export function ContentState({ state, message, action, children, layout = 'block
       <span aria-hidden className="quorvel-icon-tile quorvel-content-state__icon">
         {ICONS[state]}
       </span>
-      <p>{message}</p>
+      {isPage ? <h1 className="text-body font-normal tracking-normal">{message}</h1> : <p>{message}</p>}
       {children}
       {action}
     </div>

@@ -28,7 +28,7 @@ export function DialogLayout({
 }: DialogLayoutProps) {
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <header className="flex flex-none items-start gap-4 px-6 pt-6 pb-3">
+      <div className="flex flex-none items-start gap-4 px-6 pt-6 pb-3">
         <div className="min-w-0 flex-1">
           <h2 className="text-h2 font-bold break-words">{title}</h2>
           {description && <div className="mt-1 text-muted">{description}</div>}
@@ -45,7 +45,7 @@ export function DialogLayout({
             ×
           </BaseButton>
         )}
-      </header>
+      </div>
       <div className="flex min-h-0 flex-1 flex-col md:flex-row">
         {rail && (
           <div className="max-h-48 flex-none overflow-y-auto px-6 py-2 md:max-h-none md:w-60 md:border-r md:border-line-soft">
@@ -61,7 +61,7 @@ export function DialogLayout({
           {children}
         </div>
       </div>
-      {footer && <footer className="flex flex-none flex-wrap justify-end gap-2 px-6 pt-4 pb-6">{footer}</footer>}
+      {footer && <div className="flex flex-none flex-wrap justify-end gap-2 px-6 pt-4 pb-6">{footer}</div>}
     </div>
   );
 }

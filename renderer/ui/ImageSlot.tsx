@@ -51,7 +51,7 @@ export function ImageSlot({
     );
   }
   return (
-    <div title={name} className={classNames(SLOT, 'border-line-soft bg-surface-muted', className)}>
+    <div title={name} className={classNames(SLOT, 'group border-line-soft bg-surface-muted', className)}>
       {renderImage?.(src) || (
         <img src={src} alt={name ?? ''} className="pointer-events-none size-full object-contain" />
       )}
@@ -59,7 +59,11 @@ export function ImageSlot({
         type="button"
         aria-label={removeLabel}
         onClick={onRemove}
-        className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-full bg-black/70 text-h3 leading-none text-white transition-colors hover:bg-danger-button"
+        className={classNames(
+          'absolute grid size-6 place-items-center rounded-full bg-black/70 text-h3 leading-none text-white transition hover:bg-danger-button',
+          // On a small one it would hide the image.
+          primary ? 'top-1.5 right-1.5' : 'inset-0 m-auto opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        )}
       >
         ×
       </button>

@@ -1,37 +1,19 @@
 // The part of the kit page that shows what pages are made of.
-import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import {
-  AccountLayout,
-  AuthFormLayout,
-  AuthFrame,
   Avatar,
-  avatarGradient,
-  Badge,
-  Button,
   CATEGORY_GLYPHS,
   CategoryGlyph,
-  FactList,
-  FormPanel,
   type GlyphCategory,
-  HistoryTable,
   type IllustratedPluginType,
   Image,
   InfoNotice,
-  InputField,
-  LanguageSelect,
   MessageListSkeleton,
   PageTabsFrame,
-  PlanBenefits,
-  PluginCardFrame,
   PluginIcon,
-  PricingLayout,
-  ProductCard,
-  ProjectCardContent,
   pluginThumbnailPath,
   ScrollStrip,
   SkeletonList,
-  StatusPluginFilter,
   sharedAssetPaths,
   ToggleSwitch,
   WorkspaceSkeleton,
@@ -62,58 +44,23 @@ const PLUGINS: Record<IllustratedPluginType, readonly [english: string, korean: 
 
 const TEXTS = {
   tabs: ['Plugins', '플러그인'],
-  start: ['Start', '시작하기'],
-  about: [
-    'Concepts, key art and backgrounds for the world of your game.',
-    '게임 세계를 위한 콘셉트, 키 아트, 배경을 만듭니다.',
-  ],
-  edited: ['Edited 12 min ago', '12분 전 수정'],
   previous: ['Previous categories', '이전 카테고리'],
   next: ['Next categories', '다음 카테고리'],
   categories: [
     'All,Game design,Artwork,Sprites,Interface,Characters,Props,Environments,Music,Sound effects,Voice,Code',
     '전체,게임 기획,아트워크,스프라이트,인터페이스,캐릭터,소품,환경,배경 음악,효과음,음성,코드',
   ],
-  statuses: ['All,Running,Queued,Done,Failed,Canceled,Check result', '전체,실행 중,대기 중,완료,실패,취소됨,결과 확인'],
-  statusFilter: ['Filter jobs by status', '상태로 작업 거르기'],
-  plugin: ['Plugin', '플러그인'],
-  credits: ['Credits used', '사용한 크레딧'],
-  date: ['Date', '날짜'],
-  category: ['Category', '카테고리'],
-  more: ['Load more', '더 보기'],
-  noUsage: ['No credits used in this period.', '이 기간에 사용한 크레딧이 없습니다.'],
   account: ['My page', '마이페이지'],
   accountTabs: ['Account,Credits,Subscription', '계정 설정,크레딧 내역,구독'],
-  subscription: ['Subscription', '구독'],
-  plan: ['Current plan', '현재 플랜'],
-  period: ['Renews on', '갱신일'],
   news: ['Email newsletter', '이메일 뉴스레터'],
-  language: ['Language', '언어'],
   loading: ['Loading…', '불러오는 중…'],
   result: ['Result', '결과'],
   noResult: ['What you generate appears here.', '생성한 결과가 여기에 표시됩니다.'],
-  signIn: ['Sign in', '로그인'],
-  welcome: ['Continue to your studio.', '내 스튜디오로 이동합니다.'],
-  email: ['E-mail', '이메일'],
-  password: ['Password', '비밀번호'],
-  links: ['Create account,Forgot password?', '회원가입,비밀번호를 잊으셨나요?'],
-  providers: ['Continue with Google,Continue with Kakao', 'Google로 계속하기,카카오로 계속하기'],
-  monthly: ['Monthly,Annual', '월간,연간'],
-  month: [' / month', ' / 월'],
-  perMonth: ['2,400 credits a month', '월 2,400 크레딧'],
-  subscribe: ['Subscribe', '구독하기'],
-  benefits: ['What that makes', '만들 수 있는 양'],
-  images: ['Images', '이미지'],
-  packs: ['Credit packs', '크레딧 팩'],
-  buy: ['Buy', '구매하기'],
 } satisfies Record<string, readonly [english: string, korean: string]>;
 
 export function KitPagePieces({ korean }: { korean: boolean }) {
   const [category, setCategory] = useState('0');
-  const [status, setStatus] = useState('0');
-  const [plugin, setPlugin] = useState('all');
   const [news, setNews] = useState(true);
-  const [language, setLanguage] = useState('fr-FR');
   const column = korean ? 1 : 0;
   const text = (key: keyof typeof TEXTS) => TEXTS[key][column];
   const list = (key: keyof typeof TEXTS) => text(key).split(',');
@@ -122,7 +69,6 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
     name: names[column],
     category: type.split('.')[0] as GlyphCategory,
   }));
-  const headings = [text('plugin'), text('category'), text('credits'), text('date')];
 
   return (
     <>
@@ -164,41 +110,6 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
             </button>
           ))}
         </ScrollStrip>
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(17rem,1fr))] gap-4">
-          {plugins.map((one, index) => (
-            <PluginCardFrame
-              key={one.type}
-              background={index < 8 && <Image src={pluginThumbnailPath(one.type)} alt="" sizes="384px" fill />}
-              icon={<PluginIcon pluginType={one.type} category={one.category} />}
-              badge={index % 5 === 1 && <Badge tone="accent">20</Badge>}
-              title={one.name}
-              description={text('about')}
-              actions={
-                <Button size="sm" variant="subtle">
-                  {text('start')}
-                </Button>
-              }
-            />
-          ))}
-          {['cover_aurora', 'cover_ember', 'cover_tide', 'cover_violet', 'cover_meadow', 'cover_dusk'].map((cover) => (
-            <button key={cover} type="button" className="quorvel-project-card">
-              <ProjectCardContent
-                cover={<div className="size-full" style={{ background: avatarGradient(cover) }} />}
-                title="Skyforge"
-                description={text('edited')}
-                descriptionIcon={<Clock aria-hidden />}
-                badge={<Badge>local</Badge>}
-              />
-            </button>
-          ))}
-          <button type="button" className="quorvel-project-card">
-            <ProjectCardContent
-              cover={<Image src={pluginThumbnailPath('image.artwork')} alt="" fill className="object-cover" />}
-              title="A title that is much longer than any card could ever hold"
-              description={text('about')}
-            />
-          </button>
-        </div>
       </PageTabsFrame>
 
       <KitGroup title="Thumbnails, placeholders">
@@ -214,117 +125,24 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
         </div>
       </KitGroup>
 
-      <KitGroup title="Filter, table">
+      <KitGroup title="Tabs, switches">
         <div className="flex flex-col gap-4">
-          <StatusPluginFilter
-            statuses={list('statuses').map((label, index) => ({ value: String(index), label, count: index * 3 }))}
-            status={status}
-            onStatusChange={setStatus}
-            plugins={plugins.map((one) => ({ value: one.type, label: one.name }))}
-            plugin={plugin}
-            onPluginChange={setPlugin}
-            statusLabel={text('statusFilter')}
-            pluginLabel={text('plugin')}
-            allPluginsLabel={list('statuses')[0] ?? ''}
-          />
-          <HistoryTable
-            responsive
-            numericColumns={[2]}
-            headings={headings}
-            rows={plugins.slice(0, 4).map((one, index) => ({
-              key: one.type,
-              cells: [one.name, one.category, (index + 1) * 120, '2026-01-0'.concat(String(index + 1))],
-            }))}
-            footer={
-              <Button size="sm" variant="ghost">
-                {text('more')}
-              </Button>
-            }
-          />
-          <HistoryTable headings={headings} rows={[]} empty={text('noUsage')} />
+          <nav className="quorvel-tabs" aria-label={text('account')}>
+            <ScrollStrip activeKey="2" previousLabel={text('previous')} nextLabel={text('next')}>
+              {list('accountTabs').map((label, index) => (
+                <button key={String(index)} type="button" aria-current={index === 2 ? 'page' : undefined}>
+                  {label}
+                </button>
+              ))}
+            </ScrollStrip>
+          </nav>
+          <div className="flex items-center gap-3">
+            {text('news')}
+            <ToggleSwitch checked={news} label={text('news')} onChange={() => setNews(!news)} />
+            <ToggleSwitch checked={!news} label={text('news')} onChange={() => setNews(!news)} />
+          </div>
         </div>
       </KitGroup>
-
-      <AccountLayout
-        title={text('account')}
-        navigation={
-          <ScrollStrip activeKey="2" previousLabel={text('previous')} nextLabel={text('next')}>
-            {list('accountTabs').map((label, index) => (
-              <button key={String(index)} type="button" aria-current={index === 2 ? 'page' : undefined}>
-                {label}
-              </button>
-            ))}
-          </ScrollStrip>
-        }
-      >
-        <div className="grid gap-4 md:grid-cols-2">
-          <FormPanel title={text('subscription')}>
-            <FactList
-              items={[
-                { label: text('plan'), value: <Badge tone="success">PRO</Badge> },
-                { label: text('period'), value: '2026-02-01' },
-              ]}
-            />
-          </FormPanel>
-          <FormPanel title={text('language')}>
-            <div className="flex items-center justify-between">
-              {text('news')}
-              <span className="flex gap-3">
-                <ToggleSwitch checked={news} label={text('news')} onChange={() => setNews(!news)} />
-                <ToggleSwitch checked={!news} label={text('news')} onChange={() => setNews(!news)} />
-              </span>
-            </div>
-            <LanguageSelect
-              label={text('language')}
-              value={language}
-              onChange={setLanguage}
-              options={[
-                { value: 'ko', label: '한국어' },
-                { value: 'en', label: 'English' },
-              ]}
-            />
-          </FormPanel>
-        </div>
-      </AccountLayout>
-
-      <PricingLayout
-        cycle={list('monthly').map((label, index) => (
-          <Button key={label} size="sm" variant={index ? 'ghost' : 'primary'} aria-pressed={!index}>
-            {label}
-          </Button>
-        ))}
-        plans={['Free', 'Basic', 'Pro', 'Studio'].map((plan, index) => (
-          <ProductCard
-            key={plan}
-            title={plan}
-            highlighted={index === 2}
-            badge={index === 2 && <Badge tone="accent">{text('plan')}</Badge>}
-            price={
-              <>
-                ₩{(index * 19_900).toLocaleString('en')}
-                <span>{text('month')}</span>
-              </>
-            }
-            description={text('perMonth')}
-            details={
-              <PlanBenefits
-                title={text('benefits')}
-                groups={[{ title: '2D', items: [{ label: text('images'), value: 120 * (index + 1) }] }]}
-              />
-            }
-            actions={<Button variant={index === 2 ? 'subtle' : 'primary'}>{text('subscribe')}</Button>}
-          />
-        ))}
-        creditHeading={text('packs')}
-        credits={[1000, 5000, 10_000].map((credits) => (
-          <ProductCard
-            key={credits}
-            title={credits.toLocaleString('en')}
-            price={`₩${(credits * 10).toLocaleString('en')}`}
-            actions={<Button variant="subtle">{text('buy')}</Button>}
-          />
-        ))}
-      />
 
       <div className="grid gap-4 md:grid-cols-2 lg:grid-cols-3">
         {(['fields', 'rows', 'table', 'number'] as const).map((kind) => (
@@ -344,40 +162,6 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
       <div className="h-96">
         <WorkspaceSkeleton label={text('loading')} />
       </div>
-
-      <AuthFrame>
-        <AuthFormLayout
-          title={text('signIn')}
-          description={text('welcome')}
-          form={
-            <div className="quorvel-form-stack">
-              <InputField id="kit-sign-in" label={text('email')} placeholder="mina@example.com" />
-              <InputField id="kit-secret" label={text('password')} type="password" />
-              <Button>{text('signIn')}</Button>
-            </div>
-          }
-          navigation={list('links').map((label) => (
-            <button key={label} type="button">
-              {label}
-            </button>
-          ))}
-          social={list('providers').map((label, index) => (
-            <button
-              key={label}
-              type="button"
-              className={`quorvel-social-button quorvel-social-button--${index ? 'kakao' : 'google'}`}
-            >
-              <img
-                src={index ? sharedAssetPaths.kakaoSymbol : sharedAssetPaths.googleSymbol}
-                alt=""
-                className="quorvel-social-button__icon"
-              />
-              {label}
-            </button>
-          ))}
-          extension={null}
-        />
-      </AuthFrame>
     </>
   );
 }

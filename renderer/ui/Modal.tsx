@@ -11,6 +11,8 @@ interface ModalFrameProps {
   label?: string;
   /** Id of the element that names the dialog. */
   labelledBy?: string;
+  /** Id of the element that says what the dialog is about. */
+  describedBy?: string;
   /** The dialog can't be closed now. */
   busy?: boolean;
   header?: ReactNode;
@@ -24,6 +26,7 @@ function ModalFrame({
   onClose,
   label,
   labelledBy,
+  describedBy,
   busy = false,
   header,
   children,
@@ -62,6 +65,7 @@ function ModalFrame({
         aria-modal="true"
         aria-label={labelledBy ? undefined : label}
         aria-labelledby={labelledBy}
+        aria-describedby={describedBy}
         aria-busy={busy || undefined}
         className={classNames('quorvel-dialog', className)}
       >

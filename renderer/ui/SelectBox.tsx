@@ -1,6 +1,7 @@
 import { Check, ChevronDown, X } from 'lucide-react';
 import { type KeyboardEvent, useCallback, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useTranslation } from '../text';
 import { classNames } from './classNames';
 import { CONTROL_SURFACE } from './looks';
 import { Modal } from './Modal';
@@ -61,9 +62,10 @@ export function SelectBox<V extends SelectValue>({
   fitContent = false,
   className,
   getOptionLabel,
-  closeLabel = 'Close',
+  closeLabel,
   translateLabel = (text) => text,
 }: SelectBoxProps<V>) {
+  const { t } = useTranslation();
   const listId = useId();
   const button = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -293,7 +295,7 @@ export function SelectBox<V extends SelectValue>({
           <h2 className="text-h3 font-bold">{name}</h2>
           <button
             type="button"
-            aria-label={translateLabel(closeLabel)}
+            aria-label={translateLabel(closeLabel ?? t('common.close'))}
             className="grid size-11 place-items-center rounded-lg text-muted hover:bg-ink/6 hover:text-ink"
             onClick={() => close(false)}
           >

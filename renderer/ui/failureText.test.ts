@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
+import { z } from 'zod';
 import { ApiError } from '../core/api/apiError';
 import { setCurrentLanguage } from '../text';
 import { failureText } from './failureText';
@@ -10,6 +11,11 @@ it('tells people that the server was out of reach, and not what the transport wr
   expect(failureText(offline)).toBe('Could not reach the server. Check your connection.');
   setCurrentLanguage('ko');
   expect(failureText(offline)).toBe('서버에 연결하지 못했습니다. 연결을 확인하세요.');
+});
+
+it('speaks of a reply of another shape as people do', () => {
+  const { error } = z.object({ planType: z.string() }).safeParse({});
+  expect(failureText(error)).toBe('The reply could not be read. Try again later.');
 });
 
 it('shows what any other failure says, and the given text for one without words', () => {

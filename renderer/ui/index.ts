@@ -1,7 +1,6 @@
 // The UI kit: every screen is made of these pieces. Their look stands in theme.css and kit.css.
 
 export { Avatar } from './Avatar';
-export { AuthFormLayout, AuthFrame } from './authLayouts';
 export { avatarGradient } from './avatarGradient';
 export { Badge, type BadgeProps } from './Badge';
 export { BaseButton, Button, type ButtonVariant } from './Button';
@@ -9,7 +8,6 @@ export { Card, CardBody } from './Card';
 export { CategoryGlyph } from './CategoryGlyph';
 export { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 export { ContentState } from './ContentState';
-export { PluginCardFrame, ProjectCardContent } from './cardLayouts';
 export { CATEGORY_GLYPHS, categoryGradient, type GlyphCategory } from './categoryGlyphs';
 export { classNames } from './classNames';
 export { DialogLayout } from './DialogLayout';
@@ -18,22 +16,21 @@ export { FailureState } from './FailureState';
 export { FieldFrame } from './FieldFrame';
 export { FormModal } from './FormModal';
 export { failureText } from './failureText';
-export { HistoryTable, type HistoryTableRow } from './HistoryTable';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';
 export { InfiniteScrollTrigger } from './InfiniteScrollTrigger';
 export { InfoNotice } from './InfoNotice';
 export { InputField } from './InputField';
 export { isSubmitEnter } from './isSubmitEnter';
-export { LanguageSelect } from './LanguageSelect';
+export { keepFocus } from './keepFocus';
 export { ControlRow, FormStack, PageHeading, Panel, SectionHeading, SuccessText } from './layoutPieces';
 export { BADGE_TONE_CLASSES, type BadgeTone, CARD_SURFACE, CONTROL_SURFACE } from './looks';
 export { Modal } from './Modal';
+export { mapInOrder } from './mapInOrder';
+export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
 export { PromptTextarea } from './PromptTextarea';
-export { AccountLayout, FactList, FormPanel, PageTabsFrame } from './pageFrames';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
-export { PlanBenefits, PricingLayout, ProductCard } from './pricingLayouts';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
 export {
@@ -45,8 +42,20 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { StatusPluginFilter } from './StatusPluginFilter';
 export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';
+export { FilledSlider } from './workspace/FilledSlider';
+export { IconButton } from './workspace/IconButton';
+export { JoinedAction, JoinedList } from './workspace/JoinedList';
+export { lazyWorkspace, preloadWorkspaces } from './workspace/lazyWorkspace';
+export { Rail, type RailItem } from './workspace/Rail';
+export { Splitter } from './workspace/Splitter';
+export { isTextField, type Shortcut, shortcutText } from './workspace/shortcuts';
+export { ToolbarSelect } from './workspace/ToolbarSelect';
+export { UnderlinedTabs } from './workspace/UnderlinedTabs';
+export { useFollowScroll } from './workspace/useFollowScroll';
+export { useRovingFocus } from './workspace/useRovingFocus';
+export { useShortcuts } from './workspace/useShortcuts';
+export { WorkspaceBoundary } from './workspace/WorkspaceBoundary';

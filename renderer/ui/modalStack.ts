@@ -14,5 +14,13 @@ export function removeModal(container: HTMLElement): void {
 }
 
 export function isTopModal(container: HTMLElement | null): boolean {
-  return container !== null && stacks.get(container.ownerDocument)?.at(-1) === container;
+  return container !== null && topModal(container.ownerDocument) === container;
+}
+
+export function topModal(page: Document): HTMLElement | undefined {
+  return stacks.get(page)?.at(-1);
+}
+
+export function hasOpenModal(page: Document): boolean {
+  return topModal(page) !== undefined;
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect } from 'react';
+import { focusableElements } from './focusableElements';
 import { isTopModal, pushModal, removeModal } from './modalStack';
 
 interface FocusTrapOptions {
@@ -9,16 +10,6 @@ interface FocusTrapOptions {
   /** Set when the dialog has a name of its own; otherwise its first heading names it. */
   label?: string;
   labelledBy?: string;
-}
-
-const FOCUSABLE = 'button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], [tabindex]';
-
-function focusableElements(container: HTMLElement): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((element) => {
-    if (element.tabIndex < 0 || element.closest('[hidden], [inert], [aria-hidden="true"]')) return false;
-    const style = getComputedStyle(element);
-    return style.display !== 'none' && style.visibility !== 'hidden';
-  });
 }
 
 /** To the first control, or to the first one in the part of the dialog that is marked `data-autofocus`. */

@@ -23,7 +23,7 @@ it('writes each row as its difference to the row above', () => {
 });
 
 it('numbers the frames of an animation without a gap', () => {
-  const found = chunks(encodeApng([bitmap, bitmap], 100));
+  const found = chunks(encodeApng([bitmap, bitmap], [100, 80]));
   expect(found.map(({ type }) => type)).toEqual(['IHDR', 'acTL', 'fcTL', 'IDAT', 'fcTL', 'fdAT', 'IEND']);
   const numbered = found.filter(({ type }) => type === 'fcTL' || type === 'fdAT');
   expect(numbered.map(({ data }) => data.readUInt32BE(0))).toEqual([0, 1, 2]);

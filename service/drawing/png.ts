@@ -43,15 +43,15 @@ export function encodePng(bitmap: Bitmap): Buffer {
   return Buffer.concat([SIGNATURE, header(bitmap), chunk('IDAT', compressed(bitmap)), chunk('IEND', Buffer.alloc(0))]);
 }
 
-/** All frames have the size of the first one; the animation goes on for ever. */
-export function encodeApng(frames: Bitmap[], frameMs: number): Buffer {
+/** All frames have the size of the first one and a time each; the animation goes on for ever. */
+export function encodeApng(frames: Bitmap[], milliseconds: number[]): Buffer {
   const [first] = frames;
   if (!first) throw new Error('An animation needs a frame.');
   let sequence = 0;
   const chunks = [SIGNATURE, header(first), chunk('acTL', uint32(frames.length, 0))];
   for (const [index, frame] of frames.entries()) {
     const timing = Buffer.alloc(6);
-    timing.writeUInt16BE(frameMs, 0);
+    timing.writeUInt16BE(milliseconds[index]!, 0);
     timing.writeUInt16BE(1000, 2);
     timing[4] = 1; // clear the frame before the next one
     chunks.push(chunk('fcTL', Buffer.concat([uint32(sequence++, first.width, first.height, 0, 0), timing])));

@@ -14,6 +14,11 @@ export interface FsWriteBytesArgs {
   path: string;
   bytes: Uint8Array;
 }
+/** Files below one folder, by their paths from it. */
+export interface FsFilesArgs {
+  path: string;
+  names: string[];
+}
 export interface FsCopyArgs {
   sourcePath: string;
   targetPath: string;
@@ -81,6 +86,10 @@ export interface FsOps {
   exists: Op<FsPathArgs, FsExistsResult>;
   stat: Op<FsPathArgs, FsStat>;
   listDir: Op<FsPathArgs, FsDirectoryListing>;
+  /** What can't be reached counts as missing. */
+  statFiles: Op<FsFilesArgs, { stats: FsStat[] }>;
+  /** null for what can't be read. */
+  readFiles: Op<FsFilesArgs, { contents: (Uint8Array<ArrayBuffer> | null)[] }>;
   rename: Op<FsRenameArgs, FsPathResult>;
   delete: Op<FsPathArgs, FsPathResult>;
   registerProjectRoot: Op<FsPathArgs, FsPathResult>;

@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { errorMessage } from '../../../shared/errorMessage';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { ApiRoutes } from '../../core/api/apiRoutes';
@@ -98,7 +97,7 @@ export class BrowserSignIn {
     } catch (error) {
       if (!isPending()) return;
       console.warn('Native sign-in auto-completion failed.', error);
-      onError(describeFailure(error));
+      onError(error);
     }
   }
 
@@ -141,10 +140,4 @@ export class BrowserSignIn {
     this.hasUnclaimedSession = false;
     if (!this.store.getSnapshot()) await this.member.end();
   }
-}
-
-function describeFailure(error: unknown): string {
-  const message = errorMessage(error);
-  if (!(error instanceof ApiError) || error.body == null) return message;
-  return `${message} — ${typeof error.body === 'string' ? error.body : JSON.stringify(error.body)}`;
 }

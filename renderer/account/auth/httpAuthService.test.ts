@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 
 async function signedIn(routes: Parameters<typeof installAccountHost>[0] = {}) {
   const host = installAccountHost({

@@ -21,8 +21,8 @@ import type {
   SignUpRequest,
 } from './authService';
 import type { AuthSessionStore } from './authSessionStore';
-import { BrowserSignIn } from './browserSignIn';
-import { BrowserLoginWindowController, type LoginWindowController } from './loginWindow';
+import type { BrowserSignIn } from './browserSignIn';
+import type { LoginWindowController } from './loginWindow';
 import {
   type AccountProfile,
   type AuthSession,
@@ -37,9 +37,8 @@ import {
   toNotificationPreferences,
   toNotificationSettings,
 } from './member';
-import { MemberPlan, readSubscriptionOverview } from './memberPlan';
-import { MemberSession } from './memberSession';
-import { NativeAuthCallbackClient } from './nativeAuthCallbackClient';
+import { type MemberPlan, readSubscriptionOverview } from './memberPlan';
+import type { MemberSession } from './memberSession';
 import { toUploadFilePart } from './toUploadFilePart';
 import { webBaseUrl, webPageUrl } from './webPages';
 
@@ -47,23 +46,35 @@ const anyReply = z.unknown();
 
 const DEFAULT_DETECTED_REGION: DetectedRegion = { countryCode: 'US', countryName: 'United States', source: 'ip' };
 
+interface HttpAuthParts {
+  api: ApiClient;
+  session: AuthSessionStore;
+  member: MemberSession;
+  plan: MemberPlan;
+  browserSignIn: BrowserSignIn;
+  loginWindow: LoginWindowController;
+  /** Called whenever screens must read the account again. */
+  onAuthChanged(): void;
+}
+
 /** The account at the service. Its session is a pair of cookies that the page never sees. */
 export class HttpAuthService implements AuthService {
+  private readonly api: ApiClient;
+  private readonly session: AuthSessionStore;
   private readonly member: MemberSession;
   private readonly plan: MemberPlan;
   private readonly browserSignIn: BrowserSignIn;
+  private readonly loginWindow: LoginWindowController;
+  private readonly onAuthChanged: () => void;
 
-  constructor(
-    private readonly api: ApiClient,
-    private readonly session: AuthSessionStore,
-    private readonly loginWindow: LoginWindowController = new BrowserLoginWindowController(),
-    nativeCallback = new NativeAuthCallbackClient(),
-    /** Called whenever screens must read the account again. */
-    private readonly onAuthChanged: () => void = () => {},
-  ) {
-    this.member = new MemberSession(api, session);
-    this.plan = new MemberPlan(api, session);
-    this.browserSignIn = new BrowserSignIn(api, session, this.member, nativeCallback, onAuthChanged);
+  constructor({ api, session, member, plan, browserSignIn, loginWindow, onAuthChanged }: HttpAuthParts) {
+    this.api = api;
+    this.session = session;
+    this.member = member;
+    this.plan = plan;
+    this.browserSignIn = browserSignIn;
+    this.loginWindow = loginWindow;
+    this.onAuthChanged = onAuthChanged;
     session.onCleared(onAuthChanged);
   }
 

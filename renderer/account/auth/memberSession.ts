@@ -3,9 +3,11 @@ import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
-import { invokeApi, isDesktop } from '../../core/desktopBridge';
 import type { AuthSessionStore } from './authSessionStore';
 import { MemberSnapshot } from './member';
+
+/** Whoever signs out shouldn't wait for a service that hangs: without its cookies the session is gone from here anyway. */
+const LOGOUT_LIMIT_MS = 3_000;
 
 /** Asks the service whose session its cookies hold, and keeps the answer in the store. */
 export class MemberSession {
@@ -16,6 +18,8 @@ export class MemberSession {
   constructor(
     private readonly api: ApiClient,
     private readonly store: AuthSessionStore,
+    /** Deletes the session's cookies, where they aren't the browser's own. */
+    private readonly clearCookies: () => Promise<void>,
   ) {}
 
   async ensureSnapshot(): Promise<MemberSnapshot | null> {
@@ -70,12 +74,12 @@ export class MemberSession {
   async end(): Promise<boolean> {
     const generation = this.store.getGeneration();
     try {
-      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown());
+      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown(), { timeoutMs: LOGOUT_LIMIT_MS });
     } catch (error) {
       console.warn('Logout endpoint failed; clearing local session anyway.', error);
     }
     if (this.store.getGeneration() !== generation && this.store.getSnapshot()) return false;
-    if (isDesktop()) await invokeApi('clearSession').catch(() => {});
+    await this.clearCookies().catch(() => {});
     this.clear();
     return true;
   }

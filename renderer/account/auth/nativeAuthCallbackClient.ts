@@ -1,18 +1,32 @@
-import { invokeApi, isDesktop } from '../../core/desktopBridge';
+import { invokeApi } from '../../core/desktopBridge';
 import { getCurrentLanguage } from '../../text';
 
-/** The host's listener for the one-time code of a browser sign-in. There is none outside the desktop shell. */
-export class NativeAuthCallbackClient {
-  /** The listener's port. */
-  async start(): Promise<number | null> {
-    return isDesktop() ? (await invokeApi('startNativeCallback', { locale: getCurrentLanguage() })).port : null;
+/** Where the one-time code of a browser sign-in arrives by itself. */
+export interface NativeAuthCallbackClient {
+  /** The listener's port; null where nothing can listen. */
+  start(): Promise<number | null>;
+  wait(): Promise<string | null>;
+  cancel(): Promise<void>;
+}
+
+/** The host's listener. */
+export class DesktopAuthCallbackClient implements NativeAuthCallbackClient {
+  async start(): Promise<number> {
+    return (await invokeApi('startNativeCallback', { locale: getCurrentLanguage() })).port;
   }
 
   async wait(): Promise<string | null> {
-    return isDesktop() ? (await invokeApi('waitNativeCallback')).code : null;
+    return (await invokeApi('waitNativeCallback')).code;
   }
 
   async cancel(): Promise<void> {
-    if (isDesktop()) await invokeApi('cancelNativeCallback');
+    await invokeApi('cancelNativeCallback');
   }
 }
+
+/** Without a host the browser shows the code, and the person pastes it. */
+export const pastedCodesOnly: NativeAuthCallbackClient = {
+  start: async () => null,
+  wait: async () => null,
+  cancel: async () => {},
+};

@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 
 const TOKEN = 'POST /auth/native/token';
 const CANCELLED = 'Native sign-in attempt was cancelled.';
@@ -71,9 +72,7 @@ describe('signing in through the browser', () => {
     await auth.beginOAuthSignIn('kakao', onError);
     deliver('wrong');
     await vi.waitFor(() =>
-      expect(onError).toHaveBeenCalledWith(
-        'The sign-in code is not valid. — {"message":"The sign-in code is not valid."}',
-      ),
+      expect(onError).toHaveBeenCalledWith(expect.objectContaining({ message: 'The sign-in code is not valid.' })),
     );
     await expect(auth.completeNativeSignIn('  ')).rejects.toThrow('Enter the code shown in the browser.');
     await expect(auth.completeNativeSignIn(' right ')).resolves.toMatchObject({ userId: 'cus_ana' });

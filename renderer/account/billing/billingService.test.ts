@@ -1,13 +1,19 @@
-import { describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { PaymentCallbackResult } from '../../../shared/bridge';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { gate } from '../../core/testing/gate';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { BillingService } from './billingService';
 import { DesktopPaymentAuthorizer } from './paymentAuthorizer';
+import { PaymentJournal, type SentPayment } from './paymentJournal';
+import { PaymentTracker } from './paymentTracker';
 import type { CheckoutSelection } from './priceList';
 
 const CONFIRM_CREDIT = 'POST /billing/payment-orders/confirm';
+const ENROLL = 'POST /billing/subscriptions/enroll/confirm';
 const pack: CheckoutSelection = { kind: 'credit', productId: 2 };
+const plan: CheckoutSelection = { kind: 'plan', productId: 3, cycle: 'MONTHLY' };
+const subscribed = { planType: 'PRO', billingCycle: 'MONTHLY', status: 'ACTIVE', cardNumber: '4330-****' };
 
 /** A signed-in customer; the person pays as `result` says, which knows the checkout page's query. */
 function setUp(result: (query: URLSearchParams) => PaymentCallbackResult | null | Promise<null> = () => null) {
@@ -15,7 +21,9 @@ function setUp(result: (query: URLSearchParams) => PaymentCallbackResult | null 
     {
       'GET /members': () => memberSnapshot(),
       [CONFIRM_CREDIT]: () => null,
-      'POST /billing/subscriptions/enroll/confirm': () => null,
+      [ENROLL]: () => null,
+      'GET /billing/subscriptions': () => null,
+      'GET /billing/payment-orders': () => ({ items: [], hasNext: false }),
       'POST /billing/subscriptions/payment-method/confirm': () => null,
       'PUT /billing/subscriptions/plan': () => null,
       'POST /billing/subscriptions/cancel': () => null,
@@ -26,13 +34,27 @@ function setUp(result: (query: URLSearchParams) => PaymentCallbackResult | null 
     },
   );
   const onChanged = vi.fn();
-  const billing = new BillingService(
-    createHttpServices().apiClient,
-    new DesktopPaymentAuthorizer('https://web.example/'),
-    onChanged,
-  );
+  const { apiClient: api } = createHttpServices();
+  let journal: readonly SentPayment[] = [];
+  const file = {
+    load: async () => [...journal],
+    save: async (payments: readonly SentPayment[]) => {
+      journal = payments;
+    },
+  };
+  /** The service as it is after a start of the application. */
+  const start = () => {
+    const billing = new BillingService({
+      api,
+      authorizer: new DesktopPaymentAuthorizer('https://web.example/'),
+      payments: new PaymentTracker(api, new PaymentJournal(file)),
+      onChanged,
+    });
+    billing.changeAccount('cus_ana');
+    return billing;
+  };
   const confirmations = () => host.requests().filter((request) => request.endsWith('/confirm'));
-  return { host, billing, onChanged, confirmations };
+  return { host, billing: start(), start, onChanged, confirmations, journal: () => journal };
 }
 
 const paid = (amount: string) => (query: URLSearchParams) => ({
@@ -69,7 +91,7 @@ describe('checkout', () => {
     expect(await billing.checkout({ kind: 'plan', productId: 3, cycle: 'ANNUAL' })).toBe(true);
     const [planPage] = host.openedPages();
     expect([...(planPage?.searchParams.keys() ?? [])].slice(-2)).toEqual(['productId', 'cycle']);
-    expect(host.bodyOf('POST /billing/subscriptions/enroll/confirm')).toEqual({
+    expect(host.bodyOf(ENROLL)).toEqual({
       authKey: 'auth_1',
       customerKey: 'cus_ana',
       customerEmail: 'ana@example.com',
@@ -102,7 +124,7 @@ describe('checkout', () => {
     const { billing, confirmations, onChanged } = setUp(result);
     await expect(billing.checkout(selection)).rejects.toThrow(message);
     expect(confirmations()).toEqual([]);
-    expect(onChanged).not.toHaveBeenCalled();
+    expect(onChanged).toHaveBeenCalledTimes(1);
   });
 
   it('sells only what is on the list, to members who can pay', async () => {
@@ -126,6 +148,163 @@ describe('checkout', () => {
     });
     await expect(billing.checkout(pack)).rejects.toThrow('The signed-in account changed. Payment was not confirmed.');
     expect(confirmations()).toEqual([]);
+  });
+});
+
+describe('nobody pays twice', () => {
+  const signed = authorized('cus_ana');
+  const phase = (billing: BillingService) => billing.operation.getState().phase;
+
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  it('gives the service all the time that it may take', async () => {
+    const { host, billing } = setUp(signed);
+    await billing.checkout(plan);
+    const limitOf = (path: string) => host.argsOf('request').find((request) => request.path === path)?.timeoutMs;
+    expect([limitOf('/billing/subscriptions'), limitOf('/billing/subscriptions/enroll/confirm')]).toEqual([
+      60_000, 600_000,
+    ]);
+  });
+
+  it.each([
+    ['the plan', subscribed, 'You already have this plan.'],
+    ['another plan', { ...subscribed, planType: 'ULTRA' }, 'You already have a subscription. Change its plan instead.'],
+  ])('opens no checkout for a member who has %s by now', async (_what, subscription, message) => {
+    const { host, billing } = setUp(signed);
+    host.routes['GET /billing/subscriptions'] = () => subscription;
+    await expect(billing.checkout(plan)).rejects.toThrow(message);
+    expect(host.openedPages()).toEqual([]);
+  });
+
+  it('confirms no plan that the member got elsewhere while the browser was open', async () => {
+    const { host, billing, confirmations } = setUp(() => {
+      host.routes['GET /billing/subscriptions'] = () => subscribed;
+      return signed();
+    });
+    await expect(billing.checkout(plan)).rejects.toThrow('You already have this plan.');
+    expect(confirmations()).toEqual([]);
+  });
+
+  it('sells again what is ending or over', async () => {
+    const { host, billing } = setUp(signed);
+    host.routes['GET /billing/subscriptions'] = () => ({ ...subscribed, status: 'CANCEL_SCHEDULED' });
+    expect(await billing.checkout(plan)).toBe(true);
+    host.routes['GET /billing/subscriptions'] = () => ({
+      ...subscribed,
+      status: 'CANCELED',
+      currentPeriodEnd: '2020-01-01',
+    });
+    expect(await billing.checkout(plan)).toBe(true);
+  });
+
+  it.each([
+    ['a reply that got lost', { status: 0, errorCode: 'NETWORK_ERROR' }],
+    ['a gateway that lost patience', { status: 504 }],
+  ])('looks for the payment after %s, and sells nothing meanwhile', async (_name, reply) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+    const { host, billing, confirmations, journal } = setUp(signed);
+    host.replies[ENROLL] = reply;
+    const checkout = billing.checkout(plan);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(phase(billing)).toBe('confirming');
+    await expect(billing.checkout(pack)).rejects.toThrow('A billing operation is already in progress.');
+    host.routes['GET /billing/subscriptions'] = () => subscribed;
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(await checkout).toBe(true);
+    expect(confirmations()).toHaveLength(1);
+    expect(journal()).toEqual([]);
+  });
+
+  it('gives up a payment that can not arrive any more, and at once one that was never sent', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+    const { host, billing, journal } = setUp(signed);
+    host.replies[ENROLL] = { status: 502 };
+    const lost = expect(billing.checkout(plan)).rejects.toThrow('The service has no record of this payment.');
+    await vi.advanceTimersByTimeAsync(590_000);
+    expect(phase(billing)).toBe('confirming');
+    await vi.advanceTimersByTimeAsync(15_000);
+    await lost;
+    expect([phase(billing), journal()]).toEqual(['failed', []]);
+
+    const networkCode = 'ERR_CONNECTION_REFUSED';
+    host.replies[ENROLL] = { status: 0, errorCode: 'NETWORK_ERROR', diagnostic: { networkCode } };
+    await expect(billing.checkout(plan)).rejects.toThrow(networkCode);
+    expect(journal()).toEqual([]);
+  });
+
+  it('finds credits that were being paid for when the application was killed', async () => {
+    const { host, billing, start, confirmations } = setUp(paid('48400'));
+    const order = (id: number, amount: number) => ({
+      id,
+      amount,
+      orderName: '',
+      paymentPurpose: 'CREDIT',
+      createdAt: '',
+    });
+    const earlier = [order(1, 48_400)];
+    let items = earlier;
+    host.routes['GET /billing/payment-orders'] = () => ({ items, hasNext: false });
+    host.routes[CONFIRM_CREDIT] = () => new Promise(() => {});
+    void billing.checkout(pack);
+    await vi.waitFor(() => expect(confirmations()).toHaveLength(1));
+
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+    const restarted = start();
+    await vi.advanceTimersByTimeAsync(6_000);
+    expect(phase(restarted)).toBe('confirming');
+    items = [order(3, 12_100), ...earlier];
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(phase(restarted)).toBe('confirming');
+    items = [order(4, 48_400), ...items];
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(restarted.operation.getState()).toEqual({ phase: 'done', action: { kind: 'checkout', selection: pack } });
+    expect(phase(start())).toBe('idle');
+  });
+
+  it('is not locked for a year by a clock that was wrong', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
+    const { host, billing, start, confirmations } = setUp(signed);
+    host.routes[ENROLL] = () => new Promise(() => {});
+    void billing.checkout(plan);
+    await vi.waitFor(() => expect(confirmations()).toHaveLength(1));
+    vi.setSystemTime(Date.parse('2030-01-01'));
+    const restarted = start();
+    await vi.waitFor(() => expect(phase(restarted)).toBe('failed'));
+  });
+
+  it('leaves nothing of a payment to the next account, and tells its own when it is back', async () => {
+    const { host, billing, confirmations } = setUp(signed);
+    host.routes[ENROLL] = () => new Promise(() => {});
+    void billing.checkout(plan);
+    await vi.waitFor(() => expect(confirmations()).toHaveLength(1));
+    billing.changeAccount('cus_ben');
+    expect(phase(billing)).toBe('idle');
+    await billing.cancelSubscription();
+    expect(billing.operation.getState()).toEqual({ phase: 'done', action: { kind: 'cancel' } });
+
+    host.routes['GET /billing/subscriptions'] = () => subscribed;
+    billing.changeAccount('cus_ana');
+    await vi.waitFor(() => expect(phase(billing)).toBe('done'));
+    expect(billing.operation.getState()).toMatchObject({ action: { selection: plan } });
+  });
+
+  it('waits for no browser once the account has changed, and tells it when it is back', async () => {
+    const waiting = gate<null>();
+    const { host, billing } = setUp(() => waiting.passed);
+    host.ops.cancelPaymentCallback = () => waiting.open(null);
+    const checkout = billing.checkout(pack);
+    await vi.waitFor(() => expect(host.openedPages()).toHaveLength(1));
+    billing.changeAccount(null);
+    expect(await checkout).toBe(false);
+    billing.changeAccount('cus_ben');
+    expect(phase(billing)).toBe('idle');
+    billing.changeAccount('cus_ana');
+    expect(billing.operation.getState()).toEqual({
+      phase: 'cancelled',
+      action: { kind: 'checkout', selection: pack },
+    });
   });
 });
 
@@ -180,7 +359,7 @@ it('changes and cancels the subscription', async () => {
   expect(onChanged).toHaveBeenCalledTimes(2);
   host.routes['PUT /billing/subscriptions/plan'] = () => refusal(400, 'Not now');
   await expect(billing.changePlan('PRO', 'MONTHLY')).rejects.toThrow('Not now');
-  expect(onChanged).toHaveBeenCalledTimes(2);
+  expect(billing.operation.getState()).toMatchObject({ phase: 'failed', action: { kind: 'change', planType: 'PRO' } });
 });
 
 it.each([

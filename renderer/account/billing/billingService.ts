@@ -1,20 +1,24 @@
 import { z } from 'zod';
-import type { PaymentCallbackResult } from '../../../shared/bridge';
+import { createStore } from 'zustand';
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
 import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { type Member, MemberSnapshot } from '../auth/member';
+import { type BillingAction, type BillingOperation, isRunning, isStoppable, NO_OPERATION } from './billingOperation';
+import { readPaymentOrders, readSubscription } from './billingReads';
+import { confirmationOf } from './checkoutConfirmation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
-import { PaymentOrderList } from './paymentOrders';
+import type { PaymentOrderList } from './paymentOrders';
+import { LONGEST_CONFIRMATION_MS, type PaymentTracker } from './paymentTracker';
+import { planOffer } from './planOffer';
 import {
   type BillingCycle,
   type CheckoutSelection,
-  CREDIT_PACKS,
-  PRICING_PLANS,
+  findPaidPlan,
+  PAID_PLANS,
   type SubscriptionPlanType,
 } from './priceList';
-import { BillingSubscription } from './subscription';
+import type { BillingSubscription } from './subscription';
 
 declare module '../../core/services' {
   interface AppServices {
@@ -23,134 +27,188 @@ declare module '../../core/services' {
   }
 }
 
-const anyReply = z.unknown();
-
-const paidPlans = PRICING_PLANS.filter((plan) => plan.monthly > 0);
-
-type Confirmation = (result: PaymentCallbackResult, customer: Member, orderId: string) => RequestDescriptor;
-
-/** How a payment for the selection is confirmed, once its result is found to belong to the order. */
-function confirmationOf(selection: CheckoutSelection): Confirmation {
-  if (selection.kind === 'credit') {
-    const pack = CREDIT_PACKS.find(({ id }) => id === selection.productId);
-    if (!pack) throw new Error('Invalid product.');
-    return ({ paymentKey, orderId: paidOrder, amount }, _customer, orderId) => {
-      if (!paymentKey || paidOrder !== orderId || Number(amount) !== pack.amount) {
-        throw new Error('Payment result does not match the order.');
-      }
-      return billingRequests.credit({ paymentKey, orderId, amount: pack.amount });
-    };
-  }
-
-  const authorizedKey = ({ authKey, customerKey }: PaymentCallbackResult, customer: Member) => {
-    if (authKey && customerKey === customer.customerKey) return { authKey, customerKey };
-    throw new Error('Billing authorization does not match the customer.');
-  };
-  if (selection.kind === 'card') return (result, customer) => billingRequests.card(authorizedKey(result, customer));
-
-  const plan = paidPlans.find(({ id }) => id === selection.productId);
-  if (!plan) throw new Error('Invalid product.');
-  return (result, customer, orderId) =>
-    billingRequests.enroll({
-      ...authorizedKey(result, customer),
-      customerEmail: customer.email,
-      planType: plan.type,
-      billingCycle: selection.cycle,
-      orderId,
-    });
+interface Run {
+  action: BillingAction;
+  /** Aborted when the person gives up, and when the account changes. */
+  abort: AbortController;
 }
 
-/** Subscriptions, credit packs and their payment. One change runs at a time; a second one is refused. */
+interface BillingParts {
+  api: ApiClient;
+  authorizer: PaymentAuthorizer;
+  payments: PaymentTracker;
+  /** Called after everything that may have changed the subscription or the credits. */
+  onChanged(): void;
+}
+
+/**
+ * Subscriptions, credit packs and their payment. One action runs at a time; a second one is refused. What runs, and how it
+ * ended, stands in `operation`: it goes on while people are on other pages.
+ */
 export class BillingService {
-  private busy = false;
-  /** Raised by every cancellation, so that a running checkout notices. */
-  private cancellation = 0;
+  readonly operation = createStore<BillingOperation>(() => NO_OPERATION);
+  private running: Run | null = null;
+  private accountId: string | null = null;
+  /** What accounts that have gone weren't told yet: a session can end by itself while its owner pays in the browser. */
+  private readonly untold = new Map<string | null, BillingOperation>();
+  /** Until then a payment from before this start may still turn up. */
+  private resumed: Promise<void> = Promise.resolve();
 
-  constructor(
-    private readonly api: ApiClient,
-    private readonly authorizer: PaymentAuthorizer,
-    /** Called after every change of the subscription or the credits. */
-    private readonly onChanged: () => void = () => {},
-  ) {}
+  constructor(private readonly parts: BillingParts) {}
 
-  async getSubscription(): Promise<BillingSubscription> {
-    const free = { planType: 'FREE' };
-    try {
-      return (await sendApiRequest(this.api, billingRequests.subscription(), BillingSubscription.nullable())) ?? free;
-    } catch (error) {
-      if (error instanceof ApiError && error.status === 404) return free;
-      throw error;
-    }
+  getSubscription(): Promise<BillingSubscription> {
+    return readSubscription(this.parts.api);
   }
 
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList> {
-    return sendApiRequest(this.api, billingRequests.paymentOrders(startDate, endDate, cursor, 100), PaymentOrderList);
+    return readPaymentOrders(this.parts.api, startDate, endDate, cursor);
   }
 
   /** Whether the payment was confirmed; false when the person gave up or took too long. */
   checkout(selection: CheckoutSelection): Promise<boolean> {
-    return this.exclusive(() => this.runCheckout(selection));
+    return this.exclusive({ kind: 'checkout', selection }, (run) => this.runCheckout(run, selection));
   }
 
   async changePlan(planType: SubscriptionPlanType, billingCycle: BillingCycle): Promise<void> {
-    if (!paidPlans.some(({ type }) => type === planType)) throw new Error('Invalid plan.');
-    await this.exclusive(async () => {
-      await sendApiRequest(this.api, billingRequests.plan({ planType, billingCycle }), anyReply);
-      this.onChanged();
-    });
+    if (!PAID_PLANS.some(({ type }) => type === planType)) throw new Error('Invalid plan.');
+    await this.exclusive({ kind: 'change', planType, cycle: billingCycle }, (run) =>
+      this.carryOut(run, billingRequests.plan({ planType, billingCycle })),
+    );
   }
 
   async cancelSubscription(): Promise<void> {
-    await this.exclusive(async () => {
-      await sendApiRequest(this.api, billingRequests.cancel(), anyReply);
-      this.onChanged();
-    });
+    await this.exclusive({ kind: 'cancel' }, (run) => this.carryOut(run, billingRequests.cancel()));
   }
 
   /** Ends the wait for the browser. A payment that is already being confirmed runs to its end. */
   async cancelCheckout(): Promise<void> {
-    this.cancellation += 1;
-    await this.authorizer.cancel();
+    if (isStoppable(this.operation.getState())) await this.giveUp();
   }
 
-  private async exclusive<T>(operation: () => Promise<T>): Promise<T> {
-    if (this.busy) throw new Error('A billing operation is already in progress.');
-    this.busy = true;
+  /** Whoever has seen how the last action ended needn't be told again. */
+  dismissOutcome(): void {
+    if (!isRunning(this.operation.getState())) this.operation.setState(NO_OPERATION, true);
+  }
+
+  /**
+   * Nothing of one account's billing reaches the next: a wait for the browser ends. A payment that was being confirmed is
+   * looked for as soon as its account is back.
+   */
+  changeAccount(accountId: string | null): void {
+    const last = this.operation.getState();
+    if (isStoppable(last)) this.untold.set(this.accountId, { ...last, phase: 'cancelled' });
+    else if (!isRunning(last)) this.untold.set(this.accountId, last);
+    if (this.running) this.giveUp().catch(() => {});
+    this.running = null;
+    this.accountId = accountId;
+    this.operation.setState(this.untold.get(accountId) ?? NO_OPERATION, true);
+    this.untold.delete(accountId);
+    this.resumed = accountId === null ? Promise.resolve() : this.resume(accountId).catch(() => {});
+  }
+
+  private async giveUp(): Promise<void> {
+    this.running?.abort.abort();
+    await this.parts.authorizer.cancel();
+  }
+
+  private async exclusive(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
+    await this.resumed;
+    return this.start(action, work);
+  }
+
+  private async start(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
+    if (this.running) throw new Error('A billing operation is already in progress.');
+    const run: Run = { action, abort: new AbortController() };
+    this.running = run;
     try {
-      return await operation();
-    } finally {
-      this.busy = false;
+      const done = await work(run);
+      this.finish(run, { phase: done ? 'done' : 'cancelled', action });
+      return done;
+    } catch (error) {
+      // What was given up fails in many ways; none of them is news.
+      const gaveUp = run.abort.signal.aborted;
+      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error });
+      if (gaveUp) return false;
+      throw error;
     }
   }
 
-  private async runCheckout(selection: CheckoutSelection): Promise<boolean> {
-    const begun = this.cancellation;
-    const isCancelled = () => this.cancellation !== begun;
-    const confirmation = confirmationOf(selection);
+  /** Not for a run whose account has gone. */
+  private show(run: Run, phase: 'authorizing' | 'authorized' | 'confirming'): void {
+    if (this.running === run) this.operation.setState({ phase, action: run.action }, true);
+  }
 
-    const customer = await this.readMember();
-    if (isCancelled()) return false;
-    if (!customer.customerKey) throw new Error('Missing billing customer identity.');
+  private finish(run: Run, outcome: BillingOperation): void {
+    if (this.running !== run) return;
+    this.operation.setState(outcome, true);
+    this.running = null;
+    if (outcome.phase !== 'cancelled') this.parts.onChanged();
+  }
+
+  private async runCheckout(run: Run, selection: CheckoutSelection): Promise<boolean> {
+    const { authorizer, payments } = this.parts;
+    const { signal } = run.abort;
+    const confirmation = confirmationOf(selection);
+    this.show(run, 'authorizing');
+    const { customerKey, email } = await this.readCustomer(selection, signal);
+    if (!customerKey) throw new Error('Missing billing customer identity.');
 
     const orderId = `quorvel-${selection.kind}-${crypto.randomUUID()}`;
-    const { customerKey, email } = customer;
-    const result = await this.authorizer.authorize({ selection, customerKey, email, orderId });
-    if (!result || isCancelled()) return false;
+    const result = await authorizer.authorize({ selection, customerKey, email, orderId });
+    if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
 
-    // The browser may have taken minutes: pay only for the account that began.
-    const member = await this.readMember();
-    if (isCancelled()) return false;
+    // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
+    this.show(run, 'authorized');
+    const [member, earlierPayments] = await Promise.all([
+      this.readCustomer(selection, signal),
+      selection.kind === 'credit' ? payments.listEarlier(signal) : null,
+    ]);
+    if (signal.aborted) return false;
     if (member.customerKey !== customerKey) {
       throw new Error('The signed-in account changed. Payment was not confirmed.');
     }
 
-    await sendApiRequest(this.api, confirmation(result, member, orderId), anyReply);
-    this.onChanged();
+    const request = confirmation(result, member, orderId);
+    if (selection.kind === 'card') return this.carryOut(run, request);
+    this.show(run, 'confirming');
+    const payment = { accountId: customerKey, selection, sentAt: Date.now(), earlierPayments };
+    return payments.confirm(payment, () => this.send(request), signal);
+  }
+
+  /** The member, if the selection can still be sold to them: the page that offered it may have been open for hours. */
+  private async readCustomer(selection: CheckoutSelection, signal: AbortSignal): Promise<Member> {
+    const { api } = this.parts;
+    const [{ member }, subscription] = await Promise.all([
+      sendApiRequest(api, memberRequests.member(), MemberSnapshot, { signal }),
+      selection.kind === 'plan' ? readSubscription(api, { signal }) : null,
+    ]);
+    if (selection.kind === 'plan' && subscription) {
+      const offer = planOffer(subscription, findPaidPlan(selection.productId), selection.cycle);
+      if (!offer.isOpen) throw new Error('You already have this plan.');
+      if (offer.byChange) throw new Error('You already have a subscription. Change its plan instead.');
+    }
+    return member;
+  }
+
+  /** For what costs no more when it is done twice. */
+  private async carryOut(run: Run, request: RequestDescriptor): Promise<boolean> {
+    this.show(run, 'confirming');
+    await this.send(request);
     return true;
   }
 
-  private async readMember(): Promise<Member> {
-    return (await sendApiRequest(this.api, memberRequests.member(), MemberSnapshot)).member;
+  private send(request: RequestDescriptor): Promise<unknown> {
+    return sendApiRequest(this.parts.api, request, z.unknown(), { timeoutMs: LONGEST_CONFIRMATION_MS });
+  }
+
+  /** Takes up the payment that was being confirmed when this account was here last. */
+  private async resume(accountId: string): Promise<void> {
+    const payment = await this.parts.payments.findUnsettled(accountId);
+    if (!payment || this.accountId !== accountId) return;
+    this.start({ kind: 'checkout', selection: payment.selection }, (run) => {
+      this.show(run, 'confirming');
+      return this.parts.payments.settle(payment, run.abort.signal);
+    }).catch(() => {}); // the operation tells it
   }
 }

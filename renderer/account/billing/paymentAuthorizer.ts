@@ -1,5 +1,5 @@
 import type { PaymentCallbackResult } from '../../../shared/bridge';
-import { invokeApi, isDesktop } from '../../core/desktopBridge';
+import { invokeApi } from '../../core/desktopBridge';
 import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { CheckoutSelection } from './priceList';
 
@@ -24,7 +24,6 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
   constructor(private readonly webBase: string) {}
 
   async authorize(request: PaymentAuthorizationRequest): Promise<PaymentCallbackResult | null> {
-    if (!isDesktop()) throw new Error('Payment authorization requires the desktop app.');
     this.pending = request;
     const { port, state } = await invokeApi('startPaymentCallback');
     try {
@@ -33,14 +32,14 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
       openExternalUrl(this.checkoutPage(request, state, `http://127.0.0.1:${port}/payment/callback`));
       return await invokeApi('waitPaymentCallback');
     } finally {
-      // The result counts, whatever becomes of the listener.
-      await this.cancel().catch(() => {});
+      // The result counts, whatever becomes of the listener. Another payment may listen by now.
+      if (!this.pending || this.pending === request) await this.cancel().catch(() => {});
     }
   }
 
   async cancel(): Promise<void> {
     this.pending = null;
-    if (isDesktop()) await invokeApi('cancelPaymentCallback');
+    await invokeApi('cancelPaymentCallback');
   }
 
   private checkoutPage(
@@ -54,3 +53,11 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
     return `${this.webBase.replace(/\/$/, '')}/checkout/native?${query}`;
   }
 }
+
+/** Without a host nothing can bring a payment's result back. */
+export const noPaymentAuthorizer: PaymentAuthorizer = {
+  authorize: async () => {
+    throw new Error('Payment authorization requires the desktop app.');
+  },
+  cancel: async () => {},
+};

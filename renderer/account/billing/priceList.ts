@@ -20,6 +20,14 @@ export const PRICING_PLANS: readonly PricingPlan[] = [
   { id: 4, type: 'ULTRA', label: 'Ultra', monthly: 229_900, annual: 2_482_920, credits: 30_000 },
 ];
 
+export const PAID_PLANS = PRICING_PLANS.filter((plan) => plan.monthly > 0);
+
+export function findPaidPlan(productId: number): PricingPlan {
+  const plan = PAID_PLANS.find(({ id }) => id === productId);
+  if (!plan) throw new Error('Invalid product.');
+  return plan;
+}
+
 interface CreditPack {
   id: number;
   credits: number;
@@ -33,6 +41,12 @@ export const CREDIT_PACKS: readonly CreditPack[] = [
   { id: 4, credits: 30_000, amount: 279_400 },
   { id: 5, credits: 50_000, amount: 454_300 },
 ];
+
+export function findPack(productId: number): CreditPack {
+  const pack = CREDIT_PACKS.find(({ id }) => id === productId);
+  if (!pack) throw new Error('Invalid product.');
+  return pack;
+}
 
 /** What a checkout in the browser is for; `productId` is the id of a pack or of a plan. */
 export type CheckoutSelection =

@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '../../core/createAccountStore';
 import type { CreditBalance, CreditTransaction } from './creditService';
 
 const MOST_TRANSACTIONS = 50;
@@ -36,7 +36,7 @@ const initial: CreditBalanceData = {
 };
 
 /** The signed-in account's credits, kept in step with the service by the signed-in area. */
-export const CreditBalanceStore = create<CreditBalanceState>()((set, get) => ({
+export const CreditBalanceStore = createAccountStore<CreditBalanceState>((set, get) => ({
   ...initial,
   setSyncing: () => set({ syncPhase: 'syncing', errorMessage: null }),
   setBalance: (balance) => set({ balance, syncPhase: 'ready', errorMessage: null, pendingDeduction: 0 }),

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { createHttpServices, installAccountHost } from '../testing/accountHost';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
+import { installAccountHost } from '../testing/accountHost';
 import { historyDateRange } from './creditHistory';
 
 describe('historyDateRange', () => {

@@ -1,6 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { NavigationStore } from '../../core/routes/navigationStore';
+import { gate } from '../../core/testing/gate';
 import { AccountScreen } from './AccountScreen';
 import { renderAccountPage } from './testing/renderAccountPage';
 
@@ -37,12 +38,29 @@ it('changes the password by the rule of the sign-up', async () => {
   await vi.waitFor(() => expect(NavigationStore.getState().route).toEqual({ name: 'account', tab: 'settings' }));
 });
 
+it('leaves people on the page that they went to before the password was changed', async () => {
+  const changed = gate();
+  const { user, unmount } = renderAccountPage(<AccountScreen tab="password" />, {
+    auth: { changePassword: () => changed.passed },
+  });
+  for (const label of ['Current password', 'New password', 'Confirm password']) {
+    type(await screen.findByLabelText(label), 'old-pass1');
+  }
+  await user.click(screen.getByRole('button', { name: 'Change' }));
+  unmount();
+  NavigationStore.getState().openAccount('credits');
+  changed.open();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(NavigationStore.getState().route).toEqual({ name: 'account', tab: 'credits' });
+});
+
 it('closes an account for whoever types its address', async () => {
   const withdraw = vi.fn(async () => {});
   const session = { userId: 'cus_ana', displayName: 'Ana', email: 'ana@example.com', accessToken: '' };
   const { user } = renderAccountPage(<AccountScreen tab="withdrawal" />, {
     auth: { withdraw, getSession: async () => session },
   });
+  NavigationStore.getState().openAccount('withdrawal');
   const close = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Delete account' });
   const email = await screen.findByRole('textbox', { name: 'Enter your account email to confirm' });
   type(email, 'Ana@example.com');

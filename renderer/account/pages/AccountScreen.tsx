@@ -1,34 +1,32 @@
-// The account pages, one for each account tab. Every page is loaded when it is first opened.
-import { type ComponentType, lazy, Suspense } from 'react';
+// The account pages, one for each account tab.
+import type { ComponentType } from 'react';
 import type { AccountTab } from '../../core/appRoute';
-import { DesktopProductProvider } from '../../core/DesktopProductProvider';
-import { useTranslation } from '../../text';
-import { SkeletonList } from '../../ui';
 import { AccountTabs } from './AccountTabs';
+import { PricingPage } from './billing/PricingPage';
+import { SubscriptionPage } from './billing/SubscriptionPage';
+import { CreditUsagePage } from './history/CreditUsagePage';
+import { AccountSettingsPage } from './settings/AccountSettingsPage';
+import { ChangePasswordPage } from './settings/ChangePasswordPage';
+import { WithdrawalPage } from './settings/WithdrawalPage';
+import { ValidationPage } from './validation/ValidationPage';
 
 const PAGES: Record<AccountTab, ComponentType> = {
-  settings: lazy(async () => ({ default: (await import('./settings/AccountSettingsPage')).AccountSettingsPage })),
-  credits: lazy(async () => ({ default: (await import('./history/CreditUsagePage')).CreditUsagePage })),
-  subscription: lazy(async () => ({ default: (await import('./billing/SubscriptionPage')).SubscriptionPage })),
-  password: lazy(async () => ({ default: (await import('./settings/ChangePasswordPage')).ChangePasswordPage })),
-  withdrawal: lazy(async () => ({ default: (await import('./settings/WithdrawalPage')).WithdrawalPage })),
-  validation: lazy(async () => ({ default: (await import('./validation/ValidationPage')).ValidationPage })),
-  pricing: lazy(async () => ({ default: (await import('./billing/PricingPage')).PricingPage })),
+  settings: AccountSettingsPage,
+  credits: CreditUsagePage,
+  subscription: SubscriptionPage,
+  password: ChangePasswordPage,
+  withdrawal: WithdrawalPage,
+  validation: ValidationPage,
+  pricing: PricingPage,
 };
 
 export function AccountScreen({ tab }: { tab: AccountTab }) {
-  const { t } = useTranslation();
   const Page = PAGES[tab];
-  const page = (
-    <Suspense fallback={<SkeletonList label={t('common.loading')} kind="fields" />}>
-      <Page />
-    </Suspense>
-  );
-  // This page brings its own tabs, and needs the services only.
-  if (tab === 'validation') return page;
+  // These bring their own frame.
+  if (tab === 'pricing' || tab === 'validation') return <Page />;
   return (
-    <DesktopProductProvider>
-      {tab === 'pricing' ? page : <AccountTabs tab={tab}>{page}</AccountTabs>}
-    </DesktopProductProvider>
+    <AccountTabs tab={tab}>
+      <Page />
+    </AccountTabs>
   );
 }

@@ -3,7 +3,8 @@ import type { AccountTab } from '../../core/appRoute';
 import { ACCOUNT_PATHS } from '../../core/routes/appPaths';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useSourceText, useTranslation } from '../../text';
-import { AccountLayout, classNames, ScrollStrip } from '../../ui';
+import { classNames, ScrollStrip } from '../../ui';
+import { AccountLayout } from './AccountLayout';
 
 /** The pages that have a place in the tab bar, in its order. */
 const TABS = [

@@ -26,7 +26,7 @@ const CATEGORIES = [
 export function ContactPage() {
   const text = usePublicText();
   return (
-    <section className="quorvel-page-stack w-full max-w-3xl">
+    <section className="quorvel-page-stack mx-auto w-full max-w-3xl">
       <PageHeading
         icon={<MessageCircle />}
         title={text('고객 문의')}
@@ -44,6 +44,8 @@ function ContactForm() {
     defaultValues: { category: '', name: '', email: '', content: '' },
     // What was wrong stands until the next attempt.
     reValidateMode: 'onSubmit',
+    // Done below: the form's own way doesn't reach the category.
+    shouldFocusError: false,
   });
   const { errors } = formState;
   // Fields that are empty come first.
@@ -57,10 +59,16 @@ function ContactForm() {
       noValidate
       className="quorvel-panel quorvel-form-stack"
       onSubmit={handleSubmit(
-        (inquiry) => {
-          if (!sending.isPending) sending.mutate(inquiry);
+        async (inquiry) => {
+          // One click too many isn't a second message.
+          const isSent = sending.isSuccess && JSON.stringify(sending.variables) === JSON.stringify(inquiry);
+          if (!isSent) await sending.mutateAsync(inquiry).catch(() => {});
         },
-        () => sending.reset(),
+        (faulty) => {
+          sending.reset();
+          const first = Object.keys(Inquiry.shape).find((name) => name in faulty);
+          document.getElementById(`inquiry-${first}`)?.focus();
+        },
       )}
     >
       <FieldFrame flat id="inquiry-category" label={text('카테고리')}>

@@ -1,4 +1,5 @@
 import { ApiError } from '../../core/api/apiError';
+import { useScreenName } from '../../core/screenName';
 import { Button, ContentState, Image } from '../../ui';
 import { NoticeRichText } from './NoticeRichText';
 import { CategoryBadge, Notice } from './notice';
@@ -20,11 +21,13 @@ export function NoticeDetailContent({ id }: { id: string }) {
     retry: (failures, error) => failures < 1 && !isNotFound(error),
   });
   const { data: notice, error } = query;
+  useScreenName(notice?.title);
 
   if (query.isPending) return <PublicPageSkeleton label={text('불러오는 중...')} />;
   if (!notice && isNotFound(error)) {
     return (
       <ContentState
+        isPage
         state="empty"
         message={text('공지사항을 찾을 수 없습니다.')}
         action={<Button onClick={() => navigate(noticeListPath(1))}>{text('목록으로')}</Button>}

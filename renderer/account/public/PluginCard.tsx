@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Image, PluginCardFrame } from '../../ui';
+import { Image } from '../../ui';
+import { PluginCardFrame } from './PluginCardFrame';
 
 interface PluginCardProps {
   plugin: { title: string; description: string; iconUrl?: string; bannerUrl?: string };

@@ -103,6 +103,7 @@ describe('the contact form', () => {
       '문의 내용을 입력해주세요.',
     ];
     expect(alerts()).toEqual(missing);
+    expect(document.activeElement).toBe(screen.getByRole('combobox'));
     await userEvent.type(screen.getByLabelText('이메일'), 'ana@example');
     await userEvent.click(screen.getByRole('button', { name: '문의' }));
     expect(alerts()).toEqual([missing[0], missing[1], missing[3], '올바른 이메일 주소를 입력해주세요.']);
@@ -121,6 +122,7 @@ describe('the contact form', () => {
     await waitFor(() => expect(alerts()).toEqual(['Could not send your message.']));
     await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect((await screen.findByText('Message sent.')).role).toBe('status');
+    await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect(post.mock.calls).toEqual(
       Array(2).fill(['/inquiries', { category: 'TECHNICAL', name: 'Ana', email: 'ana@example.com', content: 'Hello' }]),
     );

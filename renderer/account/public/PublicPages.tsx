@@ -1,9 +1,9 @@
 // The pages of the public site that the application shows itself: notices, contact and the catalogue of plugins.
-import { lazy, Suspense, useEffect } from 'react';
+import { useEffect } from 'react';
 import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../core/plugins/launchPaths';
 import { WEB_PLUGIN_PATH } from '../../core/routes/routePaths';
 import { translateKey } from '../../text';
-import { Button, ContentState } from '../../ui';
+import { Button, ContentState, lazyWorkspace } from '../../ui';
 import { ContactPage } from './ContactPage';
 import { NoticeList } from './NoticeList';
 import { PluginCategoryPage } from './PluginCategoryPage';
@@ -12,10 +12,10 @@ import { usePublicContext, usePublicSearchParams, usePublicText } from './public
 import { PublicPageSkeleton } from './publicPieces';
 
 // Brings the rich-text view with it.
-const NoticeDetailContent = lazy(async () => {
-  const module = await import('./NoticeDetailContent');
-  return { default: module.NoticeDetailContent };
-});
+const NoticeDetailContent = lazyWorkspace(
+  async () => (await import('./NoticeDetailContent')).NoticeDetailContent,
+  <NoticeSkeleton />,
+);
 
 export function PublicPages() {
   const { pathname, language, navigate } = usePublicContext();
@@ -24,24 +24,23 @@ export function PublicPages() {
   if (pathname === '/contact') return <ContactPage />;
   if (pathname === '/notice') return <NoticeList />;
   const noticeId = /^\/notice\/([0-9]+)$/.exec(pathname)?.[1];
-  if (noticeId) {
-    return (
-      <Suspense fallback={<PublicPageSkeleton label={text('불러오는 중...')} />}>
-        <NoticeDetailContent id={noticeId} />
-      </Suspense>
-    );
-  }
+  if (noticeId) return <NoticeDetailContent id={noticeId} />;
   if (WEB_PLUGIN_PATH.test(pathname)) return <ProjectPluginRedirect />;
   const category = PLUGIN_CATEGORIES.find(({ segment }) => pathname === `/plugin/${segment}`);
   if (category) return <PluginCategoryPage category={category.categoryType} title={category.label} />;
   if (pathname === '/plugin') return <PublicPluginCatalog />;
   return (
     <ContentState
+      isPage
       state="empty"
       message={text('요청하신 페이지를 찾을 수 없습니다.')}
       action={<Button onClick={() => navigate('/')}>{translateKey('nav.goToHome', language)}</Button>}
     />
   );
+}
+
+function NoticeSkeleton() {
+  return <PublicPageSkeleton label={usePublicText()('불러오는 중...')} />;
 }
 
 /** The web site's page of one plugin: the application has the catalogue instead. */

@@ -6,10 +6,13 @@ const doc = (...content: unknown[]) => ({ type: 'doc', content });
 const textOf = (node: { text?: string; content?: object[] }): string =>
   node.text ?? (node.content ?? []).map(textOf).join('|');
 
-it('takes JSON for a document only when it is an object', () => {
+it('takes nothing but a document for one, and shows everything else as it was written', () => {
   const document = doc({ type: 'paragraph', content: [{ type: 'text', text: 'Hello' }] });
   for (const body of [JSON.stringify(document), document]) expect(textOf(readNoticeBody(body))).toBe('Hello');
-  for (const plain of ['2026', '"2026"', '[2026]', 'null', 'a < b']) expect(textOf(readNoticeBody(plain))).toBe(plain);
+  const plain = ['2026', '"2026"', '[2026]', 'null', 'a < b', '{"date":"2026"}', 'Press <Enter>, then <Del>.'];
+  for (const body of plain) expect(textOf(readNoticeBody(body))).toBe(body);
+  expect(textOf(readNoticeBody({ date: 2026 }))).toBe('{"date":2026}');
+  expect(textOf(readNoticeBody('<p>Press <Enter></p>'))).toBe('Press <Enter>');
   expect(textOf(readNoticeBody('One\n\nTwo'))).toBe('One|Two');
   expect(readNoticeBody(null)).toEqual(doc());
 });

@@ -72,18 +72,29 @@ function allowedNodes(value: unknown): JSONContent[] {
   return [{ ...node, content }];
 }
 
+const isDocument = (value: unknown) => Part.safeParse(value).data?.type === 'doc';
+
+const isKnownTag = (name: string) => !(document.createElement(name) instanceof HTMLUnknownElement);
+
+/** Some write "press <Enter>" and mean it. */
+const escapeUnknownTags = (text: string) =>
+  text.replace(/<\/?([a-z][a-z0-9]*)[^>]*>/gi, (tag, name) => (isKnownTag(name) ? tag : tag.replace('<', '&lt;')));
+
 function parseDocument(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text);
-    // "2026" is JSON as well, and a text.
-    if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value;
+    // Anything else that is JSON, such as "2026", is a text.
+    if (isDocument(value)) return value;
   } catch {}
-  if (/<\/?[a-z][^>]*>/i.test(text)) return generateJSON(text, noticeExtensions);
+  const markup = escapeUnknownTags(text);
+  if (/<\/[a-z]|<(p|br|hr|img)\b/i.test(markup)) return generateJSON(markup, noticeExtensions);
   const paragraphs = text.split(/\n+/).map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] }));
   return { type: 'doc', content: paragraphs };
 }
 
 export function readNoticeBody(content: unknown): JSONContent {
-  const [body] = allowedNodes(typeof content === 'string' ? parseDocument(content) : content);
-  return body ?? { type: 'doc', content: [] };
+  const empty = { type: 'doc', content: [] };
+  if (content == null) return empty;
+  const [body] = allowedNodes(parseDocument(typeof content === 'string' ? content : JSON.stringify(content)));
+  return body ?? empty;
 }

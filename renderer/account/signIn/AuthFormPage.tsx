@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useProduct } from '../../core/product';
+import { useTranslation } from '../../text';
 import { Button } from '../../ui';
 
 interface AuthFormPageProps {
@@ -12,10 +12,10 @@ interface AuthFormPageProps {
 
 /** A form beside the sign-in, with the way back to it. */
 export function AuthFormPage({ title, done = false, onBack, children }: AuthFormPageProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   return (
     <div className="quorvel-form-stack">
-      <h2 className="mb-2 text-h1">{title}</h2>
+      <h1 className="mb-2">{title}</h1>
       {children}
       <Button variant={done ? 'primary' : 'subtle'} onClick={onBack}>
         {t('auth.signIn')}

@@ -1,21 +1,19 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../core/DesktopProductProvider';
+import { createHttpServices } from '../../boot/testing/createHttpServices';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import type { AuthService } from '../auth/authService';
-import { createHttpServices, installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
+import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { AuthScreen } from './AuthScreen';
 
 function show(auth: Partial<AuthService>) {
   const services = { auth, config: { quorvelWebUrl: 'https://web.example/' } } as AppServices;
   const view = render(
     <ServicesProvider services={services}>
-      <DesktopProductProvider>
-        <AuthScreen />
-      </DesktopProductProvider>
+      <AuthScreen />
     </ServicesProvider>,
   );
   return { ...view, user: userEvent.setup() };
@@ -69,7 +67,7 @@ describe('signing in through the browser', () => {
   it('drops what an attempt reports after it was given up', async () => {
     const opened = gate();
     const cancelNativeSignIn = vi.fn().mockResolvedValue(undefined);
-    let report: (message: string) => void = () => {};
+    let report: (failure: unknown) => void = () => {};
     const beginOAuthSignIn = vi.fn((_provider, onError) => {
       report = onError;
       return opened.passed;
@@ -81,7 +79,7 @@ describe('signing in through the browser', () => {
     expect(cancelNativeSignIn).toHaveBeenCalled();
     await press('Sign in');
     opened.open();
-    report('Too late');
+    report(new Error('Too late'));
     await waitFor(() =>
       expect(screen.getByRole('button', { name: 'Login with Kakao' })).toHaveProperty('disabled', false),
     );

@@ -1,8 +1,10 @@
 // The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
 import { type ComponentPropsWithRef, useState } from 'react';
-import { useProduct } from '../../core/product';
-import { AuthFormLayout, AuthFrame } from '../../ui';
+import { useServices } from '../../core/services';
+import { useTranslation } from '../../text';
 import { FormAlert } from '../formMessages';
+import { AuthFormLayout } from './AuthFormLayout';
+import { AuthFrame } from './AuthFrame';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
 import { OneTimeCodePanel } from './OneTimeCodePanel';
@@ -25,7 +27,8 @@ export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen
 }
 
 function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const browser = useBrowserSignIn();
 
   const signIn = async (email: string, password: string) => {

@@ -18,12 +18,16 @@ export function EmailSignInForm({ signIn, labels }: EmailSignInFormProps) {
     defaultValues: { email: '', password: '' },
   });
   const { errors } = formState;
-  const { mutate, isPending, error } = useMutation({
+  const { mutateAsync, isPending, error } = useMutation({
     mutationFn: ({ email, password }: z.infer<typeof signInSchema>) => signIn(email, password),
   });
 
   return (
-    <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => mutate(values))}>
+    <form
+      noValidate
+      className="quorvel-form-stack"
+      onSubmit={handleSubmit((values) => mutateAsync(values).catch(() => {}))}
+    >
       <InputField
         {...register('email')}
         type="email"

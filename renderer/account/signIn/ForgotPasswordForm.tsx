@@ -1,7 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { z } from 'zod';
-import { useProduct } from '../../core/product';
+import { useServices } from '../../core/services';
 import { useSchemaForm } from '../../core/useSchemaForm';
+import { useTranslation } from '../../text';
 import { Button, failureText, InputField } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { AuthFormPage } from './AuthFormPage';
@@ -10,7 +11,8 @@ import { emailSchema } from './credentialRules';
 const recoverySchema = z.object({ email: emailSchema });
 
 export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(recoverySchema, { defaultValues: { email: '' } });
   const recovery = useMutation({
     mutationFn: ({ email }: z.infer<typeof recoverySchema>) => auth.sendTemporaryPassword(email),
@@ -19,7 +21,11 @@ export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
   return (
     <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={onBack}>
       {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
-      <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => recovery.mutate(values))}>
+      <form
+        noValidate
+        className="quorvel-form-stack"
+        onSubmit={handleSubmit((values) => recovery.mutateAsync(values).catch(() => {}))}
+      >
         <InputField
           {...register('email')}
           type="email"

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { z } from 'zod';
-import { useProduct } from '../../core/product';
 import { useSchemaForm } from '../../core/useSchemaForm';
+import { useTranslation } from '../../text';
 import { Button, ControlRow, TextInput } from '../../ui';
 
 interface OneTimeCodePanelProps {
@@ -14,7 +14,7 @@ const codeSchema = z.object({ code: z.string().trim().min(1) });
 
 /** Takes the code that the browser shows, for when the sign-in there doesn't reach the application by itself. */
 export function OneTimeCodePanel({ busy, onSubmit, onCancel }: OneTimeCodePanelProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const { register, handleSubmit, setFocus } = useSchemaForm(codeSchema, { defaultValues: { code: '' } });
 
   // Brings the field into view as well, and with its margin the buttons: in a low window they are below the edge.

@@ -1,8 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { z } from 'zod';
-import { useProduct } from '../../core/product';
+import { useServices } from '../../core/services';
 import { useSchemaForm } from '../../core/useSchemaForm';
+import { useTranslation } from '../../text';
 import { Button, failureText, InputField } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
 import { AuthFormPage } from './AuthFormPage';
@@ -19,7 +20,8 @@ const signUpSchema = z
   .refine(({ password, passwordConfirm }) => password === passwordConfirm, { path: ['passwordConfirm'] });
 
 export function SignUpForm({ onBack }: { onBack(): void }) {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(signUpSchema, {
     defaultValues: { email: '', password: '', passwordConfirm: '', terms: false, marketing: false },
   });
@@ -34,7 +36,11 @@ export function SignUpForm({ onBack }: { onBack(): void }) {
       {signUp.isSuccess ? (
         <FormDone>{t('auth.signUpComplete')}</FormDone>
       ) : (
-        <form noValidate className="quorvel-form-stack" onSubmit={handleSubmit((values) => signUp.mutate(values))}>
+        <form
+          noValidate
+          className="quorvel-form-stack"
+          onSubmit={handleSubmit((values) => signUp.mutateAsync(values).catch(() => {}))}
+        >
           <InputField {...register('email')} type="email" autoComplete="email" label={t('auth.email')} />
           <InputField
             {...register('password')}
@@ -82,10 +88,10 @@ function Consent({ label, children, ...input }: ComponentPropsWithRef<'input'> &
 }
 
 function TermsLink({ page, children }: { page: 'service' | 'privacy' | 'marketing'; children: ReactNode }) {
-  const { companySiteUrl } = useProduct();
+  const { config } = useServices();
   return (
     <a
-      href={`${companySiteUrl}/terms/${page}`}
+      href={`${config.quorvelWebUrl.replace(/\/$/, '')}/terms/${page}`}
       target="_blank"
       rel="noopener noreferrer"
       className="text-accent-strong underline-offset-4 hover:underline"

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { useProduct } from '../../core/product';
+import { useServices } from '../../core/services';
+import { useTranslation } from '../../text';
 import { failureText } from '../../ui';
 import type { OAuthProvider } from '../auth/authService';
 
@@ -8,7 +9,8 @@ import type { OAuthProvider } from '../auth/authService';
  * way the session changes and the screen goes away. What an attempt reports after it was given up is dropped.
  */
 export function useBrowserSignIn() {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [awaitsCode, setAwaitsCode] = useState(false);
@@ -22,6 +24,8 @@ export function useBrowserSignIn() {
     [auth],
   );
 
+  const showFailure = (failure: unknown) => setError(failureText(failure, t('auth.signInFailed')));
+
   const run = async (action: (isCurrent: () => boolean) => Promise<unknown>) => {
     const own = attempt.current;
     const isCurrent = () => attempt.current === own;
@@ -30,7 +34,7 @@ export function useBrowserSignIn() {
     try {
       await action(isCurrent);
     } catch (failure) {
-      if (isCurrent()) setError(failureText(failure, t('auth.signInFailed')));
+      if (isCurrent()) showFailure(failure);
     } finally {
       setBusy(false);
     }
@@ -44,7 +48,7 @@ export function useBrowserSignIn() {
     start(provider: OAuthProvider) {
       attempt.current += 1;
       return run(async (isCurrent) => {
-        await auth.beginOAuthSignIn(provider, (message) => isCurrent() && setError(message));
+        await auth.beginOAuthSignIn(provider, (failure) => isCurrent() && showFailure(failure));
         if (isCurrent()) setAwaitsCode(true);
       });
     },

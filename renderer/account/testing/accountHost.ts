@@ -2,7 +2,6 @@ import { onTestFinished, vi } from 'vitest';
 import type { ApiProxyResponse } from '../../../shared/bridge';
 import { SessionStore } from '../../core/sessionStore';
 import { installFakeBridge } from '../../core/testing/fakeBridge';
-import { createAuthServices } from '../auth/createAuthServices';
 import type { Member, MemberSnapshot } from '../auth/member';
 
 interface ServiceRequest {
@@ -35,11 +34,15 @@ const toReply = (answer: unknown): ApiProxyResponse =>
  */
 export function installAccountHost(routes: Record<string, Answer>, ops: Record<string, () => unknown> = {}) {
   const cancelled = new Map<unknown, () => void>();
+  const replies: Record<string, object> = {};
   const bridge = installFakeBridge(({ op, args }) => {
     if (op === 'cancel') return cancelled.get(args.requestId)?.();
     if (op !== 'request') return ops[op]?.();
     const request = args as unknown as ServiceRequest;
-    const route = routes[`${request.method} ${request.path.split('?', 1)[0]}`];
+    const name = `${request.method} ${request.path.split('?', 1)[0]}`;
+    const route = routes[name];
+    const raw = replies[name];
+    if (raw) return { statusText: '', bodyText: '', ...raw };
     const reply = (async () => toReply(route ? await route(request) : refusal(404, 'Not found')))();
     const cancellation = new Promise<ApiProxyResponse>((resolve) => {
       cancelled.set(request.requestId, () =>
@@ -57,6 +60,8 @@ export function installAccountHost(routes: Record<string, Answer>, ops: Record<s
   return {
     routes,
     ops,
+    /** What the host answers in place of the service, by method and path: for failures on the way. */
+    replies,
     /** What was sent, as "METHOD /path?query", without the questions for locales. */
     requests: () =>
       bridge
@@ -85,13 +90,3 @@ export function memberSnapshot(member: Partial<Member> = {}): MemberSnapshot {
     notificationSettings: { isEnableEmailNewLetterNotification: true, isEnableEmailNoticeNotification: false },
   };
 }
-
-export const createHttpServices = () =>
-  createAuthServices({
-    config: {
-      runtime: 'desktop',
-      apiMode: 'http',
-      apiBaseUrl: 'https://web.example/external-api',
-      quorvelWebUrl: 'https://web.example',
-    },
-  });

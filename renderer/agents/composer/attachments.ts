@@ -1,6 +1,6 @@
 // What may be attached to a message, and what the attachments are called.
 
-const MAX_ATTACHMENTS = 10;
+export const MAX_ATTACHMENTS = 10;
 export const MAX_ATTACHMENT_BYTES = 30_000_000;
 
 // Both are texts of the interface; whoever shows them translates them.

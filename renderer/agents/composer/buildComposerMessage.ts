@@ -1,3 +1,4 @@
+import type { MessageReference } from '../sessions/chatMessage';
 import { attachmentLabel, attachmentProblem } from './attachments';
 import {
   type CodeReference,
@@ -15,15 +16,6 @@ import {
   externalUrlContentItem,
 } from './contentItems';
 import { findHttpsUrls } from './textTokens';
-
-/** A file or some of its lines that went with a message, as the message shows it. */
-export interface MessageReference {
-  path: string;
-  startLine: number;
-  endLine: number;
-  label: string;
-  fullFile?: boolean;
-}
 
 /** What an agent gets from the composer. */
 export interface ComposerMessage {
@@ -99,11 +91,23 @@ export async function buildComposerMessage({
 
 /** Files that are referred to as a whole are uploaded like attachments, each of them once. */
 function wholeFiles(content: readonly AgentContentItem[], references: readonly MessageReference[]): File[] {
-  const wholeKeys = new Set(references.filter(({ fullFile }) => fullFile).map(codeReferenceKey));
   const files = new Map<string, File>();
-  for (const item of content) {
-    if (item.type !== 'code_reference' || files.has(item.path) || !wholeKeys.has(codeReferenceKey(item))) continue;
-    files.set(item.path, item.sourceFile ?? new File([item.content], item.label));
+  for (const item of wholeFileItems({ content, references })) {
+    if (!files.has(item.path)) files.set(item.path, item.sourceFile ?? new File([item.content], item.label));
   }
   return [...files.values()];
+}
+
+/** The parts that stand for a whole file, and not for some of its lines. */
+export function wholeFileItems({
+  content,
+  references,
+}: {
+  content: readonly AgentContentItem[];
+  references: readonly MessageReference[];
+}): CodeReferenceItem[] {
+  const wholeKeys = new Set(references.filter(({ fullFile }) => fullFile).map(codeReferenceKey));
+  return content
+    .filter((item) => item.type === 'code_reference')
+    .filter((item) => wholeKeys.has(codeReferenceKey(item)));
 }

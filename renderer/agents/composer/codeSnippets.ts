@@ -1,4 +1,5 @@
 // Cuts pieces out of source texts. Lines are counted from 1, and every line end becomes LF.
+import type { CodeQuery } from '../codeAgent/codeQueries';
 
 export interface CodeSnippet {
   startLine: number;
@@ -64,17 +65,10 @@ function findIndentEnd(lines: readonly string[], start: number): number {
   return end;
 }
 
-export interface CodeQuery {
-  startLine?: number;
-  endLine?: number;
-  query?: string;
-  maxResults?: number;
-}
-
 /** What the agent asks of a file: some lines, the blocks that a text stands in, or everything. */
 export function findCodeSnippets(
   text: string,
-  { startLine, endLine, query, maxResults = 1 }: CodeQuery,
+  { startLine, endLine, query, maxResults = 1 }: Omit<CodeQuery, 'queryId' | 'path'>,
 ): CodeSnippet[] {
   const cut = (first?: number, last?: number) => {
     const snippet = sliceTextLines(text, first, last);

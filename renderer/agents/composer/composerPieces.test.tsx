@@ -4,7 +4,6 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { switchUiLanguage } from '../../text';
 import { ATTACHMENT_COUNT_MESSAGE, ATTACHMENT_LIMIT_MESSAGE } from './attachments';
 import { ComposerError } from './ComposerError';
-import { fitComposerHeight } from './ComposerLayout';
 import { ContextChip } from './ContextChip';
 
 afterEach(() => switchUiLanguage('en'));
@@ -39,14 +38,4 @@ it('removes a chip only where it can be removed', async () => {
   expect(onRemove).toHaveBeenCalledOnce();
   rerender(<ContextChip kind="code" label="@a.gd" />);
   expect(screen.queryByRole('button')).toBeNull();
-});
-
-it('lets the text area grow up to a limit, and shrink again', () => {
-  const textArea = document.createElement('textarea');
-  const heightFor = (scrollHeight: number) => {
-    Object.defineProperty(textArea, 'scrollHeight', { value: scrollHeight, configurable: true });
-    fitComposerHeight(textArea);
-    return textArea.style.height;
-  };
-  expect([80, 500, 40].map(heightFor)).toEqual(['80px', '200px', '40px']);
 });

@@ -1,3 +1,4 @@
+import './conversation.css';
 import type { CSSProperties, ReactNode, Ref, UIEventHandler } from 'react';
 
 interface ChatViewportProps {
@@ -10,13 +11,8 @@ interface ChatViewportProps {
 /** The column of messages. Its last message can be scrolled clear of the composer that lies over its end. */
 export function ChatViewport({ children, scrollRef, onScroll, style }: ChatViewportProps) {
   return (
-    <div
-      ref={scrollRef}
-      onScroll={onScroll}
-      style={style}
-      className="h-full overflow-y-auto px-4 pt-4 [scrollbar-width:none]"
-    >
-      <div className="mx-auto flex w-full flex-col gap-5 pb-32">{children}</div>
+    <div ref={scrollRef} onScroll={onScroll} style={style} className="quorvel-chat-viewport">
+      {children}
     </div>
   );
 }

@@ -1,11 +1,5 @@
 import { useId } from 'react';
-import { CONTROL_SURFACE, classNames } from '../../ui';
-
-interface ChatChoice {
-  id: string;
-  label: string;
-  description?: string;
-}
+import type { ChatChoice } from '../sessions/chatMessage';
 
 /** Either choices or a text of the user's own. */
 export interface ChoiceAnswer {
@@ -28,11 +22,6 @@ interface ChoiceQuestionProps {
   disabled?: boolean;
 }
 
-const OPTION =
-  'flex w-full flex-col rounded-xl border border-line bg-surface px-3 py-2 text-left transition-colors duration-150 ' +
-  'enabled:hover:border-line-strong enabled:hover:bg-surface-hover';
-const CHOSEN = 'border-accent bg-accent-soft';
-
 export function ChoiceQuestion({
   question,
   choices,
@@ -53,14 +42,14 @@ export function ChoiceQuestion({
     onChange({ selectedIds: allowMultiple ? [...others, ...added] : added, freeText: '' });
   };
   return (
-    <section className="flex w-full flex-col gap-2">
-      <h3 id={id} className="text-body">
+    <section className="quorvel-question" data-multiple={allowMultiple || undefined}>
+      <h3 id={id}>
         {question}
         {required && ' *'}
       </h3>
       {choices.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset would want its name inside.
-        <div role="group" aria-labelledby={id} className="flex flex-col gap-2">
+        <div role="group" aria-labelledby={id}>
           {choices.map((choice) => (
             <button
               key={choice.id}
@@ -69,30 +58,27 @@ export function ChoiceQuestion({
               aria-pressed={selectedIds.includes(choice.id)}
               disabled={disabled || readOnly}
               onClick={() => choose(choice.id)}
-              className={classNames(OPTION, selectedIds.includes(choice.id) && CHOSEN)}
+              className="quorvel-choice"
             >
-              <span className="font-semibold">{choice.label}</span>
-              {choice.description && <span className="text-label text-muted">{choice.description}</span>}
+              <span>{choice.label}</span>
+              {choice.description && <small>{choice.description}</small>}
             </button>
           ))}
         </div>
       )}
       {allowFreeText && (!readOnly || freeText) && (
-        <div className={classNames('rounded-xl border border-line p-3', freeText.trim() && CHOSEN)}>
-          <label htmlFor={`${id}-text`} className="text-caption text-muted">
-            {customInputLabel}
-          </label>
+        <div className="quorvel-own-answer" data-filled={freeText.trim() !== '' || undefined}>
+          <label htmlFor={`${id}-text`}>{customInputLabel}</label>
           {readOnly ? (
             <p className="whitespace-pre-wrap">{freeText}</p>
           ) : (
             <textarea
               id={`${id}-text`}
-              rows={2}
+              rows={1}
               value={freeText}
               placeholder={placeholder}
               disabled={disabled}
               onChange={({ currentTarget }) => onChange({ selectedIds: [], freeText: currentTarget.value })}
-              className={classNames(CONTROL_SURFACE, 'mt-1 block resize-y px-3 py-2')}
             />
           )}
         </div>

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useCopy } from '../../plugins/markdown/useCopy';
 import { BaseButton } from '../../ui';
-import { useCopy } from './useCopy';
 
 type CopyAction = () => void | Promise<void>;
 

@@ -47,9 +47,14 @@ export function categorySegmentFor(categoryType: string): Exclude<CategorySegmen
   return segment && segment !== 'vibe-coding' ? segment : null;
 }
 
+/** The plugin's name in addresses, also for an older name of the plugin. */
+export function pluginKeySlug(pluginKey: string): string | undefined {
+  return PLUGIN_KEY_SLUGS.get(LEGACY_PLUGIN_KEY_ALIASES.get(pluginKey) ?? pluginKey);
+}
+
 /** Where a plugin of the server's catalogue starts; null for one that isn't known here. */
 export function pluginLaunchPath(pluginKey: string, categoryType: string, projectId?: number): string | null {
-  const slug = PLUGIN_KEY_SLUGS.get(LEGACY_PLUGIN_KEY_ALIASES.get(pluginKey) ?? pluginKey);
+  const slug = pluginKeySlug(pluginKey);
   if (!slug) return null;
   const segment = categorySegmentFor(categoryType);
   if (projectId && segment) {

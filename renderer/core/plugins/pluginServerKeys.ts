@@ -27,6 +27,11 @@ export const LEGACY_PLUGIN_KEY_ALIASES: ReadonlyMap<string, string> = new Map<st
   ['CURATION_MUSIC_SFX_GENERATOR', 'CURATION_SOUND_SFX_GENERATOR'],
 ]);
 
+/** Whether the plugin is known by another name now. */
+export function isLegacyPluginKey(key: string | null | undefined): boolean {
+  return key != null && LEGACY_PLUGIN_KEY_ALIASES.has(key);
+}
+
 export function pluginTypeForServerKey(key: string): string | undefined {
   return PLUGIN_TYPES_BY_SERVER_KEY.get(LEGACY_PLUGIN_KEY_ALIASES.get(key) ?? key);
 }

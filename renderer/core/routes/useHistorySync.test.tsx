@@ -21,11 +21,13 @@ function open(path: string) {
   return renderHook(() => useHistorySync());
 }
 
-async function goBack() {
+async function go(steps: number) {
   const popped = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }));
-  window.history.back();
+  window.history.go(steps);
   await popped;
 }
+
+const goBack = () => go(-1);
 
 afterEach(() => {
   spriteGuard.unregister('prj_1:sprite.sprite_editor');
@@ -119,13 +121,38 @@ describe('with an unsaved sprite', () => {
     expect(usePluginWorkspaceGuard.getState().promptOpen).toBe(true);
   });
 
-  it('holds the back button too', async () => {
-    window.history.pushState(null, '', '/queue');
-    open('/projects/prj_1?category=sprite-editor');
+  it('holds the back button too, every time, and skips no page', async () => {
+    let isDirty = false;
+    spriteGuard.register('prj_1:sprite.sprite_editor', { isDirty: () => isDirty });
+    open('/queue');
+    navigation.goRecents();
+    navigation.openProject('prj_1');
+    const editor = address();
+    isDirty = true;
+    const isBack = () => vi.waitFor(() => expect(address()).toBe(editor));
+    for (const answer of [spriteGuard.cancelPrompt, spriteGuard.cancelPrompt, spriteGuard.confirmDiscard]) {
+      await goBack();
+      await isBack();
+      expect([route().name, usePluginWorkspaceGuard.getState().promptOpen]).toEqual(['project', true]);
+      answer();
+    }
+    expect(route()).toEqual({ name: 'recents' });
+    await vi.waitFor(() => expect(address()).toBe('/recents'));
+    isDirty = false;
     await goBack();
-    expect(address()).toBe('/projects/prj_1?category=sprite-editor');
-    spriteGuard.confirmDiscard();
     expect([route(), address()]).toEqual([{ name: 'global', section: 'queue' }, '/queue']);
+    await go(2);
+    expect([route().name, address()]).toEqual(['project', editor]);
+  });
+
+  it('asks nothing where nobody leaves', async () => {
+    open('/projects/prj_1?category=2d');
+    const entries = window.history.length;
+    navigation.setProjectWorkspaceTab('2d');
+    navigation.openProject('prj_1');
+    expect([usePluginWorkspaceGuard.getState().promptOpen, window.history.length]).toEqual([false, entries]);
+    navigation.setProjectWorkspaceTab('3d');
+    expect(usePluginWorkspaceGuard.getState().promptOpen).toBe(true);
   });
 
   it('asks about code first, then about the sprite', () => {

@@ -36,8 +36,7 @@ describe('the price', () => {
   });
 
   it('is refused unless it is a whole number', () => {
-    const entry = entryWith({ creditPrice: { billingType: 'FIXED', credit: '1.5' } });
-    expect(() => pluginFromCatalogEntry('image.artwork', entry)).toThrow();
+    expect(() => entryWith({ creditPrice: { billingType: 'FIXED', credit: '1.5' } })).toThrow('whole numbers');
   });
 });
 

@@ -1,6 +1,8 @@
 // The service's catalogue of plugins as it answers it.
 import { z } from 'zod';
 import { PublicPlugin } from '../../account/public/publicPlugin';
+import { CreditCost } from '../../projects/model/pluginDefinition';
+import { creditCostFromPrice } from './creditCosts';
 
 /** Credits travel as text. */
 export const CreditPrice = z.object({
@@ -11,7 +13,20 @@ export const CreditPrice = z.object({
 });
 export type CreditPrice = z.infer<typeof CreditPrice>;
 
-export const CatalogPlugin = PublicPlugin.extend({ creditPrice: CreditPrice });
+export const CatalogPlugin = PublicPlugin.extend({
+  creditPrice: CreditPrice.refine((price) => CreditCost.optional().safeParse(creditCostFromPrice(price)).success, {
+    message: 'Credits are whole numbers.',
+  }),
+});
 export type CatalogPlugin = z.infer<typeof CatalogPlugin>;
 
-export const CatalogPluginList = z.object({ plugins: z.array(CatalogPlugin) });
+/** Without the entries that make no sense: one wrong price takes no other plugin away. */
+export const CatalogPluginList = z.object({
+  plugins: z.array(z.unknown()).transform((entries) =>
+    entries.flatMap((entry) => {
+      const { data, error } = CatalogPlugin.safeParse(entry);
+      if (error) console.warn('Left out a plugin of the catalog.', entry, error);
+      return data ?? [];
+    }),
+  ),
+});

@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { AuthRetryApiClient } from '../../core/api/authRetryApiClient';
 import { FetchApiClient } from '../../core/api/fetchApiClient';
+import { SessionStore } from '../../core/sessionStore';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { BuiltinPluginRepository } from './builtinPluginRepository';
 import { MergedPluginCatalog } from './mergedPluginCatalog';
@@ -12,6 +14,7 @@ interface StandInService {
     clearRequests(): Promise<void>;
     requests(path: string): Promise<unknown[]>;
     answer(planned: object): Promise<void>;
+    release(): Promise<void>;
   };
   close(): Promise<void>;
 }
@@ -25,7 +28,8 @@ beforeAll(async () => {
     '../../../service/createService',
   );
   service = await startService();
-});
+  // It brings all that it draws with, which takes its time beside other tests.
+}, 60_000);
 afterAll(() => service.close());
 beforeEach(async () => {
   await service.control.reset();
@@ -81,6 +85,20 @@ it('asks once for each language, in that language', async () => {
   expect(await service.control.requests('/plugins')).toHaveLength(2);
 });
 
+it('asks again when an account is found out meanwhile', async () => {
+  await service.control.answer({ method: 'GET', path: '/plugins', hold: true });
+  const api = new AuthRetryApiClient(new FetchApiClient(`${service.url}/external-api`, async () => null), {
+    onAuthFailure: () => {},
+    skipPaths: new Set(),
+    getSessionEpoch: () => SessionStore.getState().sessionEpoch,
+  });
+  const plugins = new MergedPluginCatalog(api, new BuiltinPluginRepository()).list();
+  await vi.waitFor(async () => expect(await service.control.requests('/plugins')).toHaveLength(1));
+  SessionStore.getState().setAccount('cus_mina');
+  await service.control.release();
+  expect(await plugins).toHaveLength(15);
+});
+
 it('lists what it cannot run, in the order of the catalogue', async () => {
   await answerPlugins([
     entry('PIXEL_WIZARD', { sortNum: 2 }),
@@ -91,6 +109,18 @@ it('lists what it cannot run, in the order of the catalogue', async () => {
   expect(typesOf(listed)).toEqual([null, 'image.artwork', null]);
   expect(listed[1]).toMatchObject({ title: 'ART_GENERATOR', description: '', sortNum: 1 });
   expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
+});
+
+it('leaves out an entry that makes no sense, and no other', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await answerPlugins([
+    entry('ART_GENERATOR'),
+    entry('CURATION_SOUND_BGM_GENERATOR', { creditPrice: { billingType: 'FIXED', credit: '1.5' } }),
+    { id: 'x' },
+  ]);
+  expect(typesOf(await catalog.listCatalog())).toEqual(['image.artwork']);
+  expect(typesOf(await catalog.list())).toEqual(['image.artwork', 'code.godot', 'sprite.sprite_editor']);
+  expect(warn).toHaveBeenCalledTimes(2);
 });
 
 it('makes do with the built-in plugins until the server answers', async () => {

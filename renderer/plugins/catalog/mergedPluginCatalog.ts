@@ -1,11 +1,15 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
+import { SessionStore } from '../../core/sessionStore';
 import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { getCurrentLanguage, type UiLanguage } from '../../text';
 import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions';
 import { type CatalogPlugin, CatalogPluginList } from './catalogPlugin';
 import { isHiddenPluginType } from './pluginRules';
+
+/** People wait for the catalogue with an empty workspace before them. */
+const PATIENCE_MS = 15_000;
 
 /**
  * The server's plugins together with the built-in ones, which are all there is while the server can't be asked. Each
@@ -44,8 +48,18 @@ export class MergedPluginCatalog implements PluginCatalog {
     return this.mergedPlugins(language).catch(() => this.builtins.list(language));
   }
 
+  listBuiltin(language?: UiLanguage): Promise<PluginDefinition[]> {
+    return this.builtins.list(language);
+  }
+
   private readonly fetchCatalog = oncePerLanguage(async (language) => {
-    const { plugins } = await this.api.get('/plugins', CatalogPluginList, { language });
+    const ask = () => this.api.get('/plugins', CatalogPluginList, { language, timeoutMs: PATIENCE_MS });
+    const { sessionEpoch } = SessionStore.getState();
+    const { plugins } = await ask().catch((error: unknown) => {
+      if (sessionEpoch === SessionStore.getState().sessionEpoch) throw error;
+      // The page learns whose it is while its first screen loads, which ends every request. The plugins stay the same.
+      return ask();
+    });
     return plugins;
   });
 

@@ -15,21 +15,25 @@ export function CardFrame({ selected = false, className, ...rest }: CardFramePro
         CARD_SURFACE,
         'flex-[0_0_16rem] overflow-hidden',
         rest.role === 'button' && 'cursor-pointer',
-        selected && 'ring-2 ring-white',
+        selected && 'ring-2 ring-accent',
         className,
       )}
     />
   );
 }
 
-const MARK = 'absolute right-2 grid size-6 place-items-center rounded-full text-caption font-bold text-white';
+const MARK = 'absolute right-2 grid size-6 place-items-center rounded-full text-caption font-bold';
 
 /** Only shows what the card itself says to assistive technology. */
 export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
   return (
     <span
       aria-hidden
-      className={classNames(MARK, 'top-2', isSelected ? 'bg-accent-button' : 'border border-white/70 bg-black/40')}
+      className={classNames(
+        MARK,
+        'top-2',
+        isSelected ? 'bg-accent-button text-white' : 'border border-white/70 bg-black/40',
+      )}
     >
       {isSelected && '✓'}
     </span>
@@ -39,8 +43,13 @@ export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
 export function SavedLocallyBadge({ saved, label }: { saved: boolean; label: string }) {
   if (!saved) return null;
   return (
-    <span role="img" title={label} aria-label={label} className={classNames(MARK, 'bottom-2 bg-black/70 text-success')}>
-      <Check aria-hidden size={14} />
+    <span
+      role="img"
+      title={label}
+      aria-label={label}
+      className={classNames(MARK, 'bottom-2 size-5 bg-success text-rail')}
+    >
+      <Check aria-hidden size={12} strokeWidth={3} />
     </span>
   );
 }

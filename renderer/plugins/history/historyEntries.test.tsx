@@ -1,8 +1,6 @@
 import { renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { mediaHistoryRevisionStore } from '../../projects/model/revisionStores';
-import type { ProjectPluginContext } from '../workspaces/projectPluginContext';
 import {
   categoryHistoryKey,
   deleteMediaHistoryEntry,
@@ -11,34 +9,8 @@ import {
   isLocalOnlyEntry,
   sameHistoryOutput,
 } from './historyEntries';
+import { channel, entry, output } from './testEntries';
 import { useHistoryReload } from './useHistoryReload';
-
-const output = (given: Partial<MediaHistoryOutput> = {}): MediaHistoryOutput => ({
-  id: 'out_1',
-  name: 'hero.png',
-  kind: 'image',
-  seed: '',
-  aspect: '1:1',
-  ...given,
-});
-
-const entry = (given: Partial<MediaHistoryEntry> = {}): MediaHistoryEntry => ({
-  id: 'msg_1',
-  createdAt: '2026-06-18T14:20:00Z',
-  inputs: { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} },
-  outputs: [],
-  creditCost: 0,
-  ...given,
-});
-
-const channel = (pluginType: string): ProjectPluginContext => ({
-  scopeKey: `prj_1:${pluginType}`,
-  projectId: 'prj_1',
-  pluginType,
-  category: 'image',
-  name: 'Artwork',
-  inputMode: 'prompt_only',
-});
 
 const url = 'https://x/hero.png';
 const code = { kind: 'sound_code', code: 'play()' } as const;

@@ -3,13 +3,12 @@ import { Suspense, useMemo } from 'react';
 import { type AppServices, useServices } from '../../core/services';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import type { WorkChannel } from '../../projects/model/workChannel';
-import { useTranslation } from '../../text';
-import { WorkspaceSkeleton } from '../../ui';
 import {
   buildProjectPluginContext,
   type PluginWorkspaceProps,
   resolveProjectPluginContext,
 } from './projectPluginContext';
+import { WorkspaceLoading } from './WorkspaceLoading';
 import { WorkspaceNotFound } from './WorkspaceNotFound';
 import type { WorkspaceLayouts } from './workspaceLayoutRegistry';
 
@@ -31,7 +30,6 @@ export function ProjectPluginWorkspace({
   legacyChannel,
   layouts,
 }: ProjectPluginWorkspaceProps) {
-  const { t } = useTranslation();
   const services = useServices();
   const given = useMemo(
     () => plugin && { plugin, channel: buildProjectPluginContext(projectId, plugin, legacyChannel) },
@@ -45,11 +43,10 @@ export function ProjectPluginWorkspace({
   });
 
   const workspace = given ?? found.data;
-  const loading = <WorkspaceSkeleton label={t('workspace.loading')} />;
-  if (!workspace) return found.isPending ? loading : <WorkspaceNotFound projectId={projectId} />;
+  if (!workspace) return found.isPending ? <WorkspaceLoading /> : <WorkspaceNotFound projectId={projectId} />;
   const Workspace = layouts[workspace.plugin.manifest.workspaceLayoutType];
   return (
-    <Suspense fallback={loading}>
+    <Suspense fallback={<WorkspaceLoading />}>
       <Workspace {...workspace} />
     </Suspense>
   );

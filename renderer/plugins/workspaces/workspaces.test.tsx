@@ -6,12 +6,13 @@ import { NavigationStore } from '../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { gate } from '../../core/testing/gate';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
-import { createWorkChannelRecord, type WorkChannel } from '../../projects/model/workChannel';
+import { createWorkChannelRecord, parseWorkChannel, type WorkChannel } from '../../projects/model/workChannel';
 import { definePlugin } from '../catalog/definePlugin';
 import { LegacyWorkChannelRoute } from './LegacyWorkChannelRoute';
 import { ProjectPluginWorkspace } from './ProjectPluginWorkspace';
 import { PresentationProvider } from './presentation';
 import { buildProjectPluginContext, type PluginWorkspaceProps } from './projectPluginContext';
+import { UpcomingWorkspace } from './UpcomingWorkspace';
 import { workspaceLayoutRegistry } from './workspaceLayoutRegistry';
 
 const pluginOf = (pluginType: string, displayName: string, availability: PluginDefinition['availability']) =>
@@ -94,7 +95,7 @@ it('says that a workspace is yet to come, and lets people go on to another plugi
       projectId="prj_1"
       pluginType={plugin.pluginType}
       plugin={plugin}
-      layouts={workspaceLayoutRegistry}
+      layouts={{ ...workspaceLayoutRegistry, AudioWorkspace: UpcomingWorkspace }}
     />
   );
   const { unmount } = show(workspace(music));
@@ -112,6 +113,43 @@ it('says that a workspace is yet to come, and lets people go on to another plugi
   );
   expect(screen.getByRole('button', { name: 'Choose' })).toBeDefined();
   expect(screen.queryByText('Image workspace')).toBeNull();
+});
+
+it('shows all that is known of a plugin whose runs are yet to come', () => {
+  const run = (hour: string, status: string) => ({ id: hour, status, startedAt: `2026-06-18T${hour}:00:00Z` });
+  const legacyChannel = parseWorkChannel({
+    ...channel,
+    inputMode: 'document',
+    runRecords: [run('10', 'failed'), run('12', 'completed'), run('11', 'running')],
+  });
+  const planner = definePlugin({
+    ...{ pluginType: 'planning.notes', displayName: 'Notes', availability: 'available', shortDescription: '' },
+    outputs: [{ key: 'sheet', label: 'Sheet', kind: 'spritesheet', required: true, multiple: true }],
+    manifest: {
+      supportedInputModes: ['document'],
+      workspaceLayoutType: 'DocumentWorkspace',
+      supportedExportAdapters: ['raw_files'],
+    },
+  });
+  show(
+    <ProjectPluginWorkspace
+      {...{ projectId: 'prj_1', pluginType: 'planning.notes', plugin: planner, legacyChannel }}
+      layouts={workspaceLayoutRegistry}
+    />,
+  );
+  expect(screen.getByRole('heading', { name: 'Old theme' })).toBeDefined();
+  expect([screen.getByText('draft'), screen.getByText('Draft')]).toHaveLength(2);
+  expect(screen.getByText('Sheet ×N').nextSibling?.textContent).toBe('Sprite Sheet · required · awaiting run');
+  expect(
+    screen.getAllByText(/^Run #/).map((line) => [line.textContent, line.closest('div')?.lastChild?.textContent]),
+  ).toEqual([
+    ['Run #3', 'completed'],
+    ['Run #2', 'running'],
+    ['Run #1', 'failed'],
+  ]);
+  for (const name of ['Run', 'Add to queue']) {
+    expect(screen.getByRole<HTMLButtonElement>('button', { name }).disabled).toBe(true);
+  }
 });
 
 it('leads from the address of a work channel to its plugin, but not into another project', async () => {

@@ -3,7 +3,7 @@ import { PluginCard } from '../../account/public/PluginCard';
 import { PluginCataloguePage } from '../../account/public/PluginCataloguePage';
 import { useServices } from '../../core/services';
 import { useTranslation, useUiLanguage, useUiText } from '../../text';
-import { Badge, Button, PluginIcon } from '../../ui';
+import { Badge, Button, PluginIcon, pluginThumbnailPath } from '../../ui';
 import { PluginStartStore } from '../model/dialogStores';
 import type { PluginDefinition } from '../model/pluginDefinition';
 import { HelpHint } from './HelpHint';
@@ -64,6 +64,7 @@ export function PluginLibraryScreen({ onStart = PluginStartStore.getState().open
                 size="sm"
                 variant="subtle"
                 disabled={pluginType === null}
+                aria-label={pluginType === null ? undefined : `${t('library.start')}: ${plugin.title}`}
                 onClick={() => pluginType && onStart(pluginType)}
               >
                 {t(pluginType === null ? 'library.webOnly' : 'library.start')}
@@ -83,13 +84,20 @@ export function PluginLibraryScreen({ onStart = PluginStartStore.getState().open
 
 function EditorCard({ plugin, onStart }: { plugin: PluginDefinition; onStart: (pluginType: string) => void }) {
   const { t } = useTranslation();
-  const { pluginType, category, iconUrl, bannerUrl } = plugin;
+  const { pluginType, category, iconUrl, bannerUrl = pluginThumbnailPath(pluginType) } = plugin;
+  const title = localPluginName(plugin, t);
   return (
     <PluginCard
-      plugin={{ title: localPluginName(plugin, t), description: localPluginDescription(plugin, t), bannerUrl }}
+      plugin={{ title, description: localPluginDescription(plugin, t), bannerUrl }}
       icon={<PluginIcon pluginType={pluginType} category={category} src={iconUrl} size={40} />}
       actions={
-        <Button size="sm" variant="subtle" disabled={!isStartable(plugin)} onClick={() => onStart(pluginType)}>
+        <Button
+          size="sm"
+          variant="subtle"
+          disabled={!isStartable(plugin)}
+          aria-label={`${t('library.start')}: ${title}`}
+          onClick={() => onStart(pluginType)}
+        >
           {t('library.start')}
         </Button>
       }

@@ -17,9 +17,14 @@ export class GuardedProjects implements ProjectRepository {
     private readonly session: ReadSession,
   ) {}
 
+  /** Looks at the projects' own links only: the channels of a thousand projects take seconds to read. */
   async list(options?: ProjectListOptions): Promise<Project[]> {
     const projects = await this.projects.list(options);
-    return Promise.all(projects.map((project) => this.turns.run(project.id, () => this.applyRemoteAccess(project))));
+    return Promise.all(
+      projects.map((project) =>
+        hasLinks(project) ? this.turns.run(project.id, () => this.applyRemoteAccess(project)) : project,
+      ),
+    );
   }
 
   getById(id: string): Promise<Project | null> {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../boot/testing/startLinkedApp';
 import { gate } from '../../core/testing/gate';
 import type { PluginDefinition } from '../model/pluginDefinition';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
 import { ProjectImportService } from './projectImportService';
-import { startLinkedApp } from './testing/linkedApp';
 
 const TREE = 'GET /ai-workspace/projects';
 

@@ -43,7 +43,7 @@ export class ProjectImportService implements ProjectImport {
     const session = new SessionSnapshot(this.parts.session);
     const [nodes, localProjects, recoveries] = await Promise.all([
       this.fetchProjects(),
-      projects.list(),
+      projects.list({ includeUnreachable: true }),
       imports.recoveries(),
     ]);
     session.assertActive();
@@ -78,7 +78,7 @@ export class ProjectImportService implements ProjectImport {
     const node = (await this.fetchProjects()).find(({ id }) => id === remoteProjectId);
     assertActive();
     if (!node) throw new Error('That project no longer exists on the server.');
-    const existing = importedAs(await projects.list(), node);
+    const existing = importedAs(await projects.list({ includeUnreachable: true }), node);
     assertActive();
     if (existing) throw new Error(`Already imported as "${existing.name}".`);
 

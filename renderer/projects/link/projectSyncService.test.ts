@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../boot/testing/startLinkedApp';
 import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import { withProjectDetails } from '../model/project';
@@ -10,7 +11,6 @@ import {
   remoteParentIdForChannel,
   savePluginBindingWorkspace,
 } from './remoteWorkspaces';
-import { startLinkedApp } from './testing/linkedApp';
 
 const CREATE = 'POST /ai-workspace/projects';
 const UPDATE = 'PATCH /ai-workspace/projects/7';

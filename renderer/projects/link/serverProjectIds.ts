@@ -3,29 +3,51 @@ import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import { type ServerProjectNode, ServerProjectTree } from '../model/serverProjects';
 
+const PATIENCE_MS = 500;
+
 interface Answer {
   sessionEpoch: number;
   ids: Promise<Set<number>>;
+  /** Whether somebody has gone on without it. */
+  isLate: boolean;
 }
 
 /** Tells which projects the signed-in account has on the server, asking once for each sign-in. */
 export class ServerProjectIds {
   private latest: Answer | null = null;
 
-  constructor(private readonly api: ApiClient) {}
+  constructor(
+    private readonly api: ApiClient,
+    /** An answer has come that nobody waited for any more. */
+    private readonly onLateAnswer: () => void,
+  ) {}
 
-  /** An answer that failed, or that lacks the project, isn't relied on again. */
+  /**
+   * Projects lie on this computer and are read while a silent server is waited for: then nothing is known of them yet. An
+   * answer that failed, or that lacks the project, isn't relied on again.
+   */
   async includes(remoteProjectId: number, sessionEpoch: number): Promise<boolean> {
     const answer =
-      this.latest?.sessionEpoch === sessionEpoch ? this.latest : { sessionEpoch, ids: this.fetchProjectIds() };
+      this.latest?.sessionEpoch === sessionEpoch
+        ? this.latest
+        : { sessionEpoch, ids: this.fetchProjectIds(), isLate: false };
     this.latest = answer;
-    let isIncluded = false;
+    let isKnown = false;
     try {
-      isIncluded = (await answer.ids).has(remoteProjectId);
+      const ids = await within(PATIENCE_MS, answer.ids);
+      isKnown = ids === null || ids.has(remoteProjectId);
+      if (ids === null) this.announce(answer);
+      return ids !== null && isKnown;
     } finally {
-      if (!isIncluded && this.latest === answer) this.latest = null;
+      if (!isKnown && this.latest === answer) this.latest = null;
     }
-    return isIncluded;
+  }
+
+  private announce(answer: Answer): void {
+    if (answer.isLate) return;
+    answer.isLate = true;
+    // The next reader hears of a failure, and asks again.
+    answer.ids.then(this.onLateAnswer, () => {});
   }
 
   private async fetchProjectIds(): Promise<Set<number>> {
@@ -35,3 +57,16 @@ export class ServerProjectIds {
 }
 
 const idsOf = ({ id, projects }: ServerProjectNode): number[] => [id, ...projects.flatMap(idsOf)];
+
+/** null when it takes longer. */
+async function within<T>(milliseconds: number, result: Promise<T>): Promise<T | null> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = new Promise<null>((resolve) => {
+    timer = setTimeout(resolve, milliseconds, null);
+  });
+  try {
+    return await Promise.race([result, end]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

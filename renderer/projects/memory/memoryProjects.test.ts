@@ -1,16 +1,8 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
-import { parseCurationSession } from '../model/curationSession';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { createProject, withProjectDetails } from '../model/project';
-import { newAudit } from '../model/recordValues';
-import { FileArtifactRepository } from '../results/fileArtifactRepository';
-import { FileJobQueue } from '../results/fileJobQueue';
-import { createStoreServices } from './createStoreServices';
 import { LocalStorageProjectsStore } from './localStorageProjectsStore';
 import { MockDatabase } from './mockDatabase';
 import {
-  MemoryArtifactRepository,
-  MemoryCurationSessionRepository,
   MockFolderRepository,
   MockProjectRepository,
   MockQueueRepository,
@@ -72,31 +64,4 @@ describe('the stored project list', () => {
     localStorage.setItem(KEY, JSON.stringify(stored));
     expect(await names()).toEqual(['Skyforge', 'PixelQuest']);
   });
-});
-
-it('keeps one curation session for each project plugin', async () => {
-  const sessions = new MemoryCurationSessionRepository(new MockDatabase());
-  const session = (id: string, given: object) =>
-    parseCurationSession({ schemaVersion: 1, id, phase: 'empty', audit: newAudit(), ...given });
-  const plugin = { projectId: 'prj_1', pluginType: 'three_d.prop_curation' };
-  await sessions.save(session('cs_1', plugin));
-  const latest = await sessions.save(session('cs_2', plugin));
-  expect(await sessions.getByProjectPlugin('prj_1', 'three_d.prop_curation')).toBe(latest);
-  const [a, b] = ['wc_a', 'wc_b'].map((legacyWorkChannelId) => session(legacyWorkChannelId, { legacyWorkChannelId }));
-  for (const old of [a, b]) if (old) await sessions.save(old);
-  expect(await sessions.getByLegacyChannel('wc_a')).toBe(a);
-});
-
-it('keeps jobs and artifacts in files only inside the desktop shell', () => {
-  const scopedFs = new MockScopedFileSystem();
-  expect(createStoreServices({ scopedFs })).toMatchObject({
-    queue: expect.any(MockQueueRepository),
-    artifacts: expect.any(MemoryArtifactRepository),
-  });
-  vi.stubGlobal('quorvelDesktop', { isDesktopShell: true });
-  expect(createStoreServices({ scopedFs })).toMatchObject({
-    queue: expect.any(FileJobQueue),
-    artifacts: expect.any(FileArtifactRepository),
-  });
-  vi.unstubAllGlobals();
 });

@@ -1,22 +1,20 @@
-/** The repositories over `MockDatabase`: of a page without the desktop shell, and of what no runtime keeps in files. */
+/** The repositories over `MockDatabase`. */
 import type { Artifact } from '../model/artifact';
 import type { Asset } from '../model/asset';
-import type { CurationSession } from '../model/curationSession';
 import type { Folder } from '../model/folder';
-import type { LocalVaultAsset } from '../model/localVault';
 import type { Project } from '../model/project';
 import type { QueueJob } from '../model/queueJob';
 import type {
   ArtifactRepository,
   AssetRepository,
-  CurationSessionRepository,
   FolderRepository,
   JobQueue,
   ProjectRepository,
   WorkChannelRepository,
 } from '../model/repositories';
+import { upsertById } from '../model/upsertById';
 import type { WorkChannel } from '../model/workChannel';
-import { type MockDatabase, upsert, upsertById } from './mockDatabase';
+import type { MockDatabase } from './mockDatabase';
 
 const ofProject = (projectId: string) => (record: { projectId?: string }) => record.projectId === projectId;
 
@@ -26,8 +24,16 @@ const ofProjectPlugin =
 
 const withId = (id: string) => (record: { id: string }) => record.id === id;
 
+/** Records that belong to projects and lie outside of the database. */
+export interface ProjectRecords {
+  deleteByProject(projectId: string): void;
+}
+
 export class MockProjectRepository implements ProjectRepository {
-  constructor(private readonly db: MockDatabase) {}
+  constructor(
+    private readonly db: MockDatabase,
+    private readonly others: readonly ProjectRecords[] = [],
+  ) {}
 
   async list(): Promise<Project[]> {
     return [...this.db.projects];
@@ -50,8 +56,7 @@ export class MockProjectRepository implements ProjectRepository {
     db.workChannels = withoutProject(db.workChannels);
     db.assets = withoutProject(db.assets);
     db.queue = withoutProject(db.queue);
-    db.localAssets = withoutProject(db.localAssets);
-    db.curationSessions = withoutProject(db.curationSessions);
+    for (const records of this.others) records.deleteByProject(id);
   }
 }
 
@@ -98,6 +103,10 @@ export class MockWorkChannelRepository implements WorkChannelRepository {
 export class MockQueueRepository implements JobQueue {
   constructor(private readonly db: MockDatabase) {}
 
+  async list(): Promise<QueueJob[]> {
+    return [...this.db.queue];
+  }
+
   async listByProject(projectId: string): Promise<QueueJob[]> {
     return this.db.queue.filter(ofProject(projectId));
   }
@@ -125,54 +134,5 @@ export class MemoryArtifactRepository implements ArtifactRepository {
 
   async save(artifact: Artifact): Promise<Artifact> {
     return upsertById(this.db.artifacts, artifact);
-  }
-}
-
-/** The assets of the local vault, in every runtime. */
-export class MemoryLocalAssetRepository {
-  constructor(private readonly db: MockDatabase) {}
-
-  async listAll(): Promise<LocalVaultAsset[]> {
-    return [...this.db.localAssets];
-  }
-
-  async listByProject(projectId: string): Promise<LocalVaultAsset[]> {
-    return this.db.localAssets.filter(ofProject(projectId));
-  }
-
-  async listByProjectPlugin(projectId: string, pluginType: string): Promise<LocalVaultAsset[]> {
-    return this.db.localAssets.filter(ofProjectPlugin(projectId, pluginType));
-  }
-
-  async getById(id: string): Promise<LocalVaultAsset | null> {
-    return this.db.localAssets.find(withId(id)) ?? null;
-  }
-
-  async save(asset: LocalVaultAsset): Promise<LocalVaultAsset> {
-    return upsertById(this.db.localAssets, asset);
-  }
-
-  async delete(id: string): Promise<void> {
-    this.db.localAssets = this.db.localAssets.filter((asset) => asset.id !== id);
-  }
-}
-
-/** The curation sessions, in every runtime. */
-export class MemoryCurationSessionRepository implements CurationSessionRepository {
-  constructor(private readonly db: MockDatabase) {}
-
-  async getByProjectPlugin(projectId: string, pluginType: string): Promise<CurationSession | null> {
-    return this.db.curationSessions.find(ofProjectPlugin(projectId, pluginType)) ?? null;
-  }
-
-  async getByLegacyChannel(legacyWorkChannelId: string): Promise<CurationSession | null> {
-    return this.db.curationSessions.find((session) => session.legacyWorkChannelId === legacyWorkChannelId) ?? null;
-  }
-
-  async save(session: CurationSession): Promise<CurationSession> {
-    const { id, projectId, pluginType } = session;
-    // Sessions of the time before project plugins have neither, and must not replace one another.
-    const isSame = projectId && pluginType ? ofProjectPlugin(projectId, pluginType) : withId(id);
-    return upsert(this.db.curationSessions, session, isSame);
   }
 }

@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '../../core/createAccountStore';
 import type { Project } from './project';
 
 /** What opens the project dialogs from anywhere. The dialogs themselves stand in the page once. */
@@ -9,7 +9,7 @@ interface NewProjectDialogState {
   close(): void;
 }
 
-export const NewProjectDialogStore = create<NewProjectDialogState>()((set) => ({
+export const NewProjectDialogStore = createAccountStore<NewProjectDialogState>((set) => ({
   isOpen: false,
   open: () => set({ isOpen: true }),
   close: () => set({ isOpen: false }),
@@ -22,7 +22,7 @@ interface ProjectDangerDialogState {
   close(): void;
 }
 
-export const ProjectDangerDialogStore = create<ProjectDangerDialogState>()((set) => ({
+export const ProjectDangerDialogStore = createAccountStore<ProjectDangerDialogState>((set) => ({
   mode: null,
   project: null,
   open: (mode, project) => set({ mode, project }),
@@ -46,7 +46,7 @@ interface PluginStartState {
 
 const NO_START = { pluginType: null, isOpen: false, pendingProjectCreation: false };
 
-export const PluginStartStore = create<PluginStartState>()((set, get) => ({
+export const PluginStartStore = createAccountStore<PluginStartState>((set, get) => ({
   ...NO_START,
   open: (pluginType) => set({ pluginType, isOpen: true, pendingProjectCreation: false }),
   close: () => set(NO_START),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { createLocalRepositories } from '../store/localRepositories';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { TestDisk } from '../store/testing/testDisk';
 import { createProject, withCodeSourceRoot, withProjectDetails } from './project';
 import { changeProject, changeWorkChannel } from './projectChanges';

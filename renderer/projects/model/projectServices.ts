@@ -46,6 +46,20 @@ export interface ProjectConnection {
   deleteRemote(remoteProjectId: number): Promise<void>;
 }
 
+/**
+ * Why a project of the list can't be opened: its folder was moved or deleted, or its disk isn't there; or a disconnect was
+ * interrupted and can't be undone now.
+ */
+export type ProjectObstacle = 'folder-missing' | 'disconnect-unsettled';
+
+/** The folders of the local projects. */
+export interface ProjectFolders {
+  /** null for a project that can be opened. */
+  findObstacle(projectId: string): Promise<ProjectObstacle | null>;
+  /** Takes the project out of the list. Nothing else changes, neither on disk nor on the server. */
+  removeFromList(projectId: string): Promise<void>;
+}
+
 /** The uploaded covers, at most one for each project. */
 export interface ProjectCovers {
   /** Refuses a file that is no fitting image; gives the new cover's id. */

@@ -38,7 +38,7 @@ export const QueueJob = z.preprocess(
         accountId: z.string(),
       })
       .optional(),
-    /** The `url` of a finished output, or the server's ids of an unconfirmed one. */
+    /** The `url` of a finished output; before that, the server's ids of the request. */
     result: JsonMap.optional(),
     audit: Audit,
   }),

@@ -36,6 +36,8 @@ export interface WorkChannelRepository {
 }
 
 export interface JobQueue {
+  /** The jobs of all projects. */
+  list(): Promise<QueueJob[]>;
   listByProject(projectId: string): Promise<QueueJob[]>;
   save(job: QueueJob): Promise<QueueJob>;
 }

@@ -4,11 +4,11 @@ import { SessionStore } from '../../core/sessionStore';
 import { useUiLanguage } from '../../text';
 import type { PluginCatalog } from './pluginCatalog';
 import type { PluginDefinition } from './pluginDefinition';
-import { isUnanswered, useScopedFallbackData } from './useScopedFallbackData';
+import { useScopedFallbackData } from './useScopedFallbackData';
 
 /**
- * The plugins in the current language; while another language loads, with their types as names. As long as the server
- * can't be asked, those that work without it stand beside the error.
+ * The plugins in the current language; while another language loads, with their types as names. Until the server answers,
+ * and when it can't be asked, there are those that work without it.
  */
 export function usePluginMetadata() {
   const { plugins } = useServices();
@@ -26,12 +26,16 @@ export function usePluginMetadata() {
   const { data, error, isPending, refetch } = catalog;
   const builtin = useQuery({
     queryKey: ['builtin-plugins', scope, { locale: language }],
-    queryFn: () => plugins.list(language),
-    enabled: catalog.failureCount > 0,
+    queryFn: async () => (await plugins.listBuiltin?.(language)) ?? [],
+    enabled: plugins.listBuiltin !== undefined,
   });
   const known = useScopedFallbackData({ data, error, scope, fallback: withoutTexts });
   return {
-    data: known ?? (isUnanswered(catalog) ? builtin.data : undefined),
+    data: known ?? builtin.data,
+    /** Whether the server's plugins are still to come. */
+    isPartial: known === undefined,
+    /** Whether they have been asked for in vain so far. */
+    isUnanswered: known === undefined && catalog.failureCount > 0,
     error,
     isPending,
     refetch,

@@ -1,15 +1,9 @@
-import type { UseQueryResult } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 
 /** Whether the server refuses the data to this account, or has none. */
 export function isAccessError(error: unknown): boolean {
   const status = typeof error === 'object' && error !== null && 'status' in error ? error.status : null;
   return status === 401 || status === 403 || status === 404;
-}
-
-/** Whether nobody has answered the query yet, although it was tried: it failed, or tries again. A refusal is an answer. */
-export function isUnanswered({ data, error, errorUpdateCount }: UseQueryResult): boolean {
-  return data === undefined && errorUpdateCount > 0 && !isAccessError(error);
 }
 
 interface ScopedData<T> {

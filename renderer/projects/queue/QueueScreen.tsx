@@ -2,13 +2,15 @@ import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
-import { Badge, EmptyState, FailureState, PageHeading, SkeletonList, StatusPluginFilter } from '../../ui';
+import { Badge, EmptyState, FailureState, PageHeading, SkeletonList } from '../../ui';
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
+import { SetAsideNotice } from '../screens/SetAsideNotice';
 import { jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
+import { StatusPluginFilter } from './StatusPluginFilter';
 import { type QueueRow, useQueueOverview } from './useQueueOverview';
 
 const ALL = 'all';
@@ -89,6 +91,7 @@ export function QueueScreen() {
         pluginLabel={t('queue.pluginFilter')}
         allPluginsLabel={t('common.all')}
       />
+      <SetAsideNotice list="jobs" />
       {error && (
         <FailureState
           layout="inline"

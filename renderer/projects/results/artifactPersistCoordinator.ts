@@ -8,7 +8,7 @@ import { localRoot, type Project } from '../model/project';
 import type { PersistArtifactRequest, PersistArtifactResult, PersistCoordinator } from '../model/projectServices';
 import { newAudit, nowIso } from '../model/recordValues';
 import type { ArtifactRepository } from '../model/repositories';
-import { writeNewFile } from './writeNewFile';
+import { type NewFile, writeNewFile } from './writeNewFile';
 
 interface Ports {
   scopedFs: ScopedFileSystem;
@@ -40,8 +40,8 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
   async persistArtifact(request: PersistArtifactRequest): Promise<PersistArtifactResult> {
     const { project, plugin, fieldKey, kind, label, sourceUrl, fileName, metadata } = request;
     const folder = this.resolveDestinationDir(request);
-    if (request.destination.kind === 'plugin') await this.requireRoot(project);
-    const writtenPath = folder ? await this.writeFile(folder, request) : null;
+    const projectRoot = request.destination.kind === 'plugin' ? rootOf(project) : undefined;
+    const writtenPath = folder ? await this.writeFile({ folder, name: fileName, projectRoot }, request) : null;
     const artifact = parseArtifact({
       schemaVersion: 1,
       id: createId('art'),
@@ -57,17 +57,10 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
     return { artifact: await this.ports.artifacts.save(artifact), writtenPath };
   }
 
-  private async requireRoot(project: Project): Promise<void> {
-    const root = localRoot(project);
-    if (!root) throw new Error('Saving to the project requires a local project. Choose a folder instead.');
-    // Writing would make a folder anew that has been moved or lies on a disk that isn't there.
-    if (!(await this.ports.scopedFs.exists(root))) throw new Error(`The project's folder is missing: ${root}`);
-  }
-
-  private writeFile(folder: string, request: PersistArtifactRequest): Promise<string> {
-    const { fieldKey, sourceUrl, textContents, fileName, plugin } = request;
+  private writeFile(file: NewFile, request: PersistArtifactRequest): Promise<string> {
+    const { fieldKey, sourceUrl, textContents, plugin } = request;
     const { scopedFs } = this.ports;
-    return writeNewFile(scopedFs, { folder, name: fileName }, async (path) => {
+    return writeNewFile(scopedFs, file, async (path) => {
       if (textContents !== undefined) await scopedFs.writeTextFile(path, textContents);
       else if (/^https?:/i.test(sourceUrl)) await scopedFs.downloadToFile(sourceUrl, path);
       else {
@@ -78,4 +71,10 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
       return path;
     });
   }
+}
+
+function rootOf(project: Project): string {
+  const root = localRoot(project);
+  if (!root) throw new Error('Saving to the project requires a local project. Choose a folder instead.');
+  return root;
 }

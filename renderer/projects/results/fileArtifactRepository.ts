@@ -1,21 +1,23 @@
+import { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { type Artifact, parseArtifact } from '../model/artifact';
+import { Artifact, parseArtifact } from '../model/artifact';
 import { AtomicJsonStore } from '../model/files/atomicJsonStore';
-import { TaskChains } from '../model/files/taskChains';
-import { ARTIFACT_FILE, ArtifactFile, userDataPath } from '../model/files/userDataFiles';
+import { ListChanges } from '../model/files/listChanges';
+import { readEntries } from '../model/files/storedList';
+import { UnreadableFile } from '../model/files/unreadableFile';
+import { ARTIFACT_FILE, userDataPath } from '../model/files/userDataFiles';
 import type { ArtifactRepository } from '../model/repositories';
 
 /** The saved outputs of all projects, kept in one file. */
 export class FileArtifactRepository implements ArtifactRepository {
-  private readonly store: AtomicJsonStore;
-  private readonly turns = new TaskChains();
+  private readonly artifacts: ListChanges<Artifact>;
 
   constructor(private readonly fs: ScopedFileSystem) {
-    this.store = new AtomicJsonStore(fs);
+    this.artifacts = new ListChanges(new ArtifactFile(fs));
   }
 
   async listByProjectPlugin(projectId: string, pluginType: string): Promise<Artifact[]> {
-    const all = await this.turns.run(ARTIFACT_FILE, async () => this.load(await this.path()));
+    const all = await this.artifacts.read();
     const found = all.filter((artifact) => artifact.projectId === projectId && artifact.pluginType === pluginType);
     await this.openFoldersOf(found);
     return found;
@@ -23,20 +25,8 @@ export class FileArtifactRepository implements ArtifactRepository {
 
   async save(given: Artifact): Promise<Artifact> {
     const artifact = parseArtifact(given);
-    return this.turns.run(ARTIFACT_FILE, async () => {
-      const path = await this.path();
-      const others = (await this.load(path)).filter(({ id }) => id !== artifact.id);
-      await this.store.save(path, { schemaVersion: 1, artifacts: [...others, artifact] });
-      return artifact;
-    });
-  }
-
-  private async load(path: string): Promise<Artifact[]> {
-    return (await this.store.load(path, ArtifactFile, { throwOnError: true }))?.artifacts ?? [];
-  }
-
-  private path(): Promise<string> {
-    return userDataPath(this.fs, ARTIFACT_FILE);
+    await this.artifacts.change((all) => [...all.filter(({ id }) => id !== artifact.id), artifact]);
+    return artifact;
   }
 
   /** Files outside of projects can be looked at only after the host has been told of their folders. */
@@ -46,5 +36,41 @@ export class FileArtifactRepository implements ArtifactRepository {
     await Promise.allSettled(
       [...folders].map((folder) => typeof folder === 'string' && this.fs.registerProjectRoot(folder)),
     );
+  }
+}
+
+const StoredArtifacts = z.object({ schemaVersion: z.literal(1), artifacts: z.array(z.unknown()) });
+
+/** With its previous version as a backup. What neither of them can tell is set aside, and costs no new artifact. */
+class ArtifactFile {
+  private readonly store: AtomicJsonStore;
+  private unreadable: UnreadableFile | null = null;
+
+  constructor(private readonly fs: ScopedFileSystem) {
+    this.store = new AtomicJsonStore(fs);
+  }
+
+  async read(): Promise<Artifact[]> {
+    const path = await userDataPath(this.fs, ARTIFACT_FILE);
+    this.unreadable ??= new UnreadableFile(this.fs, path, 'artifacts');
+    try {
+      const stored = await this.store.load(path, StoredArtifacts, { throwOnError: true });
+      if (!stored) return [];
+      const { entries, isWhole } = readEntries(stored, 'artifacts', Artifact);
+      if (!isWhole) await this.unreadable.setAside(JSON.stringify(stored));
+      return entries;
+    } catch (failure) {
+      // Any other one says that the file can't be reached: it may be sound.
+      if (!(failure instanceof AggregateError)) throw failure;
+      console.warn(`Unreadable file at ${path}; starting fresh.`, failure);
+      // Only the backup may be there.
+      await this.unreadable.setAside(await this.fs.readTextFile(path).catch(() => ''));
+      return [];
+    }
+  }
+
+  async write(artifacts: Artifact[]): Promise<void> {
+    await this.unreadable?.keep();
+    await this.store.save(await userDataPath(this.fs, ARTIFACT_FILE), { schemaVersion: 1, artifacts });
   }
 }

@@ -55,7 +55,6 @@ describe('FileJobQueue', () => {
 
   it.each([
     ['of another version', () => store([job()], 2)],
-    ['with a job that is none', () => store([job(), { ...job(), label: '' }])],
     ['cut off', () => disk.writeTextFile(PATH, '{"schemaVersion":1,')],
   ])('starts afresh beside a file %s, which stays', async (_what, prepare) => {
     await prepare();
@@ -66,6 +65,25 @@ describe('FileJobQueue', () => {
     await queue.save(job({ id: 'new' }));
     expect(idsOf(stored().jobs)).toEqual(['new']);
     expect(Object.values(disk.texts())).toContain(before);
+  });
+
+  it('leaves out a job that can not be read, and keeps the file that it stands in', async () => {
+    await store([job({ id: 'a', status: 'succeeded' }), { ...job(), label: '' }]);
+    const before = disk.texts()[PATH];
+    const queue = new FileJobQueue(disk);
+    await queue.save(job({ id: 'b' }));
+    expect(idsOf(await queue.listByProject('prj_1'))).toEqual(['b', 'a']);
+    expect(idsOf(stored().jobs)).toEqual(['b', 'a']);
+    expect(Object.values(disk.texts())).toContain(before);
+  });
+
+  it('writes saves once that come together', async () => {
+    const queue = new FileJobQueue(disk);
+    await queue.listByProject('prj_1');
+    const jobs = Array.from({ length: 20 }, (_, n) => job({ id: `${n}` }));
+    await Promise.all(jobs.map((one) => queue.save(one)));
+    expect(stored().jobs).toHaveLength(20);
+    expect(disk.changes.filter((change) => change.startsWith('write')).length).toBeLessThan(3);
   });
 
   it('never takes a file for empty that it can not reach', async () => {

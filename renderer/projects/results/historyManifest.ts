@@ -1,38 +1,59 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { StoredDocument } from '../model/files/storedDocument';
+import { ListChanges } from '../model/files/listChanges';
+import { assertProjectFolder } from '../model/files/projectFolder';
+import { StoredList } from '../model/files/storedList';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
-import { mediaHistoryRevisionStore } from '../model/revisionStores';
 
-const manifestIn = (folder: string) => `${folder}/history.json`;
+const StoredEntry = MediaHistoryManifest.shape.entries.element;
 
-/** The file with the history of one project plugin. */
+interface HistoryPlace {
+  fs: ScopedFileSystem;
+  /** The project's folder. */
+  root: string;
+  /** The one with the plugin's history. */
+  folder: string;
+}
+
+/** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
-  private readonly file: StoredDocument<z.infer<typeof MediaHistoryManifest>>;
+  /** Where an earlier version kept the history. It is only read, until there is a new file. */
+  legacyFolder?: string;
+  private readonly changes: ListChanges<MediaHistoryEntry>;
 
-  constructor(
-    private readonly fs: ScopedFileSystem,
-    private readonly folder: string,
-    /** Where an earlier version kept the history. It is only read, until there is a new file. */
-    private readonly legacyFolder?: string,
-  ) {
-    this.file = new StoredDocument(fs, manifestIn(folder), MediaHistoryManifest);
+  constructor({ fs, root, folder }: HistoryPlace) {
+    const file = open(fs, folder);
+    this.changes = new ListChanges({
+      read: async () =>
+        (await file.read()) ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []),
+      write: async (entries) => {
+        await assertProjectFolder(fs, root);
+        await file.write(entries);
+      },
+    });
   }
 
-  async read(): Promise<MediaHistoryEntry[]> {
-    let contents = await this.file.read();
-    if (contents.state === 'missing' && this.legacyFolder) {
-      contents = await new StoredDocument(this.fs, manifestIn(this.legacyFolder), MediaHistoryManifest).read();
-    }
-    if (contents.state === 'unreadable') {
-      console.warn(`Unreadable history manifest at ${manifestIn(this.folder)}; starting fresh.`, contents.error);
-    }
-    return contents.state === 'ready' ? contents.value.entries : [];
+  read(): Promise<MediaHistoryEntry[]> {
+    return this.changes.read();
   }
 
-  async write(entries: MediaHistoryEntry[]): Promise<void> {
-    // One entry that doesn't fit would make the whole history unreadable.
-    await this.file.write(MediaHistoryManifest.parse({ schemaVersion: 1, entries }));
-    mediaHistoryRevisionStore.getState().bump();
+  /** Puts the entry first, or in the place that it has. */
+  async save(entry: MediaHistoryEntry, place: 'first' | 'same'): Promise<void> {
+    // One that doesn't fit would be lost with the next reading.
+    const stored = StoredEntry.parse(entry);
+    await this.changes.change((entries) =>
+      place === 'first'
+        ? [stored, ...entries.filter(({ id }) => id !== entry.id)]
+        : entries.map((other) => (other.id === entry.id ? stored : other)),
+    );
   }
+
+  async remove(entryId: string): Promise<void> {
+    await this.changes.change((entries) => entries.filter(({ id }) => id !== entryId));
+  }
+}
+
+function open(fs: ScopedFileSystem, folder: string): StoredList<z.infer<typeof StoredEntry>> {
+  const path = `${folder}/history.json`;
+  return new StoredList(fs, path, 'entries', StoredEntry, `Unreadable history manifest at ${path}; starting fresh.`);
 }

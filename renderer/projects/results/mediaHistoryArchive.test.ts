@@ -6,10 +6,11 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistor
 import { createProject, type Project, withProjectSettings } from '../model/project';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { MediaHistoryArchive } from './mediaHistoryArchive';
-import { withMovedFiles } from './movedFiles';
+import { withMovedFiles } from './withMovedFiles';
 
 const FOLDER = '/p/Sky/.quorvel/plugins/image.artwork';
 const MANIFEST = `${FOLDER}/history.json`;
+const RECORD = '/p/Sky/.quorvel/project.json';
 const STEM = '/p/Sky/2d/ART_GENERATOR_2026-06-18_14-20-00';
 
 const local = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky/' });
@@ -43,14 +44,20 @@ let disk: FaultyFileSystem;
 let project: Project;
 let archive: MediaHistoryArchive;
 const openArchive = () => new MediaHistoryArchive({ fs: disk, projects: { getById: async () => project } });
+/** As the store of the projects leaves it. */
+const newDisk = () => {
+  disk = new FaultyFileSystem();
+  return disk.writeTextFile(RECORD, '{}');
+};
+const writtenFiles = () => Object.keys(disk.texts()).filter((path) => path !== RECORD);
 const resultFiles = () =>
   Object.keys(disk.texts())
     .filter((path) => !path.includes('/.quorvel/'))
     .sort();
 const listedIds = async () => (await openArchive().listEntries(context)).map(({ id }) => id);
 
-beforeEach(() => {
-  disk = new FaultyFileSystem();
+beforeEach(async () => {
+  await newDisk();
   project = local;
   archive = openArchive();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -111,12 +118,12 @@ describe('archiveEntry', () => {
     expect((await archive.archiveEntry(context, entry([], { id: '..' }))).inputs.references).toHaveLength(2);
 
     await archive.removeEntry(context, '..');
-    expect(Object.keys(disk.texts())).toEqual([MANIFEST]);
+    expect(writtenFiles()).toEqual([MANIFEST]);
   });
 
-  it('loses no earlier entry, wherever it is cut off', async () => {
+  it('loses no earlier entry and leaves no file without one, wherever it is cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
-      disk = new FaultyFileSystem();
+      await newDisk();
       await openArchive().archiveEntry(context, entry([output(1)]));
       disk.stopAfter(changes, { torn: true });
       await openArchive()
@@ -124,7 +131,10 @@ describe('archiveEntry', () => {
         .catch(() => {});
       finished = !disk.hasStopped;
       disk.restart();
-      expect(await listedIds()).toEqual(finished ? ['msg_2', 'msg_1'] : ['msg_1']);
+      const entries = await openArchive().listEntries(context);
+      expect(entries.at(-1)?.id).toBe('msg_1');
+      const recorded = entries.flatMap(({ outputs }) => outputs.map(({ localPath }) => localPath));
+      expect(recorded).toEqual(expect.arrayContaining(resultFiles()));
       expect(disk.texts()[`${STEM}.png`]).toBe('mock-download:https://x/1.webp');
     }
   });
@@ -173,6 +183,25 @@ describe('the history file', () => {
     expect(mediaHistoryRevisionStore.getState().revision).toBe(revision + 3);
   });
 
+  it('is written once for results that come together', async () => {
+    const entries = Array.from({ length: 5000 }, (_, n) => entry([], { id: `old_${n}` }));
+    await disk.writeTextFile(MANIFEST, JSON.stringify({ schemaVersion: 1, entries }));
+    const before = disk.changes.length;
+    const ids = Array.from({ length: 20 }, (_, n) => `new_${n}`);
+    await Promise.all(ids.map((id) => archive.archiveEntry(context, entry([output(1)], { id }))));
+    expect(await listedIds()).toHaveLength(5020);
+    expect(disk.changes.slice(before).filter((change) => change.startsWith('rename')).length).toBeLessThan(4);
+    expect(resultFiles()).toHaveLength(20);
+  });
+
+  it('loses no other entry over one that can not be read', async () => {
+    const text = JSON.stringify({ schemaVersion: 1, entries: [entry([]), { id: 'msg_0' }] });
+    await disk.writeTextFile(MANIFEST, text);
+    await archive.archiveEntry(context, entry([], { id: 'msg_2' }));
+    expect(await listedIds()).toEqual(['msg_2', 'msg_1']);
+    expect(Object.values(disk.texts())).toContain(text);
+  });
+
   it('is continued from the folder of the older work channel', async () => {
     const legacy = '/p/Sky/.quorvel/workchannels/wc_1/history.json';
     const text = JSON.stringify({ schemaVersion: 1, entries: [entry([], { id: 'old' })] });
@@ -194,7 +223,7 @@ describe('the history file', () => {
     expect(Object.values(disk.texts())).toContain('{"schemaVersion":2,"entries":[]}');
 
     vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
-    await expect(archive.archiveEntry(context, entry([], { id: 'msg_2' }))).rejects.toThrow('EBUSY');
+    await expect(openArchive().archiveEntry(context, entry([], { id: 'msg_2' }))).rejects.toThrow('EBUSY');
     await expect(archive.archiveEntry(context, entry([], { creditCost: Number.NaN }))).rejects.toThrow();
     expect(await listedIds()).toEqual(['msg_1']);
   });
@@ -236,19 +265,48 @@ describe('single outputs', () => {
   it('never share a file', async () => {
     const save = (text: string) => archive.saveOutputFile(context, 'sheet.png', new TextEncoder().encode(text));
     expect(await Promise.all([save('a'), save('b')])).toEqual(['/p/Sky/2d/sheet.png', '/p/Sky/2d/sheet (2).png']);
-    expect(disk.texts()).toEqual({ '/p/Sky/2d/sheet.png': 'a', '/p/Sky/2d/sheet (2).png': 'b' });
+    expect(resultFiles().map((path) => disk.texts()[path])).toEqual(['b', 'a']);
   });
 });
 
 it('leaves everything as it is for a project without a folder', async () => {
   project = createProject({ name: 'Cloud' });
+  const before = [...disk.changes];
   const given = entry([output(1)]);
   expect(await archive.archiveEntry(context, given)).toBe(given);
   expect(await archive.downloadOutput(context, output(1), given)).toEqual(output(1));
   expect(await archive.saveOutputFile(context, 'a', new Uint8Array())).toBeNull();
   expect(await archive.listEntries(context)).toEqual([]);
   await archive.removeEntry(context, 'msg_1');
-  expect(disk.changes).toEqual([]);
+  expect(disk.changes).toEqual(before);
+});
+
+describe('a project that can not be reached', () => {
+  const image = entry([output(1)]);
+  const failure = "The project's folder is missing";
+
+  it('takes nothing in silence', async () => {
+    const unknown = new MediaHistoryArchive({ fs: disk, projects: { getById: async () => null } });
+    await disk.rename('/p/Sky', '/p/Moved');
+    const before = disk.texts();
+    for (const one of [unknown, archive]) {
+      await expect(one.archiveEntry(context, image, [new File(['a'], 'a.png')])).rejects.toThrow(failure);
+      await expect(one.downloadOutput(context, output(1), image)).rejects.toThrow(failure);
+      await expect(one.saveOutputFile(context, 'sheet.png', new Uint8Array(1))).rejects.toThrow(failure);
+    }
+    expect(disk.texts()).toEqual(before);
+    expect(await disk.exists('/p/Sky')).toBe(false);
+  });
+
+  it('gets no second folder when it moves during a download', async () => {
+    const download = disk.downloadToFile.bind(disk);
+    vi.spyOn(disk, 'downloadToFile').mockImplementation(async (url, path) => {
+      if (await disk.exists('/p/Sky')) await disk.rename('/p/Sky', '/p/Moved');
+      return download(url, path);
+    });
+    await expect(archive.archiveEntry(context, image)).rejects.toThrow(failure);
+    expect(await disk.exists('/p/Sky')).toBe(false);
+  });
 });
 
 it('keeps the history in memory without the desktop shell', async () => {

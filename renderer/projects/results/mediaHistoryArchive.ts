@@ -10,14 +10,17 @@ import {
   safeFileName,
   splitFileExtension,
 } from '../model/files/fileNames';
+import { LimitedRuns } from '../model/files/limitedRuns';
+import { assertProjectFolder, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
-import { localRoot } from '../model/project';
+import { localRoot, type Project } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
+import { mediaHistoryRevisionStore } from '../model/revisionStores';
 import { HistoryManifest } from './historyManifest';
-import { withMovedFiles } from './movedFiles';
-import { writeNewFile } from './writeNewFile';
+import { withMovedFiles } from './withMovedFiles';
+import { claimNewFile, writeNewFile } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;
 
@@ -36,15 +39,29 @@ interface PluginFiles {
   manifest: HistoryManifest;
 }
 
-type OpenHistory = PluginFiles & { entries: MediaHistoryEntry[] };
+interface PlannedOutput {
+  output: MediaHistoryOutput;
+  /** Still to be written. */
+  file?: Awaited<ReturnType<typeof claimNewFile>>;
+}
+
+const MOST_DOWNLOADS = 6;
 
 /** Histories hold these paths, with "/" on every system. */
 const pathBelow = (folder: string, ...names: string[]) => [folder.replace(/[/\\]+$/, ''), ...names].join('/');
 
-/** Keeps the history of each project plugin in the project's folder, and its results where people find them. */
+const announceChange = () => mediaHistoryRevisionStore.getState().bump();
+
+/**
+ * Keeps the history of each project plugin in the project's folder, and its results where people find them. Fails for a
+ * project that can't be reached: nobody may believe that a result is safe there.
+ */
 export class MediaHistoryArchive implements MediaHistory {
-  /** One for each project. */
+  /** One for each entry: results wait for nothing but what changes the same entry. */
   private readonly changes = new TaskChains();
+  private readonly manifests = new Map<string, HistoryManifest>();
+  private readonly lookups = new Map<string, Promise<Project | null>>();
+  private readonly downloads = new LimitedRuns(MOST_DOWNLOADS);
 
   constructor(private readonly ports: Ports) {}
 
@@ -58,20 +75,27 @@ export class MediaHistoryArchive implements MediaHistory {
     entry: MediaHistoryEntry,
     referenceFiles: readonly File[] = [],
   ): Promise<MediaHistoryEntry> {
-    const archived = await this.change(context, async (history) => {
-      const earlier = history.entries.find(({ id }) => id === entry.id);
+    const archived = await this.change(context, entry.id, async (files) => {
+      const earlier = await findEntry(files, entry.id);
       const names = resultNames(context.pluginType, entry);
-      const outputs = await Promise.all(
-        entry.outputs.map((output, index) => this.withSavedFile(history, output, names[index] ?? output.name, earlier)),
-      );
       const references =
         referenceFiles.length > 0
-          ? await this.saveReferences(history.folder, entry.id, referenceFiles)
+          ? await this.saveReferences(files, entry.id, referenceFiles)
           : (entry.inputs.references ?? earlier?.inputs.references ?? []);
       const inputs = references.length > 0 ? { ...entry.inputs, references } : entry.inputs;
-      const stored = { ...entry, inputs, outputs };
-      await history.manifest.write(withFirst(history.entries, stored));
-      return stored;
+      const planned = await Promise.all(
+        entry.outputs.map((output, index) => this.planFile(files, output, names[index] ?? output.name, earlier)),
+      );
+      const stored = { ...entry, inputs, outputs: planned.map(({ output }) => output) };
+      // The entry comes before its files: one that is cut off between them would belong to nobody, and be saved twice.
+      await files.manifest.save(stored, 'first').catch((failure: unknown) => {
+        for (const { file } of planned) file?.release();
+        throw failure;
+      });
+      if (planned.every(({ file }) => !file)) return stored;
+      const finished = { ...stored, outputs: await Promise.all(planned.map((plan) => this.savePlanned(plan))) };
+      if (finished.outputs.some(({ saveError }) => saveError)) await files.manifest.save(finished, 'same');
+      return finished;
     });
     return archived ?? entry;
   }
@@ -81,24 +105,23 @@ export class MediaHistoryArchive implements MediaHistory {
     entryId: string,
     output: MediaHistoryOutput,
   ): Promise<MediaHistoryOutput> {
-    const appended = await this.change(context, async ({ entries, manifest, autoSave, resultsFolder }) => {
-      if (!entries.some(({ id }) => id === entryId)) {
+    const appended = await this.change(context, entryId, async (files) => {
+      const entry = await findEntry(files, entryId);
+      if (!entry) {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
       }
       let added = output;
-      if (autoSave && output.url) {
+      if (files.autoSave && output.url) {
         const name = chosenName(output);
         try {
-          const localPath = await this.saveFile(resultsFolder, name, output);
+          const localPath = await this.saveFile(files, name, output);
           added = { ...output, name: fileNameOf(localPath), localPath };
         } catch (error) {
-          console.warn(`Failed to save converted file to ${pathBelow(resultsFolder, name)}`, error);
+          console.warn(`Failed to save converted file to ${pathBelow(files.resultsFolder, name)}`, error);
         }
       }
-      await manifest.write(
-        entries.map((entry) => (entry.id === entryId ? { ...entry, outputs: [...entry.outputs, added] } : entry)),
-      );
+      await files.manifest.save({ ...entry, outputs: [...entry.outputs, added] }, 'same');
       return added;
     });
     return appended ?? output;
@@ -110,13 +133,13 @@ export class MediaHistoryArchive implements MediaHistory {
     entry?: MediaHistoryEntry,
   ): Promise<MediaHistoryOutput> {
     if (!output.url && !output.code) return output;
-    const downloaded = await this.change(context, async ({ entries, manifest, resultsFolder }) => {
-      const localPath = await this.saveFile(resultsFolder, chosenName(output), output);
+    const downloaded = await this.change(context, entry?.id ?? null, async (files) => {
+      const localPath = await this.saveFile(files, chosenName(output), output);
       const saved = { ...output, localPath, saveError: undefined };
-      const recorded = entries.find(({ id }) => id === entry?.id) ?? entry;
+      const recorded = entry && ((await findEntry(files, entry.id)) ?? entry);
       if (recorded) {
         const outputs = recorded.outputs.map((other) => (other.id === saved.id ? saved : other));
-        await manifest.write(withFirst(entries, { ...recorded, outputs }));
+        await files.manifest.save({ ...recorded, outputs }, 'first');
       }
       return saved;
     });
@@ -127,30 +150,41 @@ export class MediaHistoryArchive implements MediaHistory {
     const files = await this.filesOf(context);
     if (!files) return null;
     const { fs } = this.ports;
-    const file = { folder: files.resultsFolder, name: safeFileName(fileName, 'result') };
+    const file = { folder: files.resultsFolder, name: safeFileName(fileName, 'result'), projectRoot: files.root };
     return writeNewFile(fs, file, (path) => fs.writeFileBytes(path, bytes));
   }
 
   /** The saved results stay. */
   async removeEntry(context: GenerationContext, entryId: string): Promise<void> {
-    await this.change(context, async ({ entries, manifest, folder }) => {
-      await manifest.write(entries.filter(({ id }) => id !== entryId));
+    await this.change(context, entryId, async ({ manifest, folder }) => {
+      await manifest.remove(entryId);
       await this.ports.fs.delete(referencesFolder(folder, entryId)).catch(() => {});
     });
   }
 
-  /** One change of a project after another; null for a project without a folder. */
-  private change<T>(context: GenerationContext, run: (history: OpenHistory) => Promise<T>): Promise<T | null> {
-    return this.changes.run(context.projectId, async () => {
+  /** One change of an entry after another; null for a project without a folder. */
+  private async change<T>(
+    context: GenerationContext,
+    entryId: string | null,
+    run: (files: PluginFiles) => Promise<T>,
+  ): Promise<T | null> {
+    const apply = async () => {
       const files = await this.filesOf(context);
-      return files && run({ ...files, entries: await readEntries(files) });
-    });
+      if (!files) return null;
+      const result = await run(files);
+      announceChange();
+      return result;
+    };
+    const { projectId, pluginType } = context;
+    return entryId === null ? apply() : this.changes.run(JSON.stringify([projectId, pluginType, entryId]), apply);
   }
 
+  /** null for a project that isn't on this computer. */
   private async filesOf(context: GenerationContext): Promise<PluginFiles | null> {
     const { projectId, pluginType, category, legacyWorkChannelId } = context;
-    const project = await this.ports.projects.getById(ProjectId.parse(projectId));
-    const root = project && localRoot(project);
+    const project = await this.findProject(ProjectId.parse(projectId));
+    if (!project) throw new ProjectFolderMissingError();
+    const root = localRoot(project);
     if (!root) return null;
     const folder = pathBelow(root, METADATA_FOLDER, 'plugins', encodedName(pluginType));
     const legacyFolder =
@@ -160,27 +194,54 @@ export class MediaHistoryArchive implements MediaHistory {
       folder,
       resultsFolder: pathBelow(root, workspaceTabOf(category, pluginType)),
       autoSave: project.settings.autoSaveResults,
-      manifest: new HistoryManifest(this.ports.fs, folder, legacyFolder),
+      manifest: this.manifestIn(root, folder, legacyFolder),
     };
   }
 
-  /** The output with its file in the project: the one that is there already, or a new one. */
-  private async withSavedFile(
-    { autoSave, resultsFolder }: PluginFiles,
+  /** Shared by results that come together: else each would wait for the history to be written with the one before. */
+  private findProject(projectId: string): Promise<Project | null> {
+    const running = this.lookups.get(projectId);
+    if (running) return running;
+    const lookup = this.ports.projects.getById(projectId).finally(() => this.lookups.delete(projectId));
+    this.lookups.set(projectId, lookup);
+    return lookup;
+  }
+
+  /** All who change a file must do so through the same one. */
+  private manifestIn(root: string, folder: string, legacyFolder?: string): HistoryManifest {
+    const manifest = this.manifests.get(folder) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
+    this.manifests.set(folder, manifest);
+    manifest.legacyFolder ??= legacyFolder;
+    return manifest;
+  }
+
+  /** The output as it will be with its file in the project, and the file where there is none yet. */
+  private async planFile(
+    { root, autoSave, resultsFolder }: PluginFiles,
     output: MediaHistoryOutput,
     name: string,
     earlier?: MediaHistoryEntry,
-  ): Promise<MediaHistoryOutput> {
+  ): Promise<PlannedOutput> {
     const kept = await this.findKept(output, earlier);
-    if (kept) return { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined };
-    if (!output.url && !output.code) return output;
-    if (!autoSave) return { ...output, name };
+    if (kept) return { output: { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined } };
+    if (!output.url && !output.code) return { output };
+    if (!autoSave) return { output: { ...output, name } };
     try {
-      const localPath = await this.saveFile(resultsFolder, name, output);
-      return { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
+      const file = await claimNewFile(this.ports.fs, { folder: resultsFolder, name, projectRoot: root });
+      const saved = { ...output, name: fileNameOf(file.path), localPath: file.path, saveError: undefined };
+      return { output: saved, file };
     } catch (error) {
-      console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
-      return { ...output, name, localPath: undefined, saveError: 'local-save-failed' };
+      return { output: withoutFile(output, name, error) };
+    }
+  }
+
+  private async savePlanned({ output, file }: PlannedOutput): Promise<MediaHistoryOutput> {
+    if (!file) return output;
+    try {
+      await file.write((path) => this.writeOutput(output, path));
+      return output;
+    } catch (error) {
+      return withoutFile(output, output.name, error);
     }
   }
 
@@ -198,18 +259,30 @@ export class MediaHistoryArchive implements MediaHistory {
   }
 
   /** Gives the path of the new file. */
-  private saveFile(folder: string, name: string, { code, url = '' }: MediaHistoryOutput): Promise<string> {
-    const { fs } = this.ports;
-    return writeNewFile(fs, { folder, name }, async (path) =>
-      code ? fs.writeTextFile(path, code) : (await fs.downloadToFile(url, path)).path,
-    );
+  private saveFile(
+    { root: projectRoot, resultsFolder: folder }: PluginFiles,
+    name: string,
+    output: MediaHistoryOutput,
+  ): Promise<string> {
+    return writeNewFile(this.ports.fs, { folder, name, projectRoot }, (path) => this.writeOutput(output, path));
   }
 
-  private async saveReferences(folder: string, entryId: string, files: readonly File[]): Promise<References> {
+  private async writeOutput({ code, url = '' }: MediaHistoryOutput, path: string): Promise<string> {
+    const { fs } = this.ports;
+    if (code) return fs.writeTextFile(path, code);
+    return this.downloads.run(async () => (await fs.downloadToFile(url, path)).path);
+  }
+
+  private async saveReferences(
+    { root, folder }: PluginFiles,
+    entryId: string,
+    files: readonly File[],
+  ): Promise<References> {
     const saved: References = [];
     for (const [index, file] of files.entries()) {
       const localPath = pathBelow(referencesFolder(folder, entryId), `${index + 1}_${safeFileName(file.name)}`);
       try {
+        await assertProjectFolder(this.ports.fs, root);
         await this.ports.fs.writeFileBytes(localPath, new Uint8Array(await file.arrayBuffer()));
         saved.push({ name: file.name, localPath });
       } catch (error) {
@@ -220,12 +293,21 @@ export class MediaHistoryArchive implements MediaHistory {
   }
 }
 
+function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {
+  console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
+  return { ...output, name, localPath: undefined, saveError: 'local-save-failed' };
+}
+
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
   return (await manifest.read()).map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
 }
 
-function withFirst(entries: MediaHistoryEntry[], entry: MediaHistoryEntry): MediaHistoryEntry[] {
-  return [entry, ...entries.filter(({ id }) => id !== entry.id)];
+async function findEntry(
+  { manifest, root, resultsFolder }: PluginFiles,
+  entryId: string,
+): Promise<MediaHistoryEntry | undefined> {
+  const entry = (await manifest.read()).find(({ id }) => id === entryId);
+  return entry && withMovedFiles(entry, root, fileNameOf(resultsFolder));
 }
 
 function referencesFolder(folder: string, entryId: string): string {

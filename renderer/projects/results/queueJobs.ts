@@ -49,8 +49,9 @@ export function markResultUnconfirmed(job: QueueJob, { message, identity }: Unco
 export function recoverInterruptedJob(job: QueueJob): QueueJob {
   if (job.status !== 'queued' && job.status !== 'running') return job;
   const audit = touched(job.audit);
-  // The server may have finished it meanwhile.
-  if (job.remoteThreeD) return { ...job, status: 'result_unconfirmed', audit };
+  // The server has taken the request, and may have finished it meanwhile.
+  if (job.remoteThreeD || typeof job.result?.requestMessageId === 'number')
+    return { ...job, status: 'result_unconfirmed', audit };
   const errorMessage = 'Interrupted — the app closed before this job finished.';
   return { ...job, status: 'failed', errorMessage, audit };
 }

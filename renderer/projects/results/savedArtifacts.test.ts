@@ -62,17 +62,28 @@ describe('FileArtifactRepository', () => {
     expect(await artifacts.listByProjectPlugin(project.id, 'image.artwork')).toEqual([]);
   });
 
-  it('leaves records alone that it can not read', async () => {
-    await disk.writeTextFile(PATH, 'damaged');
-    await expect(new FileArtifactRepository(disk).save(artifact('a', '/x'))).rejects.toThrow(
-      'Unable to read saved records',
-    );
-    expect(disk.texts()).toEqual({ [PATH]: 'damaged' });
+  it('sets aside what it can not read, and keeps the rest', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const [a, b] = [artifact('a', '/x'), artifact('b', '/x')];
+    for (const [text, kept] of [
+      ['damaged', []],
+      [JSON.stringify({ schemaVersion: 1, artifacts: [a, { ...a, label: '' }] }), [a]],
+    ] as const) {
+      disk = new FaultyFileSystem();
+      await disk.writeTextFile(PATH, text);
+      const artifacts = new FileArtifactRepository(disk);
+      await Promise.all([artifacts.save(b), artifacts.save(b)]);
+      await artifacts.save(b);
+      expect(await artifacts.listByProjectPlugin(project.id, plugin.pluginType)).toEqual([...kept, b]);
+      expect(Object.values(disk.texts())).toContain(text);
+    }
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
+    await expect(new FileArtifactRepository(disk).save(a)).rejects.toThrow('Unable to read saved records');
   });
 });
 
 describe('ArtifactPersistCoordinator', () => {
-  beforeEach(() => disk.mkdir('/p/Sky'));
+  beforeEach(() => disk.writeTextFile('/p/Sky/.quorvel/project.json', '{}'));
 
   const persist = (given: Partial<PersistArtifactRequest>) =>
     new ArtifactPersistCoordinator({ scopedFs: disk, artifacts: new FileArtifactRepository(disk) }).persistArtifact({
@@ -128,14 +139,15 @@ describe('ArtifactPersistCoordinator', () => {
   });
 
   it('records nothing that was not written', async () => {
+    const before = disk.texts();
     disk.failAfter(1);
     await expect(persist({ textContents: 'one' })).rejects.toThrow('The disk failed');
-    expect(disk.texts()).toEqual({});
+    expect(disk.texts()).toEqual(before);
   });
 
   it('does not make a folder anew that was moved away', async () => {
     await disk.rename('/p/Sky', '/p/Moved');
-    await expect(persist({ textContents: 'one' })).rejects.toThrow("The project's folder is missing: /p/Sky");
+    await expect(persist({ textContents: 'one' })).rejects.toThrow("The project's folder is missing.");
     expect(await disk.exists('/p/Sky')).toBe(false);
   });
 });

@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { StagedProject } from '../model/importTransaction';
 import { createProject, withPluginBinding, withRemoteProject } from '../model/project';
 import { createWorkChannelRecord, withRemoteWorkspace } from '../model/workChannel';
-import { createLocalRepositories } from './localRepositories';
 import { TestDisk } from './testing/testDisk';
 
 type App = ReturnType<typeof createLocalRepositories>;
@@ -19,6 +19,9 @@ const newChannel = (projectId: string, name: string) =>
     pluginType: 'image.artwork',
     inputMode: 'prompt_only',
   });
+
+// The list of projects says when it can't be stored.
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 /** Two projects, with links to the server and with files of the user. */
 async function prepare() {

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import type { ApiClient } from '../../core/api/apiClient';
 import { gate } from '../../core/testing/gate';
 import { createFolder, type Folder, withFolderRemoteProject } from '../model/folder';
 import { createProject, type Project, withRemoteProject } from '../model/project';
-import { createLocalRepositories } from './localRepositories';
 import { ProjectConnectionService } from './projectConnectionService';
 import { TestDisk } from './testing/testDisk';
 
@@ -63,6 +63,20 @@ describe('disconnecting', () => {
     expect(await isListed()).toBe(false);
   });
 
+  it('changes nothing on a disk that takes no writes, and keeps no project from the user', async () => {
+    const before = disk.texts();
+    const writeTextFile = disk.writeTextFile.bind(disk);
+    let room = 1;
+    vi.spyOn(disk, 'writeTextFile').mockImplementation(async (path, contents) => {
+      if (path.startsWith('/games') && room-- <= 0) throw new Error('The disk is full');
+      return writeTextFile(path, contents);
+    });
+    await expect(app.localProjectConnection.unlinkLocal(sky.id)).rejects.toThrow('The disk is full');
+    expect(disk.texts()).toEqual(before);
+    expect(await app.projects.getById(sky.id)).toEqual(sky);
+    expect(await isListed()).toBe(true);
+  });
+
   it('runs once at a time, and lets no save write the links back', async () => {
     const { passed, open } = gate();
     const readTextFile = disk.readTextFile.bind(disk);
@@ -118,11 +132,39 @@ describe('an interrupted disconnect', () => {
     ['Unlink journal contains an invalid path.', { files: [{ path: '/games/Skyline', original: '' }] }],
     ['Unlink journal contains an invalid path.', { files: [{ path: '/games/Sky/../notes.txt', original: '' }] }],
     ['Unlink journal root mismatch.', { rootPath: '/games/Moon', files: [] }],
-  ])('is refused when its journal is wrong: %s', async (message, changes) => {
+    ['The record of an interrupted operation is damaged.', { files: null }],
+  ])('keeps people from its own project only when its journal is wrong: %s', async (message, changes) => {
+    const moon = await app.projects.save(
+      createProject({ name: 'Moon', storageMode: 'local', quorvelRootPath: '/games/Moon' }),
+    );
     await leave(changes);
     const before = disk.texts();
-    await expect(app.projects.list()).rejects.toThrow(message);
+    expect(await app.projects.list()).toEqual([moon]);
+    expect(await app.projects.getById(sky.id)).toBeNull();
+    await expect(app.projects.save(sky)).rejects.toThrow(message);
+    await expect(app.projects.delete(sky.id)).rejects.toThrow(message);
     expect(disk.texts()).toEqual(before);
+    expect(await app.projectFolders.findObstacle(sky.id)).toBe('disconnect-unsettled');
+    expect(await app.projectFolders.findObstacle(moon.id)).toBeNull();
+
+    // The way out.
+    disk.picked = '/games/Sky';
+    await app.desktopProjectOps.openLocalProjectFolder();
+    expect(await app.projects.getById(sky.id)).toEqual(sky);
+    await leave(changes);
+    await app.projectFolders.removeFromList(sky.id);
+    expect(await app.projects.list({ includeUnreachable: true })).toEqual([moon]);
+    expect(await disk.exists(journal)).toBe(false);
+  });
+
+  it('is undone once its disk takes writes again', async () => {
+    await leave();
+    const isFull = vi.spyOn(disk, 'writeTextFile').mockRejectedValue(new Error('The disk is full'));
+    expect(await isListed()).toBe(false);
+    disk.picked = '/games/Sky';
+    await expect(app.desktopProjectOps.openLocalProjectFolder()).rejects.toThrow('The disk is full');
+    isFull.mockRestore();
+    expect(await app.projects.getById(sky.id)).toMatchObject({ name: 'Original' });
   });
 
   it('is over when a power cut has emptied its journal', async () => {

@@ -1,12 +1,12 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { projectPaths } from '../model/files/projectPaths';
-import { replaceFile } from '../model/files/replaceFile';
+import { replaceFile, replaceFiles } from '../model/files/replaceFile';
 import type { TaskChains } from '../model/files/taskChains';
-import { isUnlinkJournal, UnlinkJournal, unlinkJournalName, userDataPath } from '../model/files/userDataFiles';
+import { UnlinkJournal, unlinkJournalName, unlinkJournalProject, userDataPath } from '../model/files/userDataFiles';
 import type { ImportTransaction } from '../model/importTransaction';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
-import { readJournal } from './readJournal';
+import { DamagedJournalError, readJournal } from './readJournal';
 
 /** A record file without its server links. */
 interface UnlinkedFile {
@@ -29,18 +29,21 @@ interface Parts {
   turns: TaskChains;
 }
 
+/** The projects whose interrupted disconnect can't be undone now, each with the reason. Nobody may work on them. */
+export type UnsettledProjects = ReadonlyMap<string, unknown>;
+
 /**
  * Takes projects out of the list, and their server links out of their files. A journal holds the files' earlier texts,
  * which are put back unless the project has left the list.
  */
 export class LocalProjectConnection {
   private readonly active = new Set<string>();
-  private recovery: Promise<void> | null = null;
+  private recovery: Promise<UnsettledProjects> | null = null;
 
   constructor(private readonly parts: Parts) {}
 
   async unlinkLocal(projectId: string): Promise<void> {
-    await this.recover();
+    await this.assertSettled(projectId);
     if (this.active.has(projectId)) throw new Error('Unlink is still running.');
     this.active.add(projectId);
     try {
@@ -50,8 +53,14 @@ export class LocalProjectConnection {
     }
   }
 
+  /** Fails for a project that nobody may work on. */
+  async assertSettled(projectId: string): Promise<void> {
+    const unsettled = await this.recover();
+    if (unsettled.has(projectId)) throw unsettled.get(projectId);
+  }
+
   /** Settles every disconnect that was interrupted. All who ask meanwhile wait for the same run. */
-  recover(): Promise<void> {
+  recover(): Promise<UnsettledProjects> {
     this.recovery ??= this.settleAll().finally(() => {
       this.recovery = null;
     });
@@ -78,14 +87,17 @@ export class LocalProjectConnection {
       rootPath,
       files: files.map(({ path, original }) => ({ path, original })),
     };
-    const journalName = unlinkJournalName(projectId);
-    const journalPath = await this.journalPath(journalName);
+    const journalPath = await this.journalPath(unlinkJournalName(projectId));
     await replaceFile(fs, journalPath, JSON.stringify(journal));
     try {
-      for (const { path, unlinked } of files) await replaceFile(fs, path, unlinked);
+      await replaceFiles(
+        fs,
+        files.map(({ path, unlinked }) => ({ path, contents: unlinked })),
+      );
       await index.remove(projectId);
     } catch (failure) {
-      await this.settle(journalName);
+      // What can't be put back now is put back before the project is used again.
+      await this.settle(projectId, journalPath).catch(() => {});
       throw failure;
     }
     this.invalidate(projectId);
@@ -128,35 +140,55 @@ export class LocalProjectConnection {
     return { path, original, unlinked: JSON.stringify(unlink(JSON.parse(original)), null, 2) };
   }
 
-  private async settleAll(): Promise<void> {
+  private async settleAll(): Promise<UnsettledProjects> {
     const { fs } = this.parts;
-    const entries = await fs.listDir(await fs.appDataDir());
-    for (const { name } of entries) {
-      const isRunning = [...this.active].some((projectId) => unlinkJournalName(projectId) === name);
-      if (isUnlinkJournal(name) && !isRunning) await this.settle(name);
+    const unsettled = new Map<string, unknown>();
+    for (const { name } of await fs.listDir(await fs.appDataDir())) {
+      const projectId = unlinkJournalProject(name);
+      if (projectId === null || this.active.has(projectId)) continue;
+      await this.settle(projectId, await this.journalPath(name)).catch((failure: unknown) =>
+        unsettled.set(projectId, failure),
+      );
     }
+    return unsettled;
   }
 
-  private async settle(journalName: string): Promise<void> {
+  /** Once the project has left the list, there is nothing to undo. */
+  private async settle(projectId: string, journalPath: string): Promise<void> {
     const { fs, index, store } = this.parts;
-    const journalPath = await this.journalPath(journalName);
-    const journal = await readJournal(fs, journalPath, UnlinkJournal);
-    // Its disconnect may have ended since the folder was listed.
-    if (!journal) return fs.delete(journalPath);
-    const { projectId, rootPath, files } = journal;
-    if (unlinkJournalName(projectId) !== journalName) throw new Error('Unlink journal mismatch.');
-    if (!files.every(({ path }) => isBelow(rootPath, path))) {
-      throw new Error('Unlink journal contains an invalid path.');
-    }
-    const current = await index.rootFor(projectId);
-    if (current !== null) {
-      if (current !== rootPath) throw new Error('Unlink journal root mismatch.');
+    const rootPath = await index.rootFor(projectId);
+    if (rootPath !== null) {
+      const journal = await this.readJournal(projectId, rootPath, journalPath);
       // One unplugged disk must not stop the others' projects; its own stay hidden as long.
-      if (!(await store.isReachable(rootPath))) return;
-      for (const { path, original } of files) await replaceFile(fs, path, original);
+      if (journal && !(await store.isReachable(rootPath))) return;
+      if (journal) await this.restore(journal.files);
     }
     await fs.delete(journalPath);
     this.invalidate(projectId);
+  }
+
+  /** null for one that says nothing, or whose disconnect has ended since the folder was listed. */
+  private async readJournal(projectId: string, rootPath: string, journalPath: string): Promise<UnlinkJournal | null> {
+    const { fs } = this.parts;
+    const journal = await readJournal(fs, journalPath, UnlinkJournal);
+    if (!journal) return null;
+    if (journal.projectId !== projectId) throw new DamagedJournalError('Unlink journal mismatch.');
+    if (!journal.files.every(({ path }) => isBelow(journal.rootPath, path))) {
+      throw new DamagedJournalError('Unlink journal contains an invalid path.');
+    }
+    if (journal.rootPath !== rootPath) throw new DamagedJournalError('Unlink journal root mismatch.');
+    return journal;
+  }
+
+  /** A disk that refused the disconnect itself may take no writes at all: what hasn't changed is left alone. */
+  private async restore(files: UnlinkJournal['files']): Promise<void> {
+    const { fs } = this.parts;
+    const texts = await Promise.all(files.map(({ path }) => fs.readTextFile(path).catch(() => null)));
+    const changed = files.filter(({ original }, position) => texts[position] !== original);
+    await replaceFiles(
+      fs,
+      changed.map(({ path, original }) => ({ path, contents: original })),
+    );
   }
 
   private invalidate(projectId: string): void {

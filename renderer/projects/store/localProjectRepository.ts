@@ -1,4 +1,5 @@
 import { comparablePath, movedPath } from '../model/files/paths';
+import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import type { TaskChains } from '../model/files/taskChains';
 import type { ProjectIndexEntry } from '../model/files/userDataFiles';
 import { type Project, parseProject } from '../model/project';
@@ -40,10 +41,11 @@ export class LocalProjectRepository implements ProjectRepository {
   getById(id: string): Promise<Project | null> {
     return this.turns.run(id, async () => {
       const entry = await this.index.find(id);
-      if (!entry || !(await this.store.isReachable(entry.rootPath))) return null;
+      if (!entry) return null;
       const { rootPath } = entry;
       const stored = await this.store.readProject(rootPath).catch(() => null);
-      if (!stored) return entry.project;
+      // A record that is damaged is no reason to keep the project from the user.
+      if (!stored) return (await this.store.isReachable(rootPath)) ? entry.project : null;
       if (stored.id !== id) return null;
       const project = placedAt(rootPath, stored);
       await this.index.refresh({ project, rootPath });
@@ -60,7 +62,7 @@ export class LocalProjectRepository implements ProjectRepository {
       // A late save must not bring back what was just deleted or disconnected.
       if (this.index.wasRemoved(given.id)) throw new Error('The project is no longer in the list.');
       const rootPath = await this.index.rootFor(given.id);
-      return rootPath === null ? this.add(given, givenRoot) : this.write(placedAt(rootPath, given), rootPath);
+      return rootPath === null ? this.add(given, givenRoot) : this.update(placedAt(rootPath, given), rootPath);
     });
   }
 
@@ -83,23 +85,34 @@ export class LocalProjectRepository implements ProjectRepository {
     if (!(await this.store.isEmpty(rootPath))) {
       // Files that people had there before stay theirs, also if the folder was meant to be made for the project.
       const isItsOwn = (await this.store.readProject(rootPath))?.id === project.id;
-      return this.write(isItsOwn ? project : { ...project, managedRoot: false }, rootPath);
+      return this.enter(isItsOwn ? project : { ...project, managedRoot: false }, rootPath);
     }
     try {
       await this.store.ensureSkeleton(rootPath);
-      return await this.write(project, rootPath);
+      return await this.enter(project, rootPath);
     } catch (failure) {
       await this.store.deleteProjectRoot(rootPath).catch(() => {});
       throw failure;
     }
   }
 
-  private async write(project: Project, rootPath: string): Promise<Project> {
+  private async enter(project: Project, rootPath: string): Promise<Project> {
+    await this.write(project, rootPath);
+    await this.index.upsert({ project, rootPath });
+    return project;
+  }
+
+  private async update(project: Project, rootPath: string): Promise<Project> {
+    if (!(await this.store.isReachable(rootPath))) throw new ProjectFolderMissingError(rootPath);
+    await this.write(project, rootPath);
+    await this.index.refresh({ project, rootPath });
+    return project;
+  }
+
+  private async write(project: Project, rootPath: string): Promise<void> {
     const stored = await this.store.readProject(rootPath);
     if (stored && stored.id !== project.id) throw new Error(`The folder holds another project: ${rootPath}`);
     await this.store.writeProject(rootPath, project);
-    await this.index.upsert({ project, rootPath });
-    return project;
   }
 
   /** Whether all of the folder goes with the project: the application made it, and no other project lies in it. */

@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { gate } from '../../core/testing/gate';
+import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import { createFolder } from '../model/folder';
 import { createProject, type Project, withProjectDetails } from '../model/project';
+import { setAsideStore } from '../model/setAsideStore';
 import { createWorkChannelRecord, type NewWorkChannel } from '../model/workChannel';
-import { createLocalRepositories } from './localRepositories';
 import { TestDisk } from './testing/testDisk';
 
 const INDEX = '/mock/userData/quorvel.projects.index.json';
@@ -62,12 +64,30 @@ describe('the list of projects', () => {
     const before = disk.texts();
     expect(await names()).toEqual(['Moon']);
     expect(await app.projects.getById(sky.id)).toBeNull();
-    await expect(app.projects.save(sky)).rejects.toThrow('/games/Sky');
-    await expect(app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }))).rejects.toThrow('/games/Sky');
+    await expect(app.projects.save(sky)).rejects.toThrow(ProjectFolderMissingError);
+    await expect(app.folders.save(createFolder({ projectId: sky.id, name: 'Bosses' }))).rejects.toThrow();
     expect(disk.texts()).toEqual(before);
     await plug();
     expect(await names()).toEqual(['Sky', 'Moon']);
     expect(await app.projects.save(sky)).toEqual(sky);
+  });
+
+  it('takes a folder without a record for no project, also when something has been written there since', async () => {
+    await disk.rename('/games/Sky', '/games/Moved');
+    await disk.writeTextFile('/games/Sky/2d/late.png', 'picture');
+    expect(await names()).toEqual([]);
+    expect(await app.projects.getById(sky.id)).toBeNull();
+    expect(await app.projectFolders.findObstacle(sky.id)).toBe('folder-missing');
+    await expect(app.projects.save(sky)).rejects.toThrow("The project's folder is missing.");
+    expect(disk.below('/games/Sky')).toEqual({ '2d/late.png': 'picture' });
+
+    await open('/games/Moved');
+    expect(await app.projectFolders.findObstacle(sky.id)).toBeNull();
+    await disk.rename('/games/Moved', '/games/Away');
+    const before = disk.below('/games');
+    await app.projectFolders.removeFromList(sky.id);
+    expect(await app.projects.list({ includeUnreachable: true })).toEqual([]);
+    expect(disk.below('/games')).toEqual(before);
   });
 
   it('gives the place of a vanished project to the one that is made there', async () => {
@@ -88,11 +108,8 @@ describe('the list of projects', () => {
   });
 
   it('starts anew from a file that it can not understand, and keeps that file', async () => {
-    for (const text of [
-      '{',
-      '{"schemaVersion":2,"projects":[]}',
-      '{"schemaVersion":1,"projects":[{"rootPath":"/a"}]}',
-    ]) {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    for (const text of ['{', '{"schemaVersion":2,"projects":[]}']) {
       await disk.writeTextFile(INDEX, text);
       restart();
       expect(await names()).toEqual([]);
@@ -100,6 +117,43 @@ describe('the list of projects', () => {
       expect(await names()).toEqual(['Sky']);
       expect(Object.values(disk.texts())).toContain(text);
     }
+  });
+
+  it('loses no other project over one that can not be read, and says where that is', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const text = JSON.stringify({
+      schemaVersion: 1,
+      projects: [
+        { rootPath: '/games/Moon', project: { name: 'Moon' } },
+        { rootPath: '/games/Sky', project: sky },
+      ],
+    });
+    await disk.writeTextFile(INDEX, text);
+    restart();
+    expect(await names()).toEqual(['Sky']);
+    const [{ list, copy } = { list: '', copy: '' }] = setAsideStore.getState().found.slice(-1);
+    expect([list, disk.texts()[copy]]).toEqual(['projects', text]);
+    await app.projects.save(localProject('/games/Star'));
+    restart();
+    expect(await names()).toEqual(['Sky', 'Star']);
+    expect(disk.texts()[copy]).toBe(text);
+  });
+
+  it('keeps nobody from a project when it can not be stored', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const rename = disk.rename.bind(disk);
+    const refusal = vi.spyOn(disk, 'rename').mockImplementation(async (from, to) => {
+      if (to === INDEX) throw new Error('The disk is full');
+      return rename(from, to);
+    });
+    const renamed = await app.projects.save(withProjectDetails(sky, { name: 'Renamed' }));
+    expect(await app.projects.getById(sky.id)).toEqual(renamed);
+    expect(await names()).toEqual(['Renamed']);
+    await expect(app.projects.save(localProject('/games/Moon'))).rejects.toThrow('The disk is full');
+    refusal.mockRestore();
+    await app.projects.save(localProject('/games/Star'));
+    restart();
+    expect(await names()).toEqual(['Renamed', 'Star']);
   });
 
   it('is not taken for empty when it can not be reached', async () => {
@@ -264,6 +318,14 @@ describe('folders and work channels', () => {
     await app.workChannels.delete(second.id);
     expect(await disk.exists('/games/Sky/Tree')).toBe(false);
     expect(await app.workChannels.listByProject(sky.id)).toHaveLength(4);
+  });
+
+  it('have hundreds of directories of one name without asking for each of them', async () => {
+    for (let made = 1; made <= 300; made += 1)
+      await disk.mkdir(made === 1 ? '/games/Sky/Art' : `/games/Sky/Art (${made})`);
+    const exists = vi.spyOn(disk, 'exists');
+    expect(await app.workChannels.save(channel('Art'))).toMatchObject({ channelMirrorPath: 'Art (301)' });
+    expect(exists.mock.calls.length).toBeLessThan(20);
   });
 
   it('keep a directory whose name had to be cut', async () => {

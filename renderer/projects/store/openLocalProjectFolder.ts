@@ -5,6 +5,7 @@ import type { LocalProjectConnection, ProjectCache } from './localProjectConnect
 import { placedAt } from './localProjectRepository';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
+import { DamagedJournalError } from './readJournal';
 
 interface Parts {
   fs: ScopedFileSystem;
@@ -20,15 +21,19 @@ export async function openLocalProjectFolder(parts: Parts): Promise<Project | nu
   const { fs, index, store, caches, connection, turns } = parts;
   const rootPath = await fs.selectDirectory();
   if (rootPath === null) return null;
-  await connection.recover();
+  const unsettled = await connection.recover();
   const stored = await store.readProject(rootPath);
   if (!stored) {
     throw new Error('No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.');
   }
+  const reason = unsettled.get(stored.id);
+  // A disk that takes no writes now may take them later: the journal still knows what the project was like.
+  const canBeUndone = reason !== undefined && !(reason instanceof DamagedJournalError);
+  if (canBeUndone && rootPath === (await index.rootFor(stored.id))) throw reason;
   return turns.run(stored.id, async () => {
     const project = placedAt(rootPath, stored);
     if (project !== stored) await store.writeProject(rootPath, project);
-    // One that is left belongs to a folder that is out of reach.
+    // One that is left belongs to a folder that is out of reach, or is damaged.
     await connection.forgetJournal(project.id);
     await index.upsert({ project, rootPath });
     for (const cache of caches) cache.invalidateProject(project.id);

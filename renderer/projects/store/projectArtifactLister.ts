@@ -1,5 +1,6 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { formatBytes } from '../../text';
+import { decodedName } from '../model/files/fileNames';
 import { type ListedFile, listFilesRecursively } from '../model/files/listFilesRecursively';
 import { joinPath } from '../model/files/paths';
 import { projectPaths } from '../model/files/projectPaths';
@@ -61,7 +62,7 @@ export class ProjectArtifactLister implements ProjectArtifacts {
       .filter(({ kind }) => kind === 'directory')
       .map(({ path, name }) => ({
         path,
-        pluginName: decodeURIComponent(name),
+        pluginName: decodedName(name),
         diskPath: `.quorvel/plugins/${name}`,
       }));
   }

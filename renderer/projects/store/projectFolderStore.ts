@@ -1,8 +1,9 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
-import { uniqueMirrorName } from '../model/files/freeNames';
+import { takenNames, uniqueMirrorName } from '../model/files/freeNames';
 import { joinStorePath } from '../model/files/paths';
+import { assertProjectFolder, holdsProjectRecord, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { projectPaths } from '../model/files/projectPaths';
 import { replaceFile } from '../model/files/replaceFile';
 import { StoredDocument } from '../model/files/storedDocument';
@@ -17,8 +18,13 @@ import { deleteFolder } from './deleteFolder';
  */
 export class ProjectFolderStore {
   private readonly registered = new Set<string>();
+  private readonly nameTests = new Map<string, ReturnType<typeof takenNames>>();
 
-  constructor(private readonly fs: ScopedFileSystem) {}
+  constructor(
+    private readonly fs: ScopedFileSystem,
+    /** Whether nobody else knows the folders: what they hold then needs to be looked up only once. */
+    private readonly isAlone = false,
+  ) {}
 
   async ensureSkeleton(root: string): Promise<void> {
     await this.ensureScoped(root);
@@ -30,9 +36,14 @@ export class ProjectFolderStore {
     return this.fs.exists(root);
   }
 
-  /** Also false for a folder on a disk that isn't there, which the host may refuse to look at. */
-  isReachable(root: string): Promise<boolean> {
-    return this.rootExists(root).catch(() => false);
+  /** Whether a project lies in the folder. False for a disk that isn't there, which the host may refuse to look at. */
+  async isReachable(root: string): Promise<boolean> {
+    try {
+      await this.ensureScoped(root);
+      return await holdsProjectRecord(this.fs, root);
+    } catch {
+      return false;
+    }
   }
 
   /** Whether there is anything in the folder but, at most, an empty one for the records. */
@@ -61,8 +72,9 @@ export class ProjectFolderStore {
     return legacy;
   }
 
+  /** Into a folder that holds the project already, or is made for it. */
   async writeProject(root: string, project: Project): Promise<void> {
-    await this.requireRoot(root);
+    if (!(await this.rootExists(root))) throw new ProjectFolderMissingError(root);
     const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
     // Only a file that was looked at is moved aside if it can't be understood.
     await file.read();
@@ -90,7 +102,7 @@ export class ProjectFolderStore {
   }
 
   async writeFolder(root: string, folder: Folder): Promise<Folder> {
-    await this.requireRoot(root);
+    await this.requireProject(root);
     const current = (await this.readFolder(root, folder.id))?.diskPath;
     const parent = folder.parentFolderId === null ? null : await this.readFolder(root, folder.parentFolderId);
     const diskPath = await this.resolveMirror(root, parent?.diskPath ?? '', folder.name, current);
@@ -116,7 +128,7 @@ export class ProjectFolderStore {
   }
 
   async writeLegacyWorkChannel(root: string, channel: WorkChannel): Promise<WorkChannel> {
-    await this.requireRoot(root);
+    await this.requireProject(root);
     const current = (await this.readLegacyWorkChannel(root, channel.id))?.channelMirrorPath;
     const channelMirrorPath = await this.resolveMirror(root, '', channel.name, current);
     const written = parseWorkChannel({ ...channel, channelMirrorPath });
@@ -145,11 +157,10 @@ export class ProjectFolderStore {
   private async resolveMirror(root: string, parent: string, name: string, current?: string): Promise<string> {
     const [ownName = ''] = current?.split('/').slice(-1) ?? [];
     const isInPlace = current === below(parent, ownName);
-    const leaf = await uniqueMirrorName(
-      name,
-      (candidate) => this.fs.exists(mirrorPath(root, below(parent, candidate))),
-      isInPlace ? ownName : undefined,
-    );
+    const folder = mirrorPath(root, parent);
+    const isTaken = this.nameTests.get(folder) ?? takenNames(this.fs, folder);
+    if (this.isAlone) this.nameTests.set(folder, isTaken);
+    const leaf = await uniqueMirrorName(name, isTaken, isInPlace ? ownName : undefined);
     const target = below(parent, leaf);
     if (current !== undefined && current !== target && (await this.fs.exists(mirrorPath(root, current)))) {
       await this.fs.rename(mirrorPath(root, current), mirrorPath(root, target));
@@ -180,9 +191,9 @@ export class ProjectFolderStore {
     this.registered.add(root);
   }
 
-  /** Writing would make a missing folder anew, in the place where its disk belongs. */
-  private async requireRoot(root: string): Promise<void> {
-    if (!(await this.rootExists(root))) throw new Error(`The project's folder is missing: ${root}`);
+  private async requireProject(root: string): Promise<void> {
+    await this.ensureScoped(root);
+    await assertProjectFolder(this.fs, root);
   }
 
   private async readRecord<T>(path: string, schema: z.ZodType<T>): Promise<T | null> {

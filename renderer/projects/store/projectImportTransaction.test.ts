@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { gate } from '../../core/testing/gate';
 import { createFolder } from '../model/folder';
 import type { StagedProject } from '../model/importTransaction';
-import { createLocalRepositories } from './localRepositories';
 import { TestDisk } from './testing/testDisk';
 
 const JOURNAL = '/mock/userData/quorvel.project-import-7.json';

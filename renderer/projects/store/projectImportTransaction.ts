@@ -20,7 +20,7 @@ import { createProject, withRemoteProject } from '../model/project';
 import { deleteFolder } from './deleteFolder';
 import { LocalFolderRepository } from './localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
-import type { ProjectFolderStore } from './projectFolderStore';
+import { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex, ProjectRoots } from './projectIndex';
 import { readJournal } from './readJournal';
 
@@ -129,9 +129,11 @@ export class ProjectImportTransaction implements ImportTransaction {
   private stagedRepositories(projectId: string, stagePath: string): Omit<StagedProject, 'project'> {
     const roots: ProjectRoots = { rootFor: async (id) => (id === projectId ? stagePath : null) };
     const turns = new TaskChains();
+    // Nobody looks into the hidden folder before the import is done.
+    const store = new ProjectFolderStore(this.fs, true);
     return {
-      folders: new LocalFolderRepository(roots, this.store, turns),
-      workChannels: new LocalLegacyWorkChannelRepository(roots, this.store, turns),
+      folders: new LocalFolderRepository(roots, store, turns),
+      workChannels: new LocalLegacyWorkChannelRepository(roots, store, turns),
     };
   }
 

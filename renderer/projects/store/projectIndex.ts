@@ -1,13 +1,8 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { isAtOrBelow } from '../model/files/paths';
-import { StoredDocument } from '../model/files/storedDocument';
+import { StoredList } from '../model/files/storedList';
 import { TaskChains } from '../model/files/taskChains';
-import {
-  PROJECT_INDEX_FILE,
-  type ProjectIndexEntry,
-  ProjectIndexFile,
-  userDataPath,
-} from '../model/files/userDataFiles';
+import { PROJECT_INDEX_FILE, ProjectIndexEntry, userDataPath } from '../model/files/userDataFiles';
 
 /** Knows the root folder of each project. */
 export interface ProjectRoots {
@@ -18,7 +13,7 @@ export interface ProjectRoots {
 export class ProjectIndex implements ProjectRoots {
   private readonly changes = new TaskChains();
   private readonly removed = new Set<string>();
-  private file: StoredDocument<{ schemaVersion: 1; projects: ProjectIndexEntry[] }> | null = null;
+  private file: StoredList<ProjectIndexEntry> | null = null;
   private entries: Promise<ProjectIndexEntry[]> | null = null;
 
   constructor(private readonly fs: ScopedFileSystem) {}
@@ -59,10 +54,16 @@ export class ProjectIndex implements ProjectRoots {
     this.removed.delete(entry.project.id);
   }
 
-  /** Renews the copy of a project that is still in the list. */
+  /**
+   * Renews the copy of a project that is still in the list. Never fails, since the project's own record counts: a copy
+   * that can't be stored now is stored with the next change.
+   */
   async refresh(entry: ProjectIndexEntry): Promise<void> {
     if (JSON.stringify(await this.find(entry.project.id)) === JSON.stringify(entry)) return;
-    await this.change((entries) => replaced(entries, entry));
+    await this.change(
+      (entries) => replaced(entries, entry),
+      (failure) => console.warn('Could not store the list of projects.', failure),
+    );
   }
 
   async remove(projectId: string): Promise<void> {
@@ -70,21 +71,30 @@ export class ProjectIndex implements ProjectRoots {
     this.removed.add(projectId);
   }
 
-  private change(apply: (entries: ProjectIndexEntry[]) => ProjectIndexEntry[]): Promise<void> {
+  private change(
+    apply: (entries: ProjectIndexEntry[]) => ProjectIndexEntry[],
+    whenNotStored: (failure: unknown) => void = (failure) => {
+      throw failure;
+    },
+  ): Promise<void> {
     return this.changes.run(PROJECT_INDEX_FILE, async () => {
       const projects = apply(await this.load());
-      await (await this.openFile()).write({ schemaVersion: 1, projects });
+      await (await this.openFile()).write(projects).catch(whenNotStored);
       this.entries = Promise.resolve(projects);
     });
   }
 
   private async read(): Promise<ProjectIndexEntry[]> {
-    const contents = await (await this.openFile()).read();
-    return contents.state === 'ready' ? contents.value.projects : [];
+    return (await (await this.openFile()).read()) ?? [];
   }
 
   private async openFile() {
-    this.file ??= new StoredDocument(this.fs, await userDataPath(this.fs, PROJECT_INDEX_FILE), ProjectIndexFile);
+    this.file ??= new StoredList(
+      this.fs,
+      await userDataPath(this.fs, PROJECT_INDEX_FILE),
+      'projects',
+      ProjectIndexEntry,
+    );
     return this.file;
   }
 }

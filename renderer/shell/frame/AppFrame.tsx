@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import { Button } from '../../ui';
-import { ShellLayout } from './ShellLayout';
+import { CONTENT_ID, ShellLayout } from './ShellLayout';
 
 interface AppFrameProps {
   children: ReactNode;
@@ -14,12 +14,41 @@ interface AppFrameProps {
   label: string;
   /** The way back to the list from a page below it; it takes the place of the name and always shows. */
   backAction?: { label: string; onClick(): void };
+  content: RefObject<HTMLElement | null>;
+  /** What a screen reader calls the content. */
+  contentLabel: string;
+  /** Of the way past the sidebar, which only the keyboard finds. */
+  skipLabel: string;
 }
 
-export function AppFrame({ children, sidebar, platform, collapsed, canvas, label, backAction }: AppFrameProps) {
+export function AppFrame({
+  children,
+  sidebar,
+  platform,
+  collapsed,
+  canvas,
+  label,
+  backAction,
+  content,
+  contentLabel,
+  skipLabel,
+}: AppFrameProps) {
   return (
     <div className="quorvel-web-app" data-platform={platform}>
+      <a
+        href={`#${CONTENT_ID}`}
+        className="quorvel-skip-link"
+        onClick={(event) => {
+          // The address belongs to the screens.
+          event.preventDefault();
+          content.current?.focus();
+        }}
+      >
+        {skipLabel}
+      </a>
       <ShellLayout
+        content={content}
+        contentLabel={contentLabel}
         collapsed={collapsed}
         canvas={canvas}
         sidebar={

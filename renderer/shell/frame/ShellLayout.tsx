@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 
 interface ShellLayoutProps {
   sidebar: ReactNode;
@@ -7,17 +7,24 @@ interface ShellLayoutProps {
   collapsed: boolean;
   /** The content is a work surface that fills its place to the edges. */
   canvas: boolean;
+  content: Ref<HTMLElement>;
+  /** The screen's name. */
+  contentLabel: string;
 }
 
 /** The three regions. The styles read its state from the attributes. */
-export function ShellLayout({ sidebar, topbar, children, collapsed, canvas }: ShellLayoutProps) {
+export function ShellLayout({ sidebar, topbar, children, collapsed, canvas, content, contentLabel }: ShellLayoutProps) {
   return (
     <div className="quorvel-shell" data-collapsed={collapsed} data-canvas={canvas}>
       {sidebar}
       <div className="quorvel-shell__body">
         {topbar}
-        <main className="quorvel-shell__content">{children}</main>
+        <main ref={content} id={CONTENT_ID} tabIndex={-1} aria-label={contentLabel} className="quorvel-shell__content">
+          {children}
+        </main>
       </div>
     </div>
   );
 }
+
+export const CONTENT_ID = 'quorvel-content';

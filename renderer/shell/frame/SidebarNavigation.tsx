@@ -93,7 +93,7 @@ export function SidebarNavigation({
       brand={brand}
       footer={
         <>
-          <NavGroup>
+          <NavGroup label={translate('설정')}>
             {beforeSettings}
             {draw(SETTINGS_NAV_ITEM)}
           </NavGroup>
@@ -101,8 +101,10 @@ export function SidebarNavigation({
         </>
       }
     >
-      <NavGroup>{[...PRIMARY_NAV_ITEMS, ...(authenticated ? SIGNED_IN_NAV_ITEMS : [])].map(draw)}</NavGroup>
-      <NavGroup>{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
+      <NavGroup label={translate('작업 공간')}>
+        {[...PRIMARY_NAV_ITEMS, ...(authenticated ? SIGNED_IN_NAV_ITEMS : [])].map(draw)}
+      </NavGroup>
+      <NavGroup label="QUORVEL">{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
     </SidebarColumn>
   );
 }
@@ -124,8 +126,12 @@ function SidebarColumn({ brand, children, footer, label }: SidebarColumnProps) {
   );
 }
 
-function NavGroup({ children }: { children: ReactNode }) {
-  return <nav className="quorvel-shell__navigation">{children}</nav>;
+function NavGroup({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <nav aria-label={label} className="quorvel-shell__navigation">
+      {children}
+    </nav>
+  );
 }
 
 interface NavItemProps {

@@ -9,6 +9,7 @@ import { ProjectCard } from '../../projects/screens/lists/ProjectCard';
 import { useLocalProjectList } from '../../projects/screens/lists/useLocalProjectList';
 import { useOpenProjectFolder } from '../../projects/screens/lists/useOpenProjectFolder';
 import { useRecentProjects } from '../../projects/screens/lists/useRecentProjects';
+import { SetAsideNotice } from '../../projects/screens/SetAsideNotice';
 import { useTranslation, useUiLanguage } from '../../text';
 import { Button, ContentState, FailureState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
 import { HomeHero } from './HomeHero';
@@ -67,7 +68,8 @@ function HomeSection({ title, onViewAll, children }: HomeSectionProps) {
       <SectionHeading
         title={<span className="text-h2">{title}</span>}
         action={
-          <Button variant="ghost" size="sm" onClick={onViewAll}>
+          // Its text ends where the cards do.
+          <Button variant="ghost" size="sm" className="-mr-3" onClick={onViewAll}>
             {t('common.viewAll')}
             <ArrowRight aria-hidden />
           </Button>
@@ -96,6 +98,7 @@ function ProjectsSection() {
   return (
     <HomeSection title={t('home.projectsSection')} onViewAll={() => NavigationStore.getState().goProjects()}>
       {error && <LoadFailure layout="inline" onRetry={() => void retry()} />}
+      <SetAsideNotice list="projects" />
       <div className="quorvel-project-grid" aria-busy={loading}>
         {loading ? (
           <>

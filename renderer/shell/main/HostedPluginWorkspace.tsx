@@ -1,16 +1,30 @@
 import { ProjectPluginWorkspace } from '../../plugins/workspaces/ProjectPluginWorkspace';
 import { PresentationProvider } from '../../plugins/workspaces/presentation';
+import { WorkspaceLoading } from '../../plugins/workspaces/WorkspaceLoading';
 import { type WorkspaceLayouts, workspaceLayoutRegistry } from '../../plugins/workspaces/workspaceLayoutRegistry';
 import type { HostedPluginWorkspaceProps } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
+import { lazyWorkspace, WorkspaceBoundary } from '../../ui';
 
 /** The workspaces of the rooms above the plugins' own take the place of its rows here. */
-const layouts: WorkspaceLayouts = { ...workspaceLayoutRegistry };
+const layouts: WorkspaceLayouts = {
+  ...workspaceLayoutRegistry,
+  AgentChatWorkspace: lazyWorkspace(
+    async () => (await import('../../agents/planning/screens/AgentChatWorkspace')).AgentChatWorkspace,
+    <WorkspaceLoading />,
+  ),
+  SpriteEditorWorkspace: lazyWorkspace(
+    async () => (await import('../../sprite/workspace/SpriteEditorChannelWorkspace')).SpriteEditorChannelWorkspace,
+    <WorkspaceLoading />,
+  ),
+};
 
 /** What the project's screen shows below its tabs. */
 export function HostedPluginWorkspace({ pluginSelector, ...workspace }: HostedPluginWorkspaceProps) {
   return (
     <PresentationProvider pluginSelector={pluginSelector}>
-      <ProjectPluginWorkspace {...workspace} layouts={layouts} />
+      <WorkspaceBoundary scopeKey={`${workspace.projectId}:${workspace.pluginType}`}>
+        <ProjectPluginWorkspace {...workspace} layouts={layouts} />
+      </WorkspaceBoundary>
     </PresentationProvider>
   );
 }

@@ -4,17 +4,11 @@ import { PublicPages } from '../../account/public/PublicPages';
 import { type PublicPageContext, PublicProvider } from '../../account/public/publicContext';
 import { InAppLink } from '../../core/routes/InAppLink';
 import { navigateTo } from '../../core/routes/navigateTo';
-import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
-import { PluginStartStore } from '../../projects/model/dialogStores';
 import { useUiLanguage } from '../../text';
+import { startPlugin } from '../startPlugin';
 
 const anyReply = z.unknown();
-
-function startPlugin(pluginType: string): void {
-  PluginStartStore.getState().open(pluginType);
-  NavigationStore.getState().openGlobal('library');
-}
 
 interface PublicPageHostProps {
   pathname: string;

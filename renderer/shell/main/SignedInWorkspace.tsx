@@ -1,33 +1,28 @@
-import { type ReactNode, Suspense } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { LegacyWorkChannelRoute } from '../../plugins/workspaces/LegacyWorkChannelRoute';
-import { LoadingPage } from '../LoadingPage';
+import { PluginLibraryPage } from '../../projects/library/PluginLibraryPage';
+import { QueueScreen } from '../../projects/queue/QueueScreen';
+import { NewProjectDialog } from '../../projects/screens/dialogs/NewProjectDialog';
+import { ProjectDangerDialog } from '../../projects/screens/dialogs/ProjectDangerDialog';
+import { PluginStartDialog } from '../../projects/screens/lists/PluginStartDialog';
+import { ProjectsScreen } from '../../projects/screens/lists/ProjectsScreen';
+import { RecentsScreen } from '../../projects/screens/lists/RecentsScreen';
+import { ProjectWorkspaceScreen } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
+import { preloadWorkspaces } from '../../ui';
 import { CodeUnsavedChangesPrompt } from '../prompts/CodeUnsavedChangesPrompt';
 import { SpriteDiscardDialog } from '../prompts/SpriteDiscardDialog';
-import {
-  NewProjectDialog,
-  PluginLibraryPage,
-  PluginStartDialog,
-  ProjectDangerDialog,
-  ProjectsScreen,
-  ProjectWorkspaceScreen,
-  QueueScreen,
-  RecentsScreen,
-} from '../screens';
 import { HostedPluginWorkspace } from './HostedPluginWorkspace';
 
 /** The main area of somebody who is signed in, with the dialogs that open from anywhere in it. */
 export function SignedInWorkspace({ home }: { home: ReactNode }) {
+  useEffect(() => void preloadWorkspaces(), []);
   return (
     <>
-      <Suspense fallback={<LoadingPage />}>
-        <RouteScreen home={home} />
-      </Suspense>
-      <Suspense>
-        <NewProjectDialog />
-        <PluginStartDialog />
-        <ProjectDangerDialog />
-      </Suspense>
+      <RouteScreen home={home} />
+      <NewProjectDialog />
+      <PluginStartDialog />
+      <ProjectDangerDialog />
       <CodeUnsavedChangesPrompt />
       <SpriteDiscardDialog />
     </>

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from '../../text';
 import { Button, FormModal } from '../../ui';
 
@@ -47,6 +48,11 @@ export function UnsavedChangesDialog({
 }: UnsavedChangesDialogProps) {
   const { t } = useTranslation();
   const texts = TEXTS[mode];
+  const saveButton = useRef<HTMLButtonElement>(null);
+  // The browser drops the focus of a button that gets disabled: give it back for the next try.
+  useEffect(() => {
+    if (error && document.activeElement === document.body) saveButton.current?.focus();
+  }, [error]);
   const subject =
     fileCount === 1 && fileName
       ? t('code.subjectFile', { name: fileName })
@@ -64,7 +70,7 @@ export function UnsavedChangesDialog({
           <Button variant="subtle" disabled={busy} onClick={onDiscard}>
             {t(texts.discard)}
           </Button>
-          <Button data-autofocus busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
+          <Button ref={saveButton} data-autofocus busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
             {t(texts.save)}
           </Button>
         </>

@@ -37,8 +37,9 @@ it('asks about code files, shows why a save failed and lets the user cancel whil
   ]);
   await act(async () => fail(new Error('The disk is full.')));
   expect(screen.getByRole('alert').textContent).toBe('The disk is full.');
+  expect(document.activeElement).toBe(button('Save'));
 
-  await userEvent.click(button('Save'));
+  await userEvent.keyboard('{Enter}');
   expect(screen.queryByRole('alert')).toBeNull();
   await userEvent.keyboard('{Escape}');
   expect(screen.queryByRole('dialog')).toBeNull();

@@ -76,7 +76,7 @@ export const account = {
   withdraw: ['Delete account', '회원 탈퇴', 'Supprimer le compte'],
   withdrawWarning: [
     'Deleting your account is permanent. Confirm your email before continuing.',
-    '탈퇴한 계정은 복구할 수 없습니다. 계속하기 전에 이메일을 확인해 주세요.',
+    '탈퇴한 계정은 복구할 수 없습니다. 계속하려면 계정 이메일을 입력해 주세요.',
     'La suppression de votre compte est définitive. Confirmez votre adresse e-mail avant de continuer.',
   ],
   withdrawReason: ['Reason for leaving', '탈퇴 사유', 'Motif du départ'],

@@ -76,6 +76,11 @@ export const billing = {
     '브라우저에서 카드 승인을 완료해 주세요. 결과를 기다리거나 결제를 확정하는 중입니다…',
     'Terminez l’autorisation de la carte dans votre navigateur. Attente du résultat ou confirmation du paiement…',
   ],
+  confirming: [
+    'Confirming the payment. This can take a few minutes: please don’t pay again until it is done.',
+    '결제를 확정하는 중입니다. 몇 분이 걸릴 수 있으니 끝날 때까지 다시 결제하지 마세요.',
+    'Confirmation du paiement en cours. Cela peut prendre quelques minutes : ne payez pas une seconde fois d’ici là.',
+  ],
   checkoutNotice: [
     'Continue with this purchase? Card authorization opens in your browser. Subscriptions renew on the selected cycle until canceled.',
     '이 상품을 구매할까요? 카드 승인은 브라우저에서 진행됩니다. 구독은 취소할 때까지 선택한 주기로 갱신됩니다.',

@@ -250,6 +250,11 @@ export const media = {
   selectedCount: ['{{count}} selected', '{{count}}개 선택됨', '{{count}} sélectionné(s)'],
   downloadSelected: ['Download selected', '선택 항목 다운로드', 'Télécharger la sélection'],
   deleteSelected: ['Delete selected', '선택 항목 삭제', 'Supprimer la sélection'],
+  deleteSelectedConfirm: [
+    'Delete {{count}} result(s) from the history? Files that are saved in the project stay there. This cannot be undone.',
+    '히스토리에서 결과 {{count}}개를 삭제할까요? 프로젝트에 저장된 파일은 그대로 남습니다. 이 작업은 되돌릴 수 없습니다.',
+    'Supprimer {{count}} résultat(s) de l’historique ? Les fichiers enregistrés dans le projet y restent. Cette action est irréversible.',
+  ],
   closeDetail: ['Close detail', '상세 닫기', 'Fermer le détail'],
   toastRevealed: [
     'Revealed {{count}} saved item(s) in the project folder',

@@ -3,6 +3,11 @@ import type { TextRows } from './rows';
 export const projectDetail = {
   loading: ['Loading project…', '프로젝트를 불러오는 중…', 'Chargement du projet…'],
   notFound: ['This project could not be found.', '프로젝트를 찾을 수 없습니다.', 'Ce projet est introuvable.'],
+  outOfReach: [
+    'This project’s folder can’t be reached. What you see stays here and can be saved when the folder is back.',
+    '프로젝트 폴더에 접근할 수 없습니다. 보고 있는 내용은 그대로 유지되며, 폴더를 다시 사용할 수 있을 때 저장할 수 있습니다.',
+    'Le dossier de ce projet est inaccessible. Ce que vous voyez reste ici et pourra être enregistré quand le dossier sera de retour.',
+  ],
   workChannelCount: ['{{count}} WorkChannels', '워크채널 {{count}}개', '{{count}} canaux de travail'],
   workChannelCount_one: ['{{count}} WorkChannel', '워크채널 {{count}}개', '{{count}} canal de travail'],
   workChannelCount_other: ['{{count}} WorkChannels', '워크채널 {{count}}개', '{{count}} canaux de travail'],

@@ -16,6 +16,23 @@ export const projects = {
     '서버에서 {{name}} 프로젝트를 삭제할까요? 서버 히스토리도 함께 삭제됩니다. 로컬 폴더는 삭제되지 않습니다.',
     'Supprimer {{name}} du serveur ? Son historique sur le serveur sera également supprimé. Les dossiers locaux ne sont pas supprimés.',
   ],
+  setAside: [
+    'Some entries could not be read and are missing here. They are kept in {{file}}.',
+    '일부 항목을 읽을 수 없어 여기에 표시되지 않습니다. 원본은 {{file}} 파일에 보관되어 있습니다.',
+    'Certaines entrées illisibles n’apparaissent pas ici. Elles sont conservées dans {{file}}.',
+  ],
+  folderMissing: ['Folder not found', '폴더를 찾을 수 없음', 'Dossier introuvable'],
+  folderMissingHint: [
+    'It was moved or deleted, or its disk is missing',
+    '폴더가 이동 또는 삭제되었거나 디스크가 없습니다',
+    'Il a été déplacé ou supprimé, ou son disque manque',
+  ],
+  disconnectUnsettledHint: [
+    'An interrupted disconnect could not be undone',
+    '중단된 연결 해제를 되돌리지 못했습니다',
+    'Une dissociation interrompue n’a pas pu être annulée',
+  ],
+  removeFromList: ['Remove from the list', '목록에서 제거', 'Retirer de la liste'],
   cloudHint: ['Choose a folder to import', '가져올 폴더를 선택하세요', 'Choisissez un dossier pour l’importation'],
   importCloudProject: [
     'Import cloud project {{name}}',

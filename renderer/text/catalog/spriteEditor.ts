@@ -14,13 +14,6 @@ export const spriteEditor = {
   ],
   backToProject: ['Back to Project', '프로젝트로 돌아가기', 'Retour au projet'],
   breadcrumb: ['Sprite Editor', '스프라이트 에디터', 'Éditeur de sprites'],
-  discardTitle: ['Leave Sprite Editor?', '스프라이트 에디터에서 나갈까요?', 'Quitter l’éditeur de sprites ?'],
-  discardMessage: [
-    'You have unsaved changes. Leave and discard them?',
-    '저장하지 않은 변경 사항이 있습니다. 버리고 나갈까요?',
-    'Vous avez des modifications non enregistrées. Quitter et les abandonner ?',
-  ],
-  discard: ['Leave without saving', '저장하지 않고 나가기', 'Quitter sans enregistrer'],
   helpTitle: ['Edit your sprites', '스프라이트를 편집하세요', 'Modifiez vos sprites'],
   helpDescription: [
     'Clean up frames, align them, check the result, then export the animation.',

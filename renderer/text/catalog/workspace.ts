@@ -100,4 +100,10 @@ export const workspace = {
     '이 채널은 이전 버전의 플러그인을 사용합니다. 생성하려면 새 워크채널을 만드세요.',
     'Ce canal utilise une ancienne version de l’extension — créez un nouveau canal de travail pour générer.',
   ],
+  broken: [
+    'This workspace has stopped. Your saved files are safe.',
+    '작업 공간이 중단되었습니다. 저장한 파일은 안전합니다.',
+    'Cet espace de travail s’est arrêté. Vos fichiers enregistrés sont intacts.',
+  ],
+  reopen: ['Open it again', '다시 열기', 'Le rouvrir'],
 } as const satisfies TextRows;

@@ -40,6 +40,11 @@ export const agents: FeatureLiterals = {
     ['Reasoning effort', '추론 단계'],
     ['Could not load models.', '모델 목록을 불러오지 못했습니다.', 'Impossible de charger les modèles.'],
     ['Try again', '다시 시도'],
+    [
+      'Something went wrong with this turn',
+      '이번 요청을 처리하지 못했습니다',
+      'Une erreur est survenue pendant cette demande',
+    ],
   ],
   korean: [
     [
@@ -76,6 +81,11 @@ export const agents: FeatureLiterals = {
       'Waiting for the planning result took too long.',
       'Plan 작업 결과를 기다리는 시간이 초과되었습니다.',
       'Le résultat de la planification se fait trop attendre.',
+    ],
+    [
+      'These questions no longer wait for an answer.',
+      '이 질문들은 더 이상 답변을 기다리지 않습니다.',
+      'Ces questions n’attendent plus de réponse.',
     ],
     ['The job is complete.', '작업이 완료되었습니다.', 'La tâche est terminée.'],
     ['Please confirm a few things.', '몇 가지를 확인해 주세요.', 'Merci de confirmer quelques points.'],

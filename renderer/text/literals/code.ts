@@ -27,6 +27,23 @@ export const code: FeatureLiterals = {
     ['Edit and resend', '수정 후 다시 보내기', 'Modifier et renvoyer'],
     ['New Session', '새 세션', 'Nouvelle session'],
 
+    ['The project could not be loaded.', '프로젝트를 불러올 수 없습니다.', 'Le projet n’a pas pu être chargé.'],
+    [
+      'The selected code folder no longer exists.',
+      '선택한 코드 폴더가 더 이상 존재하지 않습니다.',
+      'Le dossier de code sélectionné n’existe plus.',
+    ],
+    [
+      'This folder is already connected to another project.',
+      '이 폴더는 이미 다른 프로젝트에 연결되어 있습니다.',
+      'Ce dossier est déjà connecté à un autre projet.',
+    ],
+    [
+      'This folder already contains an QUORVEL project.',
+      '이 폴더에는 이미 QUORVEL 프로젝트가 있습니다.',
+      'Ce dossier contient déjà un projet QUORVEL.',
+    ],
+
     ['Terminals', '터미널 목록', 'Terminaux'],
     ['New terminal', '새 터미널', 'Nouveau terminal'],
     ['Close terminal', '터미널 닫기', 'Fermer le terminal'],

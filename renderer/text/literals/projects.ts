@@ -52,6 +52,12 @@ export const projects: FeatureLiterals = {
       '프로젝트 이름이나 설명이 올바르지 않습니다.',
       'Le nom ou la description du projet n’est pas valide.',
     ],
+    ["The project's folder is missing.", '프로젝트 폴더가 없습니다.', 'Le dossier du projet est introuvable.'],
+    [
+      'The record of an interrupted operation is damaged.',
+      '중단된 작업의 기록이 손상되었습니다.',
+      'La trace d’une opération interrompue est endommagée.',
+    ],
     ['Project not found.', '해당 프로젝트가 없습니다.', 'Projet introuvable.'],
     [
       'Project creation failed and its local draft could not be cleaned up.',

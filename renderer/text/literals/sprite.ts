@@ -37,6 +37,17 @@ export const sprite: FeatureLiterals = {
       'Mode pixel : plus proche voisin, positions entières. Mode sprite : transformations lissées.',
     ],
     ['Canvas preview background', '캔버스 미리보기 배경', 'Arrière-plan de l’aperçu du canevas'],
+    [
+      'Discard unsaved changes?',
+      '저장하지 않은 변경 사항을 버릴까요?',
+      'Abandonner les modifications non enregistrées ?',
+    ],
+    [
+      'The open sprite has changes that are not saved.',
+      '열려 있는 스프라이트에 저장하지 않은 변경 사항이 있습니다.',
+      'Le sprite ouvert contient des modifications non enregistrées.',
+    ],
+    ['Discard changes', '변경 사항 버리기', 'Abandonner les modifications'],
     ['Drop APNG to import', 'APNG를 놓아 가져오기', 'Déposez un APNG pour l’importer'],
     ['Checking for a local draft…', '로컬 초안 확인 중…', 'Recherche d’un brouillon local…'],
     ['selected', '선택됨', 'sélectionnées'],
@@ -80,6 +91,11 @@ export const sprite: FeatureLiterals = {
 
     // Stage and timeline
     ['No sprite loaded', '불러온 스프라이트가 없습니다', 'Aucun sprite chargé'],
+    [
+      'Drop an APNG anywhere in this window, or use File → Import animation.',
+      '이 창에 APNG를 놓거나 File → 애니메이션 가져오기를 사용하세요.',
+      'Déposez un APNG dans cette fenêtre ou utilisez File → Importer une animation.',
+    ],
     [
       'Drop an APNG anywhere in this window, or use File → Import animation. File → Open demo sprite loads a sample with intentional defects for trying the QA and alignment tools.',
       '이 창에 APNG를 놓거나 File → 애니메이션 가져오기를 사용하세요. File → 데모 스프라이트 열기는 QA와 정렬 도구를 시험할 수 있도록 일부러 결함을 넣은 샘플을 엽니다.',

@@ -1,6 +1,7 @@
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { SimpleConfirmDialog } from '../../../ui';
-import type { BillingAction } from './useBillingMutation';
+import type { BillingAction } from '../../billing/billingOperation';
+import { useActionTitle } from './useActionTitle';
 
 interface BillingConfirmDialogProps {
   /** Null while nothing is asked. */
@@ -11,7 +12,8 @@ interface BillingConfirmDialogProps {
 
 /** Asks before anything that costs money or ends a subscription. */
 export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
+  const titleOf = useActionTitle();
   const notices = {
     checkout: t('billing.checkoutNotice'),
     change: t('billing.changeNotice'),
@@ -21,7 +23,7 @@ export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingCon
     <SimpleConfirmDialog
       open={action !== null}
       tone={action?.kind === 'cancel' ? 'danger' : 'default'}
-      title={action?.label}
+      title={action && titleOf(action)}
       message={action && notices[action.kind]}
       cancelLabel={t('common.cancel')}
       confirmLabel={t('common.confirm')}

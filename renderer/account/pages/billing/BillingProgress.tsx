@@ -1,38 +1,71 @@
-import { useProduct } from '../../../core/product';
-import { Button, ContentState } from '../../../ui';
-import type { useBillingMutation } from './useBillingMutation';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { useServices } from '../../../core/services';
+import { useTranslation } from '../../../text';
+import { Button, ContentState, failureText } from '../../../ui';
+import { FormAlert, FormDone } from '../../formMessages';
+import { useActionTitle } from './useActionTitle';
+import type { useBillingOperation } from './useBillingOperation';
 
-type BillingProgressProps = Pick<ReturnType<typeof useBillingMutation>, 'mutation' | 'message'>;
+/** What billing is doing, with the way out of waiting for the browser, or how it ended. */
+export function BillingProgress({ operation }: Pick<ReturnType<typeof useBillingOperation>, 'operation'>) {
+  const { billing } = useServices();
+  const { t } = useTranslation();
+  const titleOf = useActionTitle();
 
-/** How the last billing action ended; while one runs, the way out of waiting for the browser. */
-export function BillingProgress({ mutation, message }: BillingProgressProps) {
-  const { billing, t } = useProduct();
-  return (
-    <>
-      {message !== null && (
-        <p
-          role="status"
-          className="rounded-xl border border-line-soft bg-surface-raised p-3 data-[failed=true]:border-danger/40 data-[failed=true]:text-danger"
-          data-failed={mutation.isError}
-        >
-          {message}
-        </p>
-      )}
-      {mutation.isPending && (
-        <div className="rounded-xl bg-surface-raised">
-          <ContentState
-            state="loading"
-            layout="inline"
-            message={t('billing.pending')}
-            action={
-              // The checkout itself tells how it ended.
-              <Button size="sm" variant="ghost" onClick={() => void billing?.cancelCheckout().catch(() => {})}>
-                {t('billing.stopWaiting')}
-              </Button>
-            }
-          />
-        </div>
-      )}
-    </>
+  // What was pressed to begin is disabled now: the keyboard goes on with the way out.
+  const stopButton = useRef<HTMLButtonElement>(null);
+  const isWaiting = operation.phase === 'authorizing';
+  useEffect(() => {
+    if (isWaiting && document.activeElement?.matches('body, :disabled')) {
+      stopButton.current?.focus({ preventScroll: true });
+    }
+  }, [isWaiting]);
+
+  if (operation.phase === 'idle') return null;
+
+  const { phase, action } = operation;
+  const said = (text: ReactNode) => (
+    <span className="min-w-0 flex-1">
+      <span className="block font-semibold text-ink">{titleOf(action)}</span>
+      <span className="block">{text}</span>
+    </span>
   );
+  switch (phase) {
+    case 'authorizing':
+    case 'authorized':
+      return (
+        <ContentState
+          state="loading"
+          layout="inline"
+          message={said(t('billing.pending'))}
+          action={
+            // The checkout itself tells how it ended.
+            <Button
+              ref={stopButton}
+              size="sm"
+              variant="ghost"
+              onClick={() => void billing?.cancelCheckout().catch(() => {})}
+            >
+              {t('billing.stopWaiting')}
+            </Button>
+          }
+        />
+      );
+    case 'confirming': {
+      const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';
+      return (
+        <ContentState
+          state="loading"
+          layout="inline"
+          message={said(t(isPayment ? 'billing.confirming' : 'common.working'))}
+        />
+      );
+    }
+    case 'done':
+      return <FormDone>{said(t('billing.completed'))}</FormDone>;
+    case 'cancelled':
+      return <ContentState state="empty" layout="inline" message={said(t('billing.cancelled'))} />;
+    case 'failed':
+      return <FormAlert>{said(`${t('billing.failed')} ${failureText(operation.error)}`)}</FormAlert>;
+  }
 }

@@ -1,12 +1,13 @@
-import { useProduct } from '../../../core/product';
-import { formatCurrency, formatQuantity, useSourceText, useUiText } from '../../../text';
-import { Badge, Button, PlanBenefits, ProductCard } from '../../../ui';
+import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage, useUiText } from '../../../text';
+import { Badge, Button } from '../../../ui';
+import type { BillingAction } from '../../billing/billingOperation';
+import { planOffer } from '../../billing/planOffer';
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
 import { groupCount } from '../groupCount';
+import { PlanBenefits } from './PlanBenefits';
+import { ProductCard } from './ProductCard';
 import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefits';
-import { planOffer } from './planOffer';
-import type { BillingAction } from './useBillingMutation';
 
 interface PlanCardProps {
   plan: PricingPlan;
@@ -19,7 +20,8 @@ interface PlanCardProps {
 }
 
 export function PlanCard({ plan, cycle, subscription, plugins, disabled, onAction }: PlanCardProps) {
-  const { language, t } = useProduct();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
   const say = useSourceText();
   const sayEnglish = useUiText();
   const isMonthly = cycle === 'MONTHLY';
@@ -35,11 +37,10 @@ export function PlanCard({ plan, cycle, subscription, plugins, disabled, onActio
   };
 
   const choose = () => {
-    const label = [plan.label, price, isMonthly ? t('billing.monthly') : t('billing.annual')].join(' · ');
     onAction(
       offer.byChange
-        ? { kind: 'change', planType: plan.type, cycle, label }
-        : { kind: 'checkout', selection: { kind: 'plan', productId: plan.id, cycle }, label },
+        ? { kind: 'change', planType: plan.type, cycle }
+        : { kind: 'checkout', selection: { kind: 'plan', productId: plan.id, cycle } },
     );
   };
 

@@ -1,9 +1,12 @@
 import { screen, within } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
-import { SessionStore } from '../../../core/sessionStore';
+import { expect, it, type Mock, vi } from 'vitest';
+import { createHttpServices } from '../../../boot/testing/createHttpServices';
 import { gate } from '../../../core/testing/gate';
+import { BillingService } from '../../billing/billingService';
+import { PaymentJournal } from '../../billing/paymentJournal';
+import { PaymentTracker } from '../../billing/paymentTracker';
+import { installAccountHost, memberSnapshot, refusal } from '../../testing/accountHost';
 import { type FakeServices, renderAccountPage } from '../testing/renderAccountPage';
 import { PricingPage } from './PricingPage';
 import { SubscriptionManagement } from './SubscriptionManagement';
@@ -16,25 +19,38 @@ const paid = {
   cardCompany: 'Hana',
 };
 
-function setUp({ page = <PricingPage />, ...fakes }: FakeServices & { page?: ReactNode } = {}) {
-  const billing = {
-    getSubscription: vi.fn(async () => paid),
-    checkout: vi.fn(async () => true),
-    changePlan: vi.fn(async () => {}),
-    cancelSubscription: vi.fn(async () => {}),
-    cancelCheckout: vi.fn(async () => {}),
-    ...fakes.billing,
-  };
-  const auth = { invalidateBillingCache: vi.fn() };
-  const view = renderAccountPage(<DesktopProductProvider>{page}</DesktopProductProvider>, { auth, ...fakes, billing });
-  return { ...view, billing, auth };
+/** The billing of a signed-in member. The person at the browser pays as `authorize` says. */
+function setUp({
+  page = <PricingPage />,
+  subscription = paid,
+  authorize = vi.fn(),
+  ...fakes
+}: Pick<FakeServices, 'plugins'> & { page?: ReactNode; subscription?: unknown; authorize?: Mock } = {}) {
+  const host = installAccountHost({
+    'GET /members': () => memberSnapshot(),
+    'GET /billing/subscriptions': () => subscription,
+    'GET /billing/payment-orders': () => ({ items: [], hasNext: false }),
+    'POST /billing/payment-orders/confirm': () => null,
+    'PUT /billing/subscriptions/plan': () => null,
+    'POST /billing/subscriptions/cancel': () => null,
+  });
+  const authorizer = { authorize, cancel: vi.fn(async () => {}) };
+  const journal = new PaymentJournal({ load: async () => null, save: async () => {} });
+  const onChanged = vi.fn();
+  const { apiClient: api } = createHttpServices();
+  const billing = new BillingService({ api, authorizer, payments: new PaymentTracker(api, journal), onChanged });
+  const show = (shown: ReactNode) => renderAccountPage(shown, { ...fakes, billing });
+  return { ...show(page), show, host, billing, authorizer, onChanged };
 }
+
+const pays = (amount: string) =>
+  vi.fn(async ({ orderId }: { orderId: string }) => ({ paymentKey: 'pay_1', orderId, amount }));
 
 const findCard = async (title: string) => {
   const heading = await screen.findByRole('heading', { level: 3, name: title });
   return within(heading.closest('article') ?? heading);
 };
-const enabledButton = (card: Awaited<ReturnType<typeof findCard>>, name: string) =>
+const enabledButton = (card: Pick<typeof screen, 'getByRole'>, name: string) =>
   vi.waitFor(() => {
     const button = card.getByRole('button', { name }) as HTMLButtonElement;
     expect(button.disabled).toBe(false);
@@ -42,85 +58,116 @@ const enabledButton = (card: Awaited<ReturnType<typeof findCard>>, name: string)
   });
 
 it('buys a credit pack, once it is confirmed, and reads the account again', async () => {
-  const { user, billing } = setUp();
+  const authorize = pays('48400');
+  const { user, host, onChanged } = setUp({ authorize });
   await user.click(await enabledButton(await findCard('5,000 credits'), 'Buy'));
   const dialog = within(screen.getByRole('dialog', { name: '5,000 credits · ₩48,400' }));
-  expect(billing.checkout).not.toHaveBeenCalled();
+  expect(authorize).not.toHaveBeenCalled();
+  const reads = () => host.requests().filter((request) => request === 'GET /billing/subscriptions').length;
+  const before = reads();
   await user.click(dialog.getByRole('button', { name: 'Confirm' }));
 
-  expect(await screen.findByText('Billing updated. Check your subscription and balance.')).toBeTruthy();
-  expect(billing.checkout).toHaveBeenCalledExactlyOnceWith({ kind: 'credit', productId: 2 });
-  expect(billing.getSubscription).toHaveBeenCalledTimes(2);
+  const outcome = await screen.findByText('Billing updated. Check your subscription and balance.');
+  expect(outcome.parentElement?.textContent).toMatch(/^5,000 credits · ₩48,400/);
+  expect(onChanged).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before));
 });
 
 it('changes the plan of a subscriber without a new payment', async () => {
-  const { user, billing } = setUp();
+  const { user, host, authorizer } = setUp();
   await user.click(screen.getByRole('button', { name: 'Annual' }));
   await user.click(await enabledButton(await findCard('Ultra'), 'Change plan'));
   expect(screen.getByRole('dialog', { name: 'Ultra · ₩2,482,920 · Annual' })).toBeTruthy();
   await user.click(screen.getByRole('button', { name: 'Confirm' }));
-  expect(billing.changePlan).toHaveBeenCalledWith('ULTRA', 'ANNUAL');
+  await vi.waitFor(() =>
+    expect(host.bodyOf('PUT /billing/subscriptions/plan')).toEqual({ planType: 'ULTRA', billingCycle: 'ANNUAL' }),
+  );
+  expect(authorizer.authorize).not.toHaveBeenCalled();
 });
 
-it('waits for the browser until the person gives up', async () => {
-  const payment = gate<boolean>();
-  const { user, billing } = setUp({
-    billing: { checkout: () => payment.passed, cancelCheckout: vi.fn(async () => payment.open(false)) },
-  });
+it('says why a payment failed', async () => {
+  const { user } = setUp({ authorize: pays('1') });
+  await user.click(await enabledButton(await findCard('1,000 credits'), 'Buy'));
+  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  expect((await screen.findByRole('alert')).textContent).toMatch(
+    /Could not confirm the change\..* Payment result does not match the order\.$/,
+  );
+});
+
+const STOP = 'Stop waiting for authorization';
+const GIVEN_UP = 'Authorization was canceled or timed out. No confirmation request was sent.';
+
+/** Begins something in the browser that ends with null when it is cancelled. */
+function atTheBrowser(page: ReactNode) {
+  const waiting = gate<null>();
+  const view = setUp({ page, authorize: vi.fn(() => waiting.passed) });
+  view.authorizer.cancel.mockImplementation(async () => waiting.open(null));
+  return view;
+}
+
+it('gives up a purchase with its page, and says so on the next one', async () => {
+  const { user, show, unmount } = atTheBrowser(<PricingPage />);
   const buy = await enabledButton(await findCard('1,000 credits'), 'Buy');
   await user.click(buy);
   await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  await screen.findByRole('button', { name: STOP });
   expect(buy.disabled).toBe(true);
-  await user.click(screen.getByRole('button', { name: 'Stop waiting for authorization' }));
-  expect(
-    await screen.findByText('Authorization was canceled or timed out. No confirmation request was sent.'),
-  ).toBeTruthy();
-  expect(buy.disabled).toBe(false);
-  expect(billing.cancelCheckout).toHaveBeenCalledTimes(1);
-});
-
-it('says why a payment failed and has the plan looked up again', async () => {
-  const checkout = async () => {
-    throw new Error('Payment result does not match the order.');
-  };
-  const { user, auth } = setUp({ billing: { checkout } });
-  await user.click(await enabledButton(await findCard('1,000 credits'), 'Buy'));
-  await user.click(screen.getByRole('button', { name: 'Confirm' }));
-  expect((await screen.findByText(/^Could not confirm the change\./)).textContent).toMatch(
-    / Payment result does not match the order\.$/,
-  );
-  expect(auth.invalidateBillingCache).toHaveBeenCalledTimes(1);
-});
-
-it('leaves the next account alone when a payment ends after its time', async () => {
-  const payment = gate();
-  const checkout = () => payment.passed.then(() => Promise.reject(new Error('Too late')));
-  const { user, auth, unmount } = setUp({ billing: { checkout } });
-  await user.click(await enabledButton(await findCard('1,000 credits'), 'Buy'));
-  await user.click(screen.getByRole('button', { name: 'Confirm' }));
   unmount();
-  SessionStore.getState().setAccount('cus_ben');
-  payment.open();
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(auth.invalidateBillingCache).not.toHaveBeenCalled();
+  show(<SubscriptionManagement />);
+  expect(await screen.findByText(GIVEN_UP)).toBeTruthy();
 });
 
-it('ends the wait for a payment when it is left, unlike the subscription tab', async () => {
-  const pricing = setUp();
-  pricing.unmount();
-  expect(pricing.billing.cancelCheckout).toHaveBeenCalledTimes(1);
+it('goes on with a purchase that was paid for when its page is left', async () => {
+  const read = gate();
+  const { user, host, unmount, billing } = setUp({ authorize: pays('12100') });
+  const buy = await enabledButton(await findCard('1,000 credits'), 'Buy');
+  host.routes['GET /billing/payment-orders'] = () => read.passed.then(() => ({ items: [], hasNext: false }));
+  await user.click(buy);
+  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  await vi.waitFor(() => expect(billing.operation.getState().phase).toBe('authorized'));
+  unmount();
+  read.open();
+  await vi.waitFor(() => expect(billing.operation.getState().phase).toBe('done'));
+});
 
-  const management = setUp({ page: <SubscriptionManagement /> });
-  await screen.findByText('Hana 5310-****');
-  management.unmount();
-  expect(management.billing.cancelCheckout).not.toHaveBeenCalled();
+it('shows a change of the card wherever it can be stopped', async () => {
+  const { user, show, unmount } = atTheBrowser(<SubscriptionManagement />);
+  await user.click(await screen.findByRole('button', { name: 'Change payment card' }));
+  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  await screen.findByRole('button', { name: STOP });
+  unmount();
+  show(<PricingPage />).unmount();
+  const back = show(<SubscriptionManagement />);
+  await user.click(screen.getByRole('button', { name: STOP }));
+  await screen.findByText(GIVEN_UP);
+  back.unmount();
+  show(<SubscriptionManagement />);
+  await enabledButton(screen, 'Change payment card');
+  expect(screen.queryByText(GIVEN_UP)).toBeNull();
+});
+
+it('speaks of no browser while a subscription is cancelled', async () => {
+  const cancelled = gate();
+  const { user, host } = setUp({ page: <SubscriptionManagement /> });
+  host.routes['POST /billing/subscriptions/cancel'] = () => cancelled.passed;
+  await user.click(await enabledButton(screen, 'Cancel subscription'));
+  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  const status = await screen.findByRole('status');
+  expect(status.textContent).toBe('Cancel subscriptionWorking…');
+  cancelled.open();
+  await screen.findByText('Billing updated. Check your subscription and balance.');
+});
+
+it('sees what was bought on the web site when people come back to the window', async () => {
+  const { host } = setUp({ subscription: null });
+  await enabledButton(await findCard('Pro'), 'Subscribe');
+  host.routes['GET /billing/subscriptions'] = () => paid;
+  window.dispatchEvent(new Event('focus'));
+  await (await findCard('Pro')).findByRole('button', { name: 'Current plan' });
 });
 
 it('sells nothing while the subscription is unknown', async () => {
-  const getSubscription = async () => {
-    throw new Error('Unauthorized');
-  };
-  setUp({ billing: { getSubscription } });
+  setUp({ subscription: refusal(500) });
   expect(await screen.findByText('Could not load subscription details.')).toBeTruthy();
   const offers = screen.getAllByRole<HTMLButtonElement>('button', { name: /^(Buy|Subscribe)$/ });
   expect(offers.map((button) => button.disabled)).toEqual(Array(9).fill(true));

@@ -1,46 +1,84 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { useProduct } from '../../../core/product';
-import { formatCurrency, formatQuantity, useSourceText } from '../../../text';
-import { Button, ContentState, PageHeading, Panel, PricingLayout, ProductCard } from '../../../ui';
+import { useEffect, useRef, useState } from 'react';
+import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
+import { navigateTo } from '../../../core/routes/navigateTo';
+import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
+import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
+import { Button, ContentState, PageHeading, Panel } from '../../../ui';
+import type { BillingAction } from '../../billing/billingOperation';
+import { isFreePlan } from '../../billing/planOffer';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
 import { PlanCard } from './PlanCard';
-import { isFreePlan } from './planOffer';
+import { PricingLayout } from './PricingLayout';
+import { ProductCard } from './ProductCard';
 import { SubscriptionControls } from './SubscriptionControls';
-import { type BillingAction, useBillingMutation } from './useBillingMutation';
+import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
-  const { billing, contact, language, plugins, t } = useProduct();
+  const { billing, plugins } = useServices();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const accountId = SessionStore((state) => state.accountId);
   const say = useSourceText();
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
-  const { mutation, message, clearMessage } = useBillingMutation();
+  const { operation, running, start, dismiss } = useBillingOperation();
   const query = useBillingSubscription();
   const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => plugins.list() });
 
   const subscription = query.data;
-  const running = mutation.isPending;
   const disabled = !query.isSuccess || running;
   const ask = (action: BillingAction) => {
-    clearMessage();
+    dismiss();
     setAsked(action);
   };
 
-  // Nobody is left to see how a payment ends: the browser's result is no longer waited for.
-  useEffect(() => () => void billing?.cancelCheckout().catch(() => {}), [billing]);
+  // A purchase is given up with the page, unless the person has already paid in the browser.
+  const begunHere = useRef(false);
+  useEffect(
+    () => () => {
+      if (begunHere.current && billing?.operation.getState().phase === 'authorizing') {
+        billing.cancelCheckout().catch(() => {});
+      }
+    },
+    [billing],
+  );
 
   return (
     <div className="quorvel-page-stack">
       <PageHeading icon={<Tag />} title={t('billing.pricing')} description={t('billing.vat')} />
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
-      {query.isError && <ContentState state="error" layout="inline" message={t('account.subscriptionLoadFailed')} />}
+      {query.isError && (
+        <ContentState
+          state="error"
+          layout="inline"
+          message={t('account.subscriptionLoadFailed')}
+          action={
+            accountId === null ? (
+              <Button
+                size="sm"
+                variant="subtle"
+                onClick={() => navigateTo(loginPathWithRedirect(ACCOUNT_PATHS.pricing))}
+              >
+                {t('auth.signIn')}
+              </Button>
+            ) : (
+              <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
+                {t('common.retryMetadata')}
+              </Button>
+            )
+          }
+        />
+      )}
       {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
-      <div className="sticky top-16 z-10 flex flex-col gap-2 rounded-xl shadow-pop empty:hidden">
-        <BillingProgress mutation={mutation} message={message} />
+      <div className="sticky top-16 z-10 rounded-xl bg-surface-raised shadow-pop empty:hidden">
+        <BillingProgress operation={operation} />
       </div>
       <PricingLayout
         cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
@@ -71,7 +109,7 @@ export function PricingPage() {
             title={t('billing.businessPlans')}
             description={t('billing.business')}
             actions={
-              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={contact}>
+              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
                 {say('고객 문의')}
               </Button>
             }
@@ -81,7 +119,6 @@ export function PricingPage() {
         credits={CREDIT_PACKS.map((pack) => {
           const credits = formatQuantity(pack.credits, 'credit', language);
           const price = formatCurrency(pack.amount, 'KRW', language);
-          const label = `${credits} · ${price}`;
           return (
             <ProductCard
               key={pack.id}
@@ -91,7 +128,7 @@ export function PricingPage() {
                 <Button
                   variant="subtle"
                   disabled={disabled}
-                  onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id }, label })}
+                  onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id } })}
                 >
                   {t('billing.buy')}
                 </Button>
@@ -114,7 +151,8 @@ export function PricingPage() {
         action={asked}
         onCancel={() => setAsked(null)}
         onConfirm={(action) => {
-          mutation.mutate(action);
+          begunHere.current = true;
+          start(action);
           setAsked(null);
         }}
       />

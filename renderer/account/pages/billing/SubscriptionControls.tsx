@@ -1,8 +1,8 @@
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { Button } from '../../../ui';
+import type { BillingAction } from '../../billing/billingOperation';
+import { isCancellationScheduled, isFreePlan, isOver } from '../../billing/planOffer';
 import type { BillingSubscription } from '../../billing/subscription';
-import { isCancellationScheduled, isFreePlan } from './planOffer';
-import type { BillingAction } from './useBillingMutation';
 
 interface SubscriptionControlsProps {
   subscription: BillingSubscription;
@@ -12,11 +12,9 @@ interface SubscriptionControlsProps {
 
 /** What comes next for a subscription and which card pays for it; for a paid plan, the way to change both. */
 export function SubscriptionControls({ subscription, disabled, onAction }: SubscriptionControlsProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const { planType, nextPlanType, nextBillingCycle, cardCompany, cardNumber } = subscription;
   const cancelled = isCancellationScheduled(subscription);
-  const changeCard = t('billing.changeCard');
-  const cancel = t('billing.cancelSubscription');
   return (
     <>
       {nextPlanType && <p>{t('billing.nextPlan', { plan: nextPlanType, cycle: nextBillingCycle ?? '—' })}</p>}
@@ -27,16 +25,16 @@ export function SubscriptionControls({ subscription, disabled, onAction }: Subsc
           <Button
             variant="subtle"
             disabled={disabled}
-            onClick={() => onAction({ kind: 'checkout', selection: { kind: 'card' }, label: changeCard })}
+            onClick={() => onAction({ kind: 'checkout', selection: { kind: 'card' } })}
           >
-            {changeCard}
+            {t('billing.changeCard')}
           </Button>
           <Button
             variant="danger"
-            disabled={disabled || cancelled}
-            onClick={() => onAction({ kind: 'cancel', label: cancel })}
+            disabled={disabled || cancelled || isOver(subscription)}
+            onClick={() => onAction({ kind: 'cancel' })}
           >
-            {cancel}
+            {t('billing.cancelSubscription')}
           </Button>
         </div>
       )}

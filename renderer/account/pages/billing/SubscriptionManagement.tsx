@@ -1,12 +1,13 @@
 import { useState } from 'react';
-import { useProduct } from '../../../core/product';
+import { useTranslation } from '../../../text';
 import { classNames } from '../../../ui';
+import type { BillingAction } from '../../billing/billingOperation';
+import { isCancellationScheduled, isFreePlan } from '../../billing/planOffer';
 import { QueryFailure } from '../QueryFailure';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
-import { isCancellationScheduled, isFreePlan } from './planOffer';
 import { SubscriptionControls } from './SubscriptionControls';
-import { type BillingAction, useBillingMutation } from './useBillingMutation';
+import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 interface SubscriptionManagementProps {
@@ -16,9 +17,9 @@ interface SubscriptionManagementProps {
 
 /** The part of the subscription's panel that changes it. Draws nothing where there is nothing to manage. */
 export function SubscriptionManagement({ failureShown = false }: SubscriptionManagementProps) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const query = useBillingSubscription();
-  const { mutation, message } = useBillingMutation();
+  const { operation, running, start } = useBillingOperation();
   const [asked, setAsked] = useState<BillingAction | null>(null);
 
   const subscription = query.data;
@@ -27,8 +28,8 @@ export function SubscriptionManagement({ failureShown = false }: SubscriptionMan
     (Boolean(subscription.nextPlanType || subscription.cardNumber) ||
       isCancellationScheduled(subscription) ||
       !isFreePlan(subscription.planType));
-  const hasContent = manageable || message !== null;
-  const disabled = !query.isSuccess || mutation.isPending;
+  const hasContent = manageable || operation.phase !== 'idle';
+  const disabled = !query.isSuccess || running;
   const failed = query.isError && !failureShown;
   if (!hasContent && asked === null && !failed) return null;
 
@@ -36,12 +37,12 @@ export function SubscriptionManagement({ failureShown = false }: SubscriptionMan
     <div className={classNames('flex flex-col gap-3', hasContent && 'border-t border-line-soft pt-4')}>
       {failed && <QueryFailure query={query} message={t('account.subscriptionLoadFailed')} />}
       {subscription && <SubscriptionControls subscription={subscription} disabled={disabled} onAction={setAsked} />}
-      <BillingProgress mutation={mutation} message={message} />
+      <BillingProgress operation={operation} />
       <BillingConfirmDialog
         action={asked}
         onCancel={() => setAsked(null)}
         onConfirm={(action) => {
-          if (!disabled) mutation.mutate(action);
+          if (!disabled) start(action);
           setAsked(null);
         }}
       />

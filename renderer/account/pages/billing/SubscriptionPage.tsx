@@ -1,11 +1,16 @@
 import { useQuery } from '@tanstack/react-query';
-import { useProduct, useProductFormat } from '../../../core/product';
-import { formatCredits } from '../../../text';
-import { Badge, FactList, FormPanel, SkeletonList } from '../../../ui';
+import { queryKeys } from '../../../core/queryClient';
+import { useServices } from '../../../core/services';
+import { formatCredits, useTranslation, useUiLanguage } from '../../../text';
+import { Badge, SkeletonList } from '../../../ui';
+import { isFreePlan } from '../../billing/planOffer';
 import type { SubscriptionOverview } from '../../billing/subscription';
+import { accountKeys, useRefreshAccount } from '../accountQueries';
+import { FactList } from '../FactList';
+import { FormPanel } from '../FormPanel';
 import { PaymentHistory } from '../history/PaymentHistory';
 import { QueryFailure } from '../QueryFailure';
-import { isFreePlan } from './planOffer';
+import { useDisplayDate } from '../useDisplayDate';
 import { SubscriptionManagement } from './SubscriptionManagement';
 
 const STATUS_KEYS: Readonly<Record<string, string>> = {
@@ -23,10 +28,13 @@ function subscriptionStatusKey({ planType, status }: SubscriptionOverview): stri
 }
 
 export function SubscriptionPage() {
-  const { auth, credits, invalidateAccount, keys, language, t } = useProduct();
-  const { formatDisplayDate } = useProductFormat();
-  const overview = useQuery({ queryKey: keys.overview, queryFn: () => auth.getSubscriptionOverview() });
-  const balance = useQuery({ queryKey: keys.balance, queryFn: () => credits.getBalance() });
+  const { auth, credits } = useServices();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const refreshAccount = useRefreshAccount();
+  const formatDisplayDate = useDisplayDate();
+  const overview = useQuery({ queryKey: accountKeys.overview, queryFn: () => auth.getSubscriptionOverview() });
+  const balance = useQuery({ queryKey: queryKeys.creditBalance, queryFn: () => credits.getBalance() });
   const subscription = overview.data;
   const statusKey = subscription && subscriptionStatusKey(subscription);
 
@@ -34,7 +42,7 @@ export function SubscriptionPage() {
     <div className="@container flex flex-col gap-4">
       <div className="grid gap-4 @3xl:grid-cols-2">
         <FormPanel title={t('account.subscription')}>
-          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} retry={invalidateAccount} />
+          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} retry={refreshAccount} />
           {overview.isPending && <SkeletonList label={t('common.loading')} kind="fields" />}
           {subscription === null && (
             <FactList items={[{ label: t('account.currentPlan'), value: t('account.planFree') }]} />

@@ -1,11 +1,22 @@
 import { useQuery } from '@tanstack/react-query';
-import { useProduct } from '../../../core/product';
+import { useEffect } from 'react';
+import { useServices } from '../../../core/services';
+import { accountKeys, useRefreshAccount } from '../accountQueries';
 
+/** The subscription as it is now: it can change on the web site as well, from which people come back to this window. */
 export function useBillingSubscription() {
-  const { billing, keys } = useProduct();
+  const { billing } = useServices();
+  const refreshAccount = useRefreshAccount();
+  useEffect(() => {
+    const readAgain = () => void refreshAccount();
+    window.addEventListener('focus', readAgain);
+    return () => window.removeEventListener('focus', readAgain);
+  }, [refreshAccount]);
+
   return useQuery({
-    queryKey: keys.subscription,
+    queryKey: accountKeys.subscription,
     queryFn: () => billing?.getSubscription(),
     enabled: billing !== undefined,
+    staleTime: 0,
   });
 }

@@ -1,23 +1,30 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useProduct, useProductFormat } from '../../../core/product';
-import { FormPanel } from '../../../ui';
+import { queryKeys } from '../../../core/queryClient';
+import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import { useTranslation, useUiLanguage } from '../../../text';
 import type { PagedCreditUsage } from '../../credits/creditHistory';
 import { toCsv } from '../../csv';
 import { FormAlert } from '../../formMessages';
+import { FormPanel } from '../FormPanel';
 import { groupCount } from '../groupCount';
+import { useDisplayDate } from '../useDisplayDate';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
 import { nextCursor } from './nextCursor';
 import { useCsvExport } from './useCsvExport';
 
 export function CreditUsagePage() {
-  const { auth, accountId, keys, language, t } = useProduct();
-  const { formatDisplayDate } = useProductFormat();
+  const { auth } = useServices();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const accountId = SessionStore((state) => state.accountId);
+  const formatDisplayDate = useDisplayDate();
   const [months, setMonths] = useState(1);
 
   const usage = useInfiniteQuery({
-    queryKey: keys.creditUsage(months),
+    queryKey: queryKeys.creditUsage.period(accountId, months),
     queryFn: async ({ pageParam }): Promise<PagedCreditUsage> =>
       (await auth.listCreditUsagePage?.(months, pageParam)) ?? {
         entries: await auth.listCreditUsage(months),

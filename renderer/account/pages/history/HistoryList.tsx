@@ -1,7 +1,8 @@
 import type { UseInfiniteQueryResult } from '@tanstack/react-query';
 import { useTranslation } from '../../../text';
-import { Button, HistoryTable, type HistoryTableRow, SkeletonList } from '../../../ui';
+import { Button, SkeletonList } from '../../../ui';
 import { QueryFailure } from '../QueryFailure';
+import { HistoryTable, type HistoryTableRow } from './HistoryTable';
 
 interface HistoryListProps {
   query: UseInfiniteQueryResult;

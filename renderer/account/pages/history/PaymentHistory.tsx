@@ -1,11 +1,13 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useProduct, useProductFormat } from '../../../core/product';
-import { formatCurrency } from '../../../text';
-import { FormPanel } from '../../../ui';
+import { useServices } from '../../../core/services';
+import { formatCurrency, useTranslation, useUiLanguage } from '../../../text';
 import { fetchAllPaymentOrders, paymentOrdersCsv } from '../../billing/paymentOrders';
 import { historyDateRange } from '../../credits/creditHistory';
 import { FormAlert } from '../../formMessages';
+import { accountKeys } from '../accountQueries';
+import { FormPanel } from '../FormPanel';
+import { useDisplayDate } from '../useDisplayDate';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
 import { nextCursor } from './nextCursor';
@@ -14,8 +16,10 @@ import { useCsvExport } from './useCsvExport';
 const PERIODS = [1, 3, 6, 12];
 
 export function PaymentHistory() {
-  const { billing, keys, language, t } = useProduct();
-  const { formatDisplayDate } = useProductFormat();
+  const { billing } = useServices();
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const formatDisplayDate = useDisplayDate();
   const [months, setMonths] = useState(1);
   const { startDate, endDate } = historyDateRange(months, new Date());
   const connectedBilling = () => {
@@ -24,7 +28,7 @@ export function PaymentHistory() {
   };
 
   const payments = useInfiniteQuery({
-    queryKey: keys.payments(startDate, endDate),
+    queryKey: accountKeys.payments(startDate, endDate),
     queryFn: ({ pageParam }) => connectedBilling().listPaymentOrders(startDate, endDate, pageParam),
     initialPageParam: null as number | null,
     getNextPageParam: (page, _pages, _cursor, cursors) => (page.hasNext ? nextCursor(page.nextCursor, cursors) : null),

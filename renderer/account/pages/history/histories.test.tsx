@@ -1,6 +1,5 @@
 import { screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { DesktopProductProvider } from '../../../core/DesktopProductProvider';
 import { gate } from '../../../core/testing/gate';
 import { downloadCsv } from '../../csv';
 import { renderAccountPage } from '../testing/renderAccountPage';
@@ -27,12 +26,7 @@ it('reads the credit usage page by page and keeps what it has when a page fails'
     .mockResolvedValueOnce({ entries: [usage('a', 'Artwork')], nextCursor: 7 })
     .mockRejectedValueOnce(new Error('Offline'))
     .mockResolvedValueOnce({ entries: [usage('b', 'Sprites')], nextCursor: null });
-  const { user } = renderAccountPage(
-    <DesktopProductProvider>
-      <CreditUsagePage />
-    </DesktopProductProvider>,
-    { auth: { listCreditUsagePage } },
-  );
+  const { user } = renderAccountPage(<CreditUsagePage />, { auth: { listCreditUsagePage } });
   await user.click(await button('Load more'));
   expect((await screen.findByRole('alert')).textContent).toContain('Could not load credit usage.');
   expect(dataRows()).toHaveLength(1);
@@ -55,12 +49,7 @@ it('exports all credit usage of the period, and nothing once the page is gone', 
   const late = gate<typeof entries>();
   // Without a server there are no pages.
   const listCreditUsage = vi.fn(async () => entries);
-  const { user, unmount } = renderAccountPage(
-    <DesktopProductProvider>
-      <CreditUsagePage />
-    </DesktopProductProvider>,
-    { auth: { listCreditUsage } },
-  );
+  const { user, unmount } = renderAccountPage(<CreditUsagePage />, { auth: { listCreditUsage } });
   await screen.findByText('Sprites');
   await user.click(await button('Export CSV'));
   await vi.waitFor(() => expect(saved).toHaveBeenCalledTimes(1));
@@ -92,12 +81,7 @@ it('keeps the payments when the service repeats a cursor, and exports none of th
     hasNext: true,
     nextCursor: 5,
   }));
-  const { user } = renderAccountPage(
-    <DesktopProductProvider>
-      <PaymentHistory />
-    </DesktopProductProvider>,
-    { billing: { listPaymentOrders } },
-  );
+  const { user } = renderAccountPage(<PaymentHistory />, { billing: { listPaymentOrders } });
   await user.click(await button('Load more'));
   await screen.findByText('Order 2');
   expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull();

@@ -10,11 +10,11 @@ interface SettingsPageLayoutProps {
 
 export function SettingsPageLayout({ language, languageControl, children }: SettingsPageLayoutProps) {
   return (
-    <div className="quorvel-page-stack">
+    <div className="quorvel-page-stack mx-auto w-full max-w-3xl">
       <h1>{translateKey('settings.title', language)}</h1>
       <section
         aria-labelledby="settings-language-title"
-        className="quorvel-panel flex max-w-3xl flex-col gap-4 sm:flex-row sm:items-center sm:justify-between"
+        className="quorvel-panel flex flex-col gap-4 sm:flex-row sm:items-center sm:justify-between"
       >
         <div className="flex min-w-0 items-center gap-4">
           <span className="quorvel-icon-tile">

@@ -11,7 +11,8 @@ import {
   useTranslation,
   useUiLanguage,
 } from '../../../text';
-import { Button, LanguageSelect } from '../../../ui';
+import { Button } from '../../../ui';
+import { LanguageSelect } from './LanguageSelect';
 import { SettingsPageLayout } from './SettingsPageLayout';
 
 const preferredLocaleReply = z.object({ preferredLocale: z.string() });

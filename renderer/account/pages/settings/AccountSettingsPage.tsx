@@ -1,17 +1,17 @@
-import { useProduct } from '../../../core/product';
-import { formatDuration } from '../../../text';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { formatDuration, useTranslation } from '../../../text';
 import {
   Avatar,
   Button,
   ControlRow,
   FailureState,
-  FormPanel,
   InputField,
   isSubmitEnter,
   SuccessText,
   TextInput,
 } from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
+import { FormPanel } from '../FormPanel';
 import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
 import { NotificationToggle } from './NotificationToggle';
 import { SettingsColumns } from './SettingsColumns';
@@ -21,7 +21,8 @@ import { useAccountSettings } from './useAccountSettings';
 type Settings = ReturnType<typeof useAccountSettings>;
 
 export function AccountSettingsPage() {
-  const { t, navigate } = useProduct();
+  const { t } = useTranslation();
+  const openAccount = NavigationStore((state) => state.openAccount);
   const settings = useAccountSettings();
 
   if (!settings.loaded) {
@@ -42,7 +43,7 @@ export function AccountSettingsPage() {
           <NotificationsPanel settings={settings} />
           <FormPanel title={t('account.security')}>
             <SettingsRow label={t('account.changePassword')} hint={t('account.changePasswordHint')}>
-              <Button size="sm" variant="subtle" onClick={() => navigate('password')}>
+              <Button size="sm" variant="subtle" onClick={() => openAccount('password')}>
                 {t('account.change')}
               </Button>
             </SettingsRow>
@@ -51,7 +52,7 @@ export function AccountSettingsPage() {
             <h2 className="quorvel-section-title text-danger">{t('account.withdraw')}</h2>
             <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-3">
               <p className="text-muted">{t('account.withdrawSettingsHint')}</p>
-              <Button size="sm" variant="danger" onClick={() => navigate('withdrawal')}>
+              <Button size="sm" variant="danger" onClick={() => openAccount('withdrawal')}>
                 {t('account.withdraw')}
               </Button>
             </div>
@@ -63,7 +64,7 @@ export function AccountSettingsPage() {
 }
 
 function ProfilePanel({ settings }: { settings: Settings }) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const { profile, busy, email, emailCode, emailCodeCooldown } = settings;
   return (
     <FormPanel title={t('account.profileSection')}>
@@ -150,7 +151,7 @@ function ProfilePanel({ settings }: { settings: Settings }) {
 }
 
 function NotificationsPanel({ settings }: { settings: Settings }) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   const { newsletter, announcements, busy } = settings;
   return (
     <FormPanel title={t('account.notifications')}>
@@ -179,7 +180,7 @@ function NotificationsPanel({ settings }: { settings: Settings }) {
 
 /** How the last action ended, in the panel where it was started. */
 function Feedback({ settings, section }: { settings: Settings; section: Settings['feedbackSection'] }) {
-  const { t } = useProduct();
+  const { t } = useTranslation();
   if (settings.feedbackSection !== section) return null;
   return (
     <>

@@ -1,11 +1,18 @@
 import { type FormEvent, useState } from 'react';
-import { useProduct } from '../../../core/product';
-import { Button, FormPanel, failureText, InputField } from '../../../ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
+import { useIsMounted } from '../../../core/useIsMounted';
+import { useTranslation } from '../../../text';
+import { Button, failureText, InputField } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { passwordSchema } from '../../signIn/credentialRules';
+import { FormPanel } from '../FormPanel';
 
 export function ChangePasswordPage() {
-  const { auth, navigate, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
+  const openAccount = NavigationStore((state) => state.openAccount);
+  const isMounted = useIsMounted();
   const [currentPassword, setCurrentPassword] = useState('');
   const [newPassword, setNewPassword] = useState('');
   const [confirmation, setConfirmation] = useState('');
@@ -21,7 +28,7 @@ export function ChangePasswordPage() {
     setError(null);
     try {
       await auth.changePassword(currentPassword, newPassword);
-      navigate('settings');
+      if (isMounted()) openAccount('settings');
     } catch (reason) {
       setError(failureText(reason, t('auth.passwordChangeFailed')));
     } finally {
@@ -58,7 +65,7 @@ export function ChangePasswordPage() {
         />
         {error !== null && <FormAlert>{error}</FormAlert>}
         <div className="flex justify-end gap-2">
-          <Button variant="ghost" onClick={() => navigate('settings')}>
+          <Button variant="ghost" onClick={() => openAccount('settings')}>
             {t('common.cancel')}
           </Button>
           <Button type="submit" busy={busy} disabled={currentPassword === ''}>

@@ -1,12 +1,17 @@
 import { type FormEvent, useState } from 'react';
-import { useProduct } from '../../../core/product';
 import { navigateTo } from '../../../core/routes/navigateTo';
-import { Button, FieldFrame, FormPanel, failureText, StringSelectBox, TextInput } from '../../../ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { useServices } from '../../../core/services';
+import { useTranslation } from '../../../text';
+import { Button, FieldFrame, failureText, StringSelectBox, TextInput } from '../../../ui';
 import { FormAlert } from '../../formMessages';
 import { WITHDRAWAL_REASONS } from '../../withdrawalReasons';
+import { FormPanel } from '../FormPanel';
 
 export function WithdrawalPage() {
-  const { auth, navigate, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
+  const openAccount = NavigationStore((state) => state.openAccount);
   const [reason, setReason] = useState('');
   const [email, setEmail] = useState('');
   const [consent, setConsent] = useState(false);
@@ -23,7 +28,8 @@ export function WithdrawalPage() {
       if (!session?.email || email.trim() !== session.email) return setError(t('account.withdrawEmailMismatch'));
       await auth.withdraw(reason);
       // Without the way back here, where the next person to sign in would find their own account's end.
-      navigateTo('/auth/login', true);
+      const { route } = NavigationStore.getState();
+      if (route.name === 'account' && route.tab === 'withdrawal') navigateTo('/auth/login', true);
     } catch (failure) {
       setError(failureText(failure, t('account.withdrawFailed')));
     } finally {
@@ -59,7 +65,7 @@ export function WithdrawalPage() {
         </label>
         {error !== null && <FormAlert>{error}</FormAlert>}
         <div className="flex justify-end gap-2">
-          <Button variant="ghost" onClick={() => navigate('settings')}>
+          <Button variant="ghost" onClick={() => openAccount('settings')}>
             {t('common.cancel')}
           </Button>
           <Button type="submit" variant="danger" busy={busy} disabled={!consent || reason === ''}>

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
-import { useProduct } from '../../../core/product';
+import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import { useTranslation } from '../../../text';
 import { failureText } from '../../../ui';
 import type { AccountProfile } from '../../auth/member';
 
@@ -10,7 +12,8 @@ type FeedbackSection = 'profile' | 'notifications';
 
 /** The settings being edited, and the actions that store them. One action runs at a time. */
 export function useAccountSettings() {
-  const { auth, t } = useProduct();
+  const { auth } = useServices();
+  const { t } = useTranslation();
   const [loadAttempt, setLoadAttempt] = useState(0);
   const [loaded, setLoaded] = useState(false);
   const [loadFailed, setLoadFailed] = useState(false);
@@ -53,6 +56,24 @@ export function useAccountSettings() {
       superseded = true;
     };
   }, [loadAttempt]);
+
+  // A change that was sent before the page was opened again can be answered after it was read.
+  const revision = SessionStore((state) => state.revision);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says when to read again.
+  useEffect(() => {
+    if (!profile || busy) return;
+    let superseded = false;
+    const adopt = (account: AccountProfile | null) => {
+      if (!account || superseded) return;
+      // What was saved or typed meanwhile is newer.
+      setProfile((current) => (current === profile ? account : current));
+      setDisplayName((name) => (name === profile.displayName ? account.displayName : name));
+    };
+    auth.getAccountProfile().then(adopt, () => {});
+    return () => {
+      superseded = true;
+    };
+  }, [revision]);
 
   const showIn = (section: FeedbackSection, message: string | null) => {
     setFeedbackSection(section);

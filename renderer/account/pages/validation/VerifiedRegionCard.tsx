@@ -1,6 +1,7 @@
 import { formatDate, useTranslation, useUiLanguage } from '../../../text';
-import { Badge, Card, CardBody, FactList, SectionHeading } from '../../../ui';
+import { Badge, Card, CardBody, SectionHeading } from '../../../ui';
 import type { RegionValidation } from '../../auth/authService';
+import { FactList } from '../FactList';
 
 const formatLongDate = (date: string, language: string) =>
   formatDate(date, { year: 'numeric', month: 'long', day: 'numeric' }, language);

@@ -42,6 +42,15 @@ export function encodedName(id: string): string {
   return id === '.' || id === '..' ? id.replaceAll('.', '%2E') : encodeURIComponent(id);
 }
 
+/** What the name was made of. A name that nobody has encoded stands for itself. */
+export function decodedName(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
 /** A dot at the start begins no extension. */
 export function splitFileExtension(fileName: string): { base: string; extension: string } {
   const dot = fileName.lastIndexOf('.');

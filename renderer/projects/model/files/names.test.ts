@@ -14,7 +14,7 @@ import { uniqueFilePath, uniqueFolderPath, uniqueMirrorName } from './freeNames'
 import { listFilesRecursively } from './listFilesRecursively';
 import { joinPath, joinStorePath } from './paths';
 import { projectPaths } from './projectPaths';
-import { importJournalProject, isUnlinkJournal, unlinkJournalName } from './userDataFiles';
+import { importJournalProject, unlinkJournalName, unlinkJournalProject } from './userDataFiles';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -83,8 +83,9 @@ it('tells the journals in the user-data folder from other files', () => {
   expect(importJournalProject('quorvel.project-import-42.json')).toBe(42);
   expect(importJournalProject('quorvel.project-import-4x.json')).toBeNull();
   expect(importJournalProject('quorvel.project-import-42.json.tmp-1-1')).toBeNull();
-  expect(isUnlinkJournal(unlinkJournalName('prj_1'))).toBe(true);
-  expect(isUnlinkJournal('quorvel.project-unlink-.json')).toBe(false);
+  for (const id of ['prj_1', '../x']) expect(unlinkJournalProject(unlinkJournalName(id))).toBe(id);
+  expect(unlinkJournalProject('quorvel.project-unlink-%.json')).toBe('%');
+  expect(unlinkJournalProject('quorvel.project-unlink-.json')).toBeNull();
 });
 
 it('lists files down to the third folder', async () => {

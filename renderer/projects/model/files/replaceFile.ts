@@ -9,13 +9,27 @@ export function temporaryPath(path: string): string {
 }
 
 /** Wherever it is cut off, the file has its earlier or its new contents. */
-export async function replaceFile(fs: ScopedFileSystem, path: string, contents: string): Promise<void> {
-  const temporary = temporaryPath(path);
+export function replaceFile(fs: ScopedFileSystem, path: string, contents: string): Promise<void> {
+  return replaceFiles(fs, [{ path, contents }]);
+}
+
+interface NewContents {
+  path: string;
+  contents: string;
+}
+
+/** Writes all before it replaces the first: a disk that is full or can't be written changes none of them. */
+export async function replaceFiles(fs: ScopedFileSystem, files: readonly NewContents[]): Promise<void> {
+  const temporaries: string[] = [];
   try {
-    await fs.writeTextFile(temporary, contents);
-    await fs.rename(temporary, path);
+    for (const { path, contents } of files) {
+      const temporary = temporaryPath(path);
+      temporaries.push(temporary);
+      await fs.writeTextFile(temporary, contents);
+    }
+    for (const [index, { path }] of files.entries()) await fs.rename(temporaries[index] as string, path);
   } catch (failure) {
-    await fs.delete(temporary).catch(() => {});
+    for (const temporary of temporaries) await fs.delete(temporary).catch(() => {});
     throw failure;
   }
 }

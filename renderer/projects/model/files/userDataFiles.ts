@@ -1,10 +1,8 @@
 import { z } from 'zod';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { Artifact } from '../artifact';
 import { Project } from '../project';
-import { QueueJob } from '../queueJob';
 import { NonEmptyText, PositiveInt } from '../recordValues';
-import { encodedName } from './fileNames';
+import { decodedName, encodedName } from './fileNames';
 import { joinStorePath } from './paths';
 
 /** The application's own files in the user-data folder, with what stands in them. */
@@ -17,21 +15,11 @@ export async function userDataPath(fs: Pick<ScopedFileSystem, 'appDataDir'>, fil
   return joinStorePath(await fs.appDataDir(), fileName);
 }
 
-const schemaVersion = z.literal(1);
-
 /** A local project as it was last seen, and its folder. */
-const ProjectIndexEntry = z.object({ project: Project, rootPath: NonEmptyText });
+export const ProjectIndexEntry = z.object({ project: Project, rootPath: NonEmptyText });
 export type ProjectIndexEntry = z.infer<typeof ProjectIndexEntry>;
 
-/** Every local project that the application knows. */
-export const ProjectIndexFile = z.object({ schemaVersion, projects: z.array(ProjectIndexEntry) });
-
 export const MAX_QUEUE_JOBS = 500;
-
-/** The last created job comes first. */
-export const QueueFile = z.object({ schemaVersion, jobs: z.array(QueueJob) });
-
-export const ArtifactFile = z.object({ schemaVersion, artifacts: z.array(Artifact) });
 
 /** What an import is about to create, so that an interrupted one can be undone. */
 export const ImportJournal = z.object({
@@ -68,5 +56,8 @@ export type UnlinkJournal = z.infer<typeof UnlinkJournal>;
 
 export const unlinkJournalName = (projectId: string) => `quorvel.project-unlink-${encodedName(projectId)}.json`;
 
-/** A journal's own project must give this name again. */
-export const isUnlinkJournal = (fileName: string) => /^quorvel\.project-unlink-.+\.json$/.test(fileName);
+/** The project that the file belongs to; null for every other file. */
+export function unlinkJournalProject(fileName: string): string | null {
+  const name = /^quorvel\.project-unlink-(.+)\.json$/.exec(fileName)?.[1];
+  return name === undefined ? null : decodedName(name);
+}

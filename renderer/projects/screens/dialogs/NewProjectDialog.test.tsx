@@ -1,10 +1,10 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
-import { startLinkedApp } from '../../link/testing/linkedApp';
-import { ProjectCoverStore } from '../../memory/projectCoverStore';
+import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import { loadUploadedCovers } from '../../model/projectCovers';
 import { NewProjectDialog } from './NewProjectDialog';
@@ -121,7 +121,7 @@ it('checks the cover first, and never creates the project twice for it', async (
   });
   await create();
   expect(await screen.findByText('No room.')).toBeTruthy();
-  await user.click(button('Cover cover_tide'));
+  await user.click(button('Cover turquoise'));
   expect(screen.queryByRole('alert')).toBeNull();
   await chooseCover('x', 'image/png');
   await user.click(button('Open Sky'));
@@ -133,7 +133,7 @@ it('checks the cover first, and never creates the project twice for it', async (
 
 it('drops the uploaded cover for a gradient', async () => {
   await show(false);
-  const tide = () => button('Cover cover_tide');
+  const tide = () => button('Cover turquoise');
   await user.click(tide());
   await chooseCover('x', 'image/png');
   expect(tide().getAttribute('aria-pressed')).toBe('false');

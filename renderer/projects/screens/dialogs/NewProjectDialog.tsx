@@ -3,10 +3,10 @@ import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
 import { Button, FormModal, FormStack } from '../../../ui';
-import { validateCoverFile } from '../../memory/projectCoverStore';
+import { validateCoverFile } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
-import { DEFAULT_COVER_KEY } from '../../model/projectCovers';
+import { coverKeyFor } from '../../model/projectCovers';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
@@ -16,6 +16,7 @@ import {
   setProjectCoverImage,
   updateProjectDetails,
 } from '../hooks/projectOperations';
+import { SwitchRow } from '../hooks/SwitchRow';
 import { useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';
 import { ProjectCoverPicker } from './ProjectCoverPicker';
 import { ProjectLocationField } from './ProjectLocationField';
@@ -36,10 +37,12 @@ function OpenNewProjectDialog() {
   const [details, setDetails] = useState<ProjectDetails>({ name: '', description: '' });
   const [place, setPlace] = useState<ProjectPlace | null>(null);
   const [autoSaveResults, setAutoSaveResults] = useState(true);
-  const [coverKey, setCoverKey] = useState<string>(DEFAULT_COVER_KEY);
+  const [chosenCoverKey, setChosenCoverKey] = useState<string | null>(null);
   const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
   // Set once there is a project: from then on only its cover can have failed.
   const [created, setCreated] = useState<Project | null>(null);
+
+  const coverKey = chosenCoverKey ?? coverKeyFor(details.name);
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
@@ -149,13 +152,19 @@ function OpenNewProjectDialog() {
           {hasFolders && (
             <>
               <ProjectLocationField place={place} onChange={setPlace} projectName={details.name} disabled={isSettled} />
-              <AutoSaveToggle isOn={autoSaveResults} onChange={setAutoSaveResults} disabled={isSettled} />
+              <SwitchRow
+                label={t('newProject.autoSave')}
+                hint={t('newProject.autoSaveDesc')}
+                checked={autoSaveResults}
+                onChange={setAutoSaveResults}
+                disabled={isSettled}
+              />
             </>
           )}
           <ProjectCoverPicker
             project={{ name: details.name }}
             coverKey={coverKey}
-            onCoverKeyChange={setCoverKey}
+            onCoverKeyChange={setChosenCoverKey}
             localPreviewUrl={cover?.previewUrl ?? null}
             onPickFile={(file) => changeCover({ file, previewUrl: URL.createObjectURL(file) })}
             onClearImage={() => changeCover(null)}
@@ -175,39 +184,4 @@ function openCreated(projectId: string): void {
   const { openProject, openProjectPlugin } = NavigationStore.getState();
   openProject(projectId);
   if (pluginType !== null) openProjectPlugin(projectId, pluginType);
-}
-
-interface AutoSaveToggleProps {
-  isOn: boolean;
-  onChange: (isOn: boolean) => void;
-  disabled: boolean;
-}
-
-function AutoSaveToggle({ isOn, onChange, disabled }: AutoSaveToggleProps) {
-  const { t } = useTranslation();
-  const id = useId();
-  return (
-    <div className="flex items-center gap-4">
-      <div className="min-w-0 flex-1">
-        <p id={`${id}-label`} className="text-label font-bold">
-          {t('newProject.autoSave')}
-        </p>
-        <p id={`${id}-hint`} className="text-caption text-subtle">
-          {t('newProject.autoSaveDesc')}
-        </p>
-      </div>
-      <Button
-        id={id}
-        size="sm"
-        variant={isOn ? 'primary' : 'subtle'}
-        aria-pressed={isOn}
-        aria-labelledby={`${id}-label ${id}`}
-        aria-describedby={`${id}-hint`}
-        disabled={disabled}
-        onClick={() => onChange(!isOn)}
-      >
-        {isOn ? t('common.on') : t('common.off')}
-      </Button>
-    </div>
-  );
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { startLinkedApp } from '../../link/testing/linkedApp';
-import { ProjectCoverStore } from '../../memory/projectCoverStore';
+import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
+import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import type { Project } from '../../model/project';
 import { loadUploadedCovers } from '../../model/projectCovers';
 import {

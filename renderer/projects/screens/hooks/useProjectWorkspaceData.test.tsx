@@ -75,9 +75,32 @@ it('follows the project, and never shows another one', async () => {
   await waitFor(() => expect(result.current).toMatchObject({ data: null, loading: false, error: null }));
 });
 
-it('shows nothing of a project that the server refuses', async () => {
-  getWorkspaces.mockRejectedValue(Object.assign(new Error('No.'), { status: 403 }));
+it.each([
+  ['refuses the project', () => Promise.reject(Object.assign(new Error('No.'), { status: 404 }))],
+  ['is silent', () => new Promise(() => {})],
+])('opens the project from this computer when the server %s', async (_, answer) => {
+  getWorkspaces.mockImplementation(answer);
   const { result } = open(sky.id);
-  await waitFor(() => expect(result.current.metadataError).not.toBeNull());
-  expect(result.current).toMatchObject({ data: null, loading: false });
+  await waitFor(() => expect(result.current.data?.project.name).toBe('Sky'));
+  expect(result.current.data?.workspaceTabs.map(({ tab }) => tab)).toEqual([
+    'game-design',
+    '2d',
+    '3d',
+    'sound',
+    'code-editor',
+    'sprite-editor',
+  ]);
+});
+
+it('keeps what it has read when a later reading finds nothing, until the folder is back', async () => {
+  const { result } = open(moon.id);
+  await waitFor(() => expect(result.current.data?.project.name).toBe('Moon'));
+  const { data } = result.current;
+  records = [sky];
+  act(() => ProjectDataRevisionStore.getState().bump());
+  await waitFor(() => expect(result.current.isOutOfReach).toBe(true));
+  expect(result.current.data).toBe(data);
+  records = [moon];
+  act(() => void window.dispatchEvent(new Event('focus')));
+  await waitFor(() => expect(result.current.isOutOfReach).toBe(false));
 });

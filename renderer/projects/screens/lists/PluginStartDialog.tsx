@@ -5,7 +5,7 @@ import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { useTranslation } from '../../../text';
-import { Button, FailureState, FormModal, PluginIcon } from '../../../ui';
+import { Button, ContentState, FailureState, FormModal, PluginIcon } from '../../../ui';
 import { localPluginName } from '../../library/pluginTexts';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { PluginDefinition } from '../../model/pluginDefinition';
@@ -49,18 +49,25 @@ function OpenPluginStart({ pluginType }: { pluginType: string }) {
   }, [startsInOpenProject, isKnown, openProjectId, start]);
 
   return startsInOpenProject ? null : (
-    <ChooseProject plugin={plugin} onStart={start} onRetry={error ? () => void refetch() : undefined} />
+    <ChooseProject
+      plugin={plugin}
+      onStart={start}
+      goneProjectId={goneProjectId}
+      onRetry={error ? () => void refetch() : undefined}
+    />
   );
 }
 
 interface ChooseProjectProps {
   plugin: PluginDefinition | undefined;
   onStart: (projectId: string) => Promise<void>;
+  /** The project that could not be opened just now. */
+  goneProjectId: string | null;
   /** Set when the plugins could not be read: nothing can be started then. */
   onRetry: (() => void) | undefined;
 }
 
-function ChooseProject({ plugin, onStart, onRetry }: ChooseProjectProps) {
+function ChooseProject({ plugin, onStart, goneProjectId, onRetry }: ChooseProjectProps) {
   const { t } = useTranslation();
   const { projects } = useServices();
   const { close, requestProjectCreation } = PluginStartStore();
@@ -126,6 +133,13 @@ function ChooseProject({ plugin, onStart, onRetry }: ChooseProjectProps) {
             loading={loading}
             empty={t(error ? 'projects.loadFailed' : 'library.noProjects')}
           />
+          {goneProjectId !== null && goneProjectId === chosenId && (
+            <ContentState
+              state="error"
+              layout="inline"
+              message={`${t('projects.folderMissing')}. ${t('projects.folderMissingHint')}.`}
+            />
+          )}
           <Button
             variant={data?.length === 0 ? 'primary' : 'subtle'}
             size="sm"

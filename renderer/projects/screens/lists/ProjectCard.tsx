@@ -1,8 +1,11 @@
 import { memo } from 'react';
 import { useTranslation } from '../../../text';
-import { Badge, ProjectCardContent } from '../../../ui';
+import { Badge } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectCoverImage } from '../dialogs/ProjectCoverImage';
+import { ProjectCardContent } from './ProjectCardContent';
+import { UnreachableProjectCard } from './UnreachableProjectCard';
+import { useProjectObstacle } from './useProjectObstacle';
 
 interface ProjectCardProps {
   project: Project;
@@ -10,9 +13,11 @@ interface ProjectCardProps {
   showLocalBadge?: boolean;
 }
 
-/** Remembered, since a page can hold a thousand of them. */
+/** Remembered, since a page can hold many of them. */
 export const ProjectCard = memo(function ProjectCard({ project, onOpen, showLocalBadge = false }: ProjectCardProps) {
   const { t } = useTranslation();
+  const obstacle = useProjectObstacle(project.id);
+  if (obstacle) return <UnreachableProjectCard project={project} obstacle={obstacle} />;
   return (
     <button
       type="button"

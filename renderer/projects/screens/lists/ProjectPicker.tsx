@@ -68,7 +68,7 @@ export function ProjectPicker({
           role="option"
           aria-selected={key === current}
           tabIndex={key === current ? 0 : -1}
-          className="quorvel-option"
+          className="quorvel-option [contain-intrinsic-height:auto_2.25rem] [content-visibility:auto]"
           onClick={() => onSelect(key)}
         >
           <span className="min-w-0 flex-1 truncate">{name}</span>

@@ -137,7 +137,7 @@ it('cleans up after an interrupted import before it offers the project again', a
   projectImport.listRemoteProjects.mockResolvedValue([remote(2, 'Sky')]);
   projectImport.retryCleanup.mockRejectedValue(new Error('Still there.'));
   open();
-  const retry = await screen.findByRole('button', { name: 'Retry cleanup' });
+  const retry = await screen.findByRole('button', { name: /^Retry cleanup/ });
   expect(screen.queryByRole('button', { name: 'Import cloud project Sky' })).toBeNull();
   await user.click(retry);
   expect(await screen.findByRole('button', { name: 'Import cloud project Sky' })).toBeDefined();
@@ -148,7 +148,7 @@ it('deletes a server project, or says why not', async () => {
   projectImport.listRemoteProjects.mockResolvedValueOnce([remote(2, 'Sky')]);
   projectConnection.deleteRemote.mockRejectedValueOnce(new Error('Disconnect the local project first.'));
   open();
-  await user.click(await screen.findByRole('button', { name: 'Delete server project' }));
+  await user.click(await screen.findByRole('button', { name: 'Delete server project: Sky' }));
   const dialog = screen.getByRole('dialog');
   expect(dialog.textContent).toContain('Delete Sky from the server?');
   const confirm = () => user.click(within(dialog).getByRole('button', { name: 'Delete server project' }));
@@ -224,4 +224,22 @@ it('opens a project that was imported meanwhile, and leads nobody away who has g
   second.unmount();
   await act(async () => imported.open({ project: project('Sky', '2026-02-01T00:00:00Z') }));
   expect(route().name).toBe('home');
+});
+
+it('offers the ways out for a project whose folder has gone', async () => {
+  projects.list.mockResolvedValue([project('Sky', '2026-02-01T00:00:00Z'), project('Ash', '2026-01-01T00:00:00Z')]);
+  const findObstacle = vi.fn(async (id: string) => (id === 'prj_Sky' ? 'folder-missing' : null));
+  const removeFromList = vi.fn(async () => {});
+  open({ openLocalProjectFolder, projectFolders: { findObstacle, removeFromList } });
+  await screen.findByText('Folder not found');
+  expect(projects.list).toHaveBeenCalledWith({ includeUnreachable: true });
+  expect(cards()).toEqual(['Ash']);
+  openLocalProjectFolder.mockRejectedValueOnce(new Error('No project here.'));
+  await user.click(screen.getByRole('button', { name: 'Open project folder: Sky' }));
+  expect((await screen.findByRole('alert')).textContent).toBe('No project here.');
+
+  projects.list.mockResolvedValue([]);
+  await user.click(screen.getByRole('button', { name: 'Remove from the list: Sky' }));
+  expect(removeFromList).toHaveBeenCalledExactlyOnceWith('prj_Sky');
+  await waitFor(() => expect(screen.queryByText('Folder not found')).toBeNull());
 });

@@ -7,6 +7,7 @@ import { Button, ContentState } from '../../../ui';
 import { NewProjectDialogStore } from '../../model/dialogStores';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { PROJECT_SORT_KEYS } from '../hooks/projectSort';
+import { SetAsideNotice } from '../SetAsideNotice';
 import { CloudProjectCard } from './CloudProjectCard';
 import { DeleteServerProjectDialog } from './DeleteServerProjectDialog';
 import { ImportProjectDialog } from './ImportProjectDialog';
@@ -79,7 +80,12 @@ export function ProjectsScreen() {
           )}
         </>
       }
-      notice={folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
+      notice={
+        <>
+          {folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
+          <SetAsideNotice list="projects" />
+        </>
+      }
       extraCards={cloudProjects.map((project) => (
         <CloudProjectCard
           key={project.remoteProjectId}

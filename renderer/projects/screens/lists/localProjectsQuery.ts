@@ -4,9 +4,15 @@ import type { ProjectRepository } from '../../model/repositories';
 
 type Projects = Pick<ProjectRepository, 'list'>;
 
-/** Listing looks at every project's folder: whoever needs the list shares this query, and it is read once a revision. */
+/**
+ * Whoever needs the list shares this query, and it is read once a revision. It has the projects as they were last seen:
+ * looking at the folders of a thousand takes seconds, so that is left to those in sight.
+ */
 export function localProjectsQuery(projects: Projects, revision: number) {
-  return { queryKey: ['project-list', 'local', revision], queryFn: () => projects.list() };
+  return {
+    queryKey: ['project-list', 'local', revision],
+    queryFn: () => projects.list({ includeUnreachable: true }),
+  };
 }
 
 /** The same list for the function of another query, which does the trying again. */

@@ -8,6 +8,7 @@ interface ProjectSettingsPageProps {
   initial: ProjectDetails;
   labels: Record<'title' | 'subtitle' | 'name' | 'description' | 'save' | 'saving', string>;
   save: SaveProjectDetails;
+  onChange?: (details: ProjectDetails) => void;
   /** More fields of the form. */
   extension?: ReactNode;
   /** What came of the last save. */
@@ -22,6 +23,7 @@ export function ProjectSettingsPage({
   initial,
   labels,
   save,
+  onChange,
   extension,
   feedback,
   actions,
@@ -56,7 +58,10 @@ export function ProjectSettingsPage({
         >
           <ProjectDetailsFields
             value={details}
-            onChange={setDetails}
+            onChange={(changed) => {
+              setDetails(changed);
+              onChange?.(changed);
+            }}
             labels={{ name: labels.name, description: labels.description }}
             disabled={busy}
           />

@@ -1,8 +1,8 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { type AppServices, ServicesProvider } from '../../../core/services';
-import { startLinkedApp } from '../../link/testing/linkedApp';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
@@ -20,14 +20,20 @@ async function openSettings() {
   const project = await app.addStored('Sky', { remoteProjectId: 7, remoteAccountId: 'ann' });
   const services = { ...app, projectSync: app.sync, projectConnection: {} };
   // The record given to the screen stays the earlier one, as it does while the project is read again.
-  render(
-    <ServicesProvider services={services as unknown as AppServices}>
-      <ProjectSettingsScreen project={project} />
-    </ServicesProvider>,
-  );
+  const show = () =>
+    render(
+      <ServicesProvider services={services as unknown as AppServices}>
+        <ProjectSettingsScreen project={project} />
+      </ServicesProvider>,
+    );
+  const { unmount } = show();
   const user = userEvent.setup();
   return {
     ...app,
+    comeBack: () => {
+      unmount();
+      show();
+    },
     user,
     project,
     name: screen.getByRole('textbox', { name: 'Project name' }),
@@ -62,7 +68,7 @@ it('keeps a change that the server refuses, and sends it again until the server 
 it('stores how results are saved without asking the server', async () => {
   const { user, save, saved, server } = await openSettings();
   const { revision } = ProjectDataRevisionStore.getState();
-  await user.click(screen.getByRole('checkbox', { name: 'Automatically save results' }));
+  await user.click(screen.getByRole('switch', { name: 'Automatically save results' }));
   await save();
   await waitFor(async () => expect((await saved())?.settings.autoSaveResults).toBe(false));
   await waitFor(() => expect(ProjectDataRevisionStore.getState().revision).toBe(revision + 1));
@@ -73,7 +79,7 @@ it('still sends a new name when something else could not be saved beside it', as
   const { server, user, name, save, saved, patches, projects } = await openSettings();
   server.answers[PATCH] = () => 500;
   await user.type(name, '!');
-  await user.click(screen.getByRole('checkbox'));
+  await user.click(screen.getByRole('switch'));
   const store = projects.save.bind(projects);
   const saving = vi.spyOn(projects, 'save').mockImplementation(async (project) => {
     if (!project.settings.autoSaveResults) throw new Error('Disk full.');
@@ -89,6 +95,18 @@ it('still sends a new name when something else could not be saved beside it', as
   await waitFor(async () => expect((await saved())?.settings.autoSaveResults).toBe(false));
   expect(patches()).toHaveLength(2);
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});
+
+it('keeps what was typed for whoever leaves and comes back, until it is saved', async () => {
+  const { user, name, comeBack, save } = await openSettings();
+  await user.type(name, ' of glass');
+  comeBack();
+  const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Project name' });
+  expect(field.value).toBe('Sky of glass');
+  await save();
+  expect((await screen.findByText('Saved.')).closest('[role="status"]')).not.toBeNull();
+  await user.type(field, '!');
+  expect(screen.queryByText('Saved.')).toBeNull();
 });
 
 it('says why a blank name is not saved', async () => {

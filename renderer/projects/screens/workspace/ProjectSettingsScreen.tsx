@@ -1,9 +1,9 @@
-import { useId } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
-import { Button, FailureState } from '../../../ui';
+import { Button, FailureState, SuccessText } from '../../../ui';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
+import { SwitchRow } from '../hooks/SwitchRow';
 import { ProjectSettingsPage } from './ProjectSettingsPage';
 import { SettingsSection } from './SettingsSection';
 import { useProjectSettings } from './useProjectSettings';
@@ -18,7 +18,8 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
 
   return (
     <ProjectSettingsPage
-      initial={{ name: project.name, description: project.description }}
+      initial={settings.initial}
+      onChange={settings.keepDraft}
       labels={{
         title: text('Project settings'),
         subtitle: text('Manage project details and result storage.'),
@@ -29,9 +30,20 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
       }}
       save={settings.save}
       externalBusy={busy}
-      extension={<AutoSaveRow checked={settings.autoSaveResults} onChange={settings.setAutoSaveResults} />}
+      extension={
+        <SwitchRow
+          label={text('Automatically save results')}
+          hint={text('Save completed files in the project folder. History is always kept.')}
+          checked={settings.autoSaveResults}
+          onChange={settings.setAutoSaveResults}
+        />
+      }
       feedback={
-        (failure !== null || isBehind) && (
+        failure === null && !isBehind ? (
+          <div role="status" className="self-end">
+            {settings.isSaved && <SuccessText>{t('common.saved')}</SuccessText>}
+          </div>
+        ) : (
           <FailureState
             layout="inline"
             message={failure ?? text('Saved on this device, but not on the server. Check the connection and retry.')}
@@ -66,34 +78,5 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
         </>
       }
     />
-  );
-}
-
-interface AutoSaveRowProps {
-  checked: boolean;
-  onChange: (checked: boolean) => void;
-}
-
-function AutoSaveRow({ checked, onChange }: AutoSaveRowProps) {
-  const text = useUiText();
-  const id = useId();
-  return (
-    <div className="flex items-center justify-between gap-4">
-      <div className="min-w-0">
-        <label htmlFor={id} className="text-label font-bold">
-          {text('Automatically save results')}
-        </label>
-        <p id={`${id}-hint`} className="text-caption text-subtle">
-          {text('Save completed files in the project folder. History is always kept.')}
-        </p>
-      </div>
-      <input
-        id={id}
-        type="checkbox"
-        aria-describedby={`${id}-hint`}
-        checked={checked}
-        onChange={({ target }) => onChange(target.checked)}
-      />
-    </div>
   );
 }

@@ -5,6 +5,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
+import { gate } from '../../../core/testing/gate';
 import { BuiltinPluginRepository } from '../../../plugins/catalog/builtinPluginRepository';
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { createProject } from '../../model/project';
@@ -109,10 +110,10 @@ it('offers the plugins of a tab where there can be several', async () => {
   const user = userEvent.setup();
   await user.click(screen.getByRole('combobox', { name: 'Plugin' }));
   await user.click(screen.getByRole('option', { name: 'Effects' }));
-  expect(screen.getByRole('heading').textContent).toBe('Effects');
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Effects');
 
   act(() => NavigationStore.getState().setProjectWorkspaceTab('sprite-editor'));
-  expect(screen.getByRole('heading').textContent).toBe('Sprites');
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Sprites');
   expect(screen.queryByRole('combobox')).toBeNull();
 });
 
@@ -124,12 +125,28 @@ it('says when there is nothing to work with', async () => {
   expect(topBar().textContent).toBe('Projects');
 });
 
+it('leaves people in the tab that they work in, whatever the server offers later', async () => {
+  const { apiClient } = services;
+  const { get } = apiClient;
+  const { passed, open: answer } = gate<unknown>();
+  apiClient.get = (() => passed) as typeof get;
+  open('2d');
+  await userEvent.click(await screen.findByRole('heading', { name: 'Artwork' }));
+  await act(async () => answer({ items: [category('SOUND_GENERATION', 1)] }));
+  await waitFor(() => expect(topBar().textContent).toBe('Sky2DSoundCode EditorSprite Editor'));
+  expect(screen.getByRole('heading', { name: 'Artwork' })).toBeDefined();
+  await click('Sound');
+  expect(topBar().textContent).toBe('SkySoundCode EditorSprite Editor');
+  apiClient.get = get;
+});
+
 it('opens with what works on this computer when the service does not answer', async () => {
   const { plugins, apiClient } = services;
   const { get } = apiClient;
   const listAll = plugins.list;
   const noConnection = () => Promise.reject(new Error('No connection.'));
-  services.plugins = { ...plugins, listCatalog: noConnection, list: async () => [plugin('sprite.sprite_editor')] };
+  const listBuiltin = async () => [plugin('sprite.sprite_editor')];
+  services.plugins = { ...plugins, listCatalog: noConnection, list: listBuiltin, listBuiltin };
   apiClient.get = noConnection;
   open('sprite-editor');
   const editor = await screen.findByRole('heading', { name: 'sprite.sprite_editor' });

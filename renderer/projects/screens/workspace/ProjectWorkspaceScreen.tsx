@@ -1,15 +1,17 @@
 import { Blocks, FolderX } from 'lucide-react';
-import { type ComponentType, type ReactNode, useMemo } from 'react';
+import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { workspaceTabOf } from '../../../core/routes/workspaceTabs';
 import { useTranslation, useUiText } from '../../../text';
 import { EmptyState, FailureState, StringSelectBox, WorkspaceSkeleton } from '../../../ui';
 import type { PluginDefinition } from '../../model/pluginDefinition';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { isAccessError } from '../../model/useScopedFallbackData';
 import type { WorkChannel } from '../../model/workChannel';
 import { pickWorkspacePlugin } from '../hooks/projectWorkspaces';
 import { type ProjectWorkspaceData, useProjectWorkspaceData } from '../hooks/useProjectWorkspaceData';
+import { SetAsideNotice } from '../SetAsideNotice';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 import { ProjectTopBar } from './ProjectTopBar';
 
@@ -53,44 +55,49 @@ export function ProjectWorkspaceScreen({
 }: ProjectWorkspaceScreenProps) {
   const { t } = useTranslation();
   const text = useUiText();
-  const { data, loading, metadataError, retryMetadata } = useProjectWorkspaceData(projectId);
-  const workspaces = useMemo(() => (data ? workspacesOf(data) : []), [data]);
+  const { data, loading, error, isOutOfReach, serverPlugins, metadataError, retryMetadata } =
+    useProjectWorkspaceData(projectId);
+  // Whoever has begun to work in a tab stays there, also when the server then turns out not to offer it.
+  const [usedTab, setUsedTab] = useState<WorkspaceTab | null>(null);
+  const keptTab = usedTab === workspaceTab ? usedTab : null;
+  const workspaces = useMemo(() => (data ? workspacesOf(data, keptTab) : []), [data, keptTab]);
   const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, pluginType, 'first');
+  const markUsed = () => setUsedTab(settings ? null : (workspace?.key ?? null));
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
 
-  const failure = metadataError && !isAccessError(metadataError) && (
-    <FailureState
-      layout={data ? 'inline' : 'block'}
-      message={t('common.metadataError')}
-      retryLabel={t('common.retryMetadata')}
-      onRetry={retryMetadata}
-    />
+  const skeleton = (
+    <div className="h-full p-4">
+      <WorkspaceSkeleton label={t('workspace.loading')} />
+    </div>
   );
 
   const showBody = () => {
     if (!data) {
-      if (failure) return <Centered>{failure}</Centered>;
-      if (loading) {
-        return (
-          <div className="h-full p-4">
-            <WorkspaceSkeleton label={t('workspace.loading')} />
-          </div>
-        );
-      }
+      if (loading) return skeleton;
       return (
         <Centered>
-          <EmptyState icon={<FolderX />} title={t('projectDetail.notFound')} />
+          {error ? (
+            <FailureState
+              message={t('projects.loadFailed')}
+              retryLabel={t('projects.retry')}
+              onRetry={ProjectDataRevisionStore.getState().bump}
+            />
+          ) : (
+            <EmptyState icon={<FolderX />} title={t('projectDetail.notFound')} />
+          )}
         </Centered>
       );
     }
     if (settings) return <ProjectSettingsScreen key={projectId} project={data.project} />;
     if (!workspace || !plugin) {
+      if (serverPlugins === 'loading') return skeleton;
+      const isOffline = serverPlugins === 'unanswered';
       return (
         <Centered>
           <EmptyState
             icon={<Blocks />}
             title={t('projectPlugins.emptyTitle')}
-            description={t('projectPlugins.emptyDescription')}
+            description={t(isOffline ? 'projectPlugins.offlineDescription' : 'projectPlugins.emptyDescription')}
           />
         </Centered>
       );
@@ -140,8 +147,25 @@ export function ProjectWorkspaceScreen({
         onSelect={setProjectWorkspaceTab}
         onSettings={() => openProject(projectId, 'settings')}
       />
-      {data && failure && <div className="p-4 pb-0">{failure}</div>}
-      <div className="min-h-0 flex-1">{showBody()}</div>
+      {isOutOfReach && (
+        <Notice message={t('projectDetail.outOfReach')} onRetry={ProjectDataRevisionStore.getState().bump} />
+      )}
+      {data && metadataError && !isAccessError(metadataError) && (
+        <Notice message={t('common.metadataError')} onRetry={retryMetadata} />
+      )}
+      {data && <SetAsideNotice list="entries" folder={data.project.quorvelRootPath} />}
+      <div className="min-h-0 flex-1" onKeyDownCapture={markUsed} onPointerDownCapture={markUsed}>
+        {showBody()}
+      </div>
+    </div>
+  );
+}
+
+function Notice({ message, onRetry }: { message: string; onRetry: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <div className="p-4 pb-0">
+      <FailureState layout="inline" message={message} retryLabel={t('common.retryMetadata')} onRetry={onRetry} />
     </div>
   );
 }
@@ -150,9 +174,11 @@ function Centered({ children }: { children: ReactNode }) {
   return <div className="grid h-full place-items-center p-4">{children}</div>;
 }
 
-function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData) {
+function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData, keptTab: WorkspaceTab | null) {
   const offered = plugins.filter(({ availability }) => availability !== 'disabled');
-  return workspaceTabs.map(({ tab }) => ({
+  const tabs = workspaceTabs.map(({ tab }) => tab);
+  if (keptTab && !tabs.includes(keptTab)) tabs.unshift(keptTab);
+  return tabs.map((tab) => ({
     key: tab,
     plugins: offered
       .filter(({ category, pluginType }) => workspaceTabOf(category, pluginType) === tab)

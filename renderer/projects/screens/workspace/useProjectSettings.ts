@@ -3,8 +3,10 @@ import { useServices } from '../../../core/services';
 import { failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import type { ProjectDetails } from '../hooks/projectDetails';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
+import { projectDraftStore } from './projectDraftStore';
 
 /** What the settings page of a project does, and how it went. */
 export function useProjectSettings(given: Project) {
@@ -14,19 +16,24 @@ export function useProjectSettings(given: Project) {
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
   const [isBehind, setIsBehind] = useState(false);
+  const [isSaved, setIsSaved] = useState(false);
 
   // After a save the page is shown with the earlier record until the project has been read again.
   const project = saved.audit.updatedAt > given.audit.updatedAt ? saved : given;
   const projectId = project.id;
+  const { drafts, keep } = projectDraftStore.getState();
 
   const run = async (work: () => Promise<void>) => {
     if (busy) return;
     setBusy(true);
     setFailure(null);
+    setIsSaved(false);
     try {
       await work();
     } catch (error) {
       setFailure(failureText(error));
+      // The folder may have gone: the screen around the settings finds out.
+      ProjectDataRevisionStore.getState().bump();
     } finally {
       setBusy(false);
     }
@@ -55,15 +62,26 @@ export function useProjectSettings(given: Project) {
       if (autoSaveResults !== project.settings.autoSaveResults) {
         noteSaved(await updateProjectSettings(services, { projectId, settings: { autoSaveResults } }));
       }
+      keep(projectId, null);
+      setIsSaved(true);
     });
 
+  /** Whoever leaves the page finds it again as it was. */
+  const keepDraft = (details: ProjectDetails) => {
+    setIsSaved(false);
+    keep(projectId, details);
+  };
+
   return {
+    initial: drafts[projectId] ?? { name: project.name, description: project.description },
+    keepDraft,
     save,
     retrySync: () => run(pushAgain),
     autoSaveResults,
     setAutoSaveResults,
     busy,
     failure,
+    isSaved,
     /** The last change is on this device, but the server hasn't taken it. */
     isBehind,
   };

@@ -1,0 +1,171 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Application, waitFor } from './application';
+
+// One conversation, from the first prompt of a new project on.
+let app: Application;
+let folder: string;
+let address: string;
+
+beforeAll(async () => {
+  app = await Application.launch();
+  const games = join(app.folder, 'games');
+  folder = join(games, 'Skyforge');
+  mkdirSync(games);
+  await app.signIn();
+  await app.page.goto(new URL('/projects', app.page.url()).href);
+  await button('New Project').click();
+  const dialog = app.page.getByRole('dialog');
+  await dialog.getByRole('textbox').first().fill('Skyforge');
+  app.answerFolderDialogs(games);
+  await dialog.getByRole('button', { name: 'Browse' }).click();
+  await dialog.getByText(folder).waitFor();
+  await dialog.getByRole('button', { name: 'Create Project' }).click();
+  await button('Game planning').click();
+  await composer().waitFor();
+  address = app.page.url();
+});
+afterAll(() => app?.close());
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true }).first();
+const composer = () => app.page.getByRole('textbox', { name: 'Describe your game' });
+const said = (text: string) => app.page.locator('.quorvel-said').filter({ hasText: text });
+const documents = () => app.page.getByRole('complementary', { name: 'Planning documents' });
+const plans = () => (existsSync(join(folder, 'game-design')) ? readdirSync(join(folder, 'game-design')) : []);
+
+async function openAgain(): Promise<void> {
+  await app.start();
+  await app.page.goto(address);
+}
+
+async function say(text: string): Promise<void> {
+  await composer().fill(text);
+  await button('Send').click();
+}
+
+/** What the page has sent to the agent. */
+const posts = async () => (await app.control.requests('POST /agent/plan')).map(({ body }) => JSON.parse(body ?? '{}'));
+
+it('asks two questions, and takes their answers after a restart', async () => {
+  const { page, control } = app;
+  await control.planTurn({ agent: 'plan', workChannelId: 5, messageId: 40 });
+  await say('Hauling cargo between drifting sky islands');
+  await button('Continue').waitFor();
+  const questions = () => app.page.locator('.quorvel-question');
+  expect(await questions().count()).toBe(2);
+
+  // The service now lists the conversation; it stays the one that is open.
+  await button('History').click();
+  await page.getByRole('complementary', { name: 'Conversation History' }).getByText('2 messages').waitFor();
+  expect(await questions().count()).toBe(2);
+
+  const chat = () => readFileSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json'), 'utf8');
+  await waitFor(
+    () =>
+      existsSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json')) && chat().includes('"curation"'),
+    'the saved questions',
+  );
+  await app.quit();
+  await openAgain();
+  await button('Continue').waitFor();
+  for (const question of await questions().all()) await question.getByRole('button').first().click();
+  await button('Continue').click();
+  await said('The first draft of Skyforge is ready').waitFor();
+
+  const [start, answer] = await posts();
+  expect(start).toMatchObject({ action: 'start', userInput: { content: [{ type: 'text' }] } });
+  expect(answer).toMatchObject({ action: 'continue', workChannelId: 5, workChannelMessageId: 40 });
+  const [event] = JSON.parse(chat()).sessions[0].conversationEvents.flatMap(
+    ({ message }: { message: { park?: { interactionId: string } } }) => message.park ?? [],
+  );
+  expect(answer.interactionId).toBe(event.interactionId);
+  await waitFor(() => plans().length === 1, 'the first document in the project');
+  expect(await documents().isVisible()).toBe(true);
+});
+
+it('ends a turn whose end came before the reply to its request', async () => {
+  await app.control.planTurn({ agent: 'plan', eventsFirst: true, says: { text: 'That was quick.' } });
+  await say('Say something');
+  await said('That was quick.').waitFor();
+  await composer().fill('x');
+  await waitFor(() => button('Send').isEnabled(), 'the end of the turn');
+  await composer().fill('');
+});
+
+it('opens a document that is being written, and keeps each version once', async () => {
+  const { control } = app;
+  await button('Game planning documents').click();
+  await waitFor(async () => !(await documents().isVisible()), 'the closed panel');
+  const markdown = '# Skyforge\n\nIslands drift by the hour.';
+  const gdd = { documentId: 57, name: 'GDD.md', version: 2, markdown };
+  await control.planTurn({ agent: 'plan', holdAfter: 4, says: { text: 'Changed.', documents: [gdd] } });
+  await say('Let the islands drift');
+  await documents().getByRole('button', { name: 'GDD.md', exact: true }).waitFor();
+  expect(plans()).not.toContain('GDD__3537_v2.md');
+  await control.release();
+  await said('Changed.').waitFor();
+  await waitFor(() => plans().includes('GDD__3537_v2.md'), 'the version in the project');
+  expect(readFileSync(join(folder, 'game-design/GDD__3537_v2.md'), 'utf8')).toBe(markdown);
+
+  const download = async () => {
+    await button('Download document').click();
+    await app.page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+    await app.page.getByRole('dialog').waitFor({ state: 'detached' });
+  };
+  await download();
+  expect(plans().filter((name) => name.startsWith('GDD'))).toEqual(['GDD__3537_v2.md']);
+});
+
+it('shows a prompt once, with the answer that came while the application was dead', async () => {
+  const { control } = app;
+  await control.planTurn({ agent: 'plan', holdAfter: 3, says: { text: 'One two three four five six.' } });
+  await say('Count to six');
+  await said('One two three').waitFor();
+  await waitFor(
+    () =>
+      readFileSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json'), 'utf8').includes('Count to six'),
+    'the saved prompt',
+  );
+  await app.kill();
+  await control.release();
+  await openAgain();
+  await said('One two three four five six.').waitFor();
+  expect(await said('Count to six').count()).toBe(1);
+  expect(await said('One two three').count()).toBe(1);
+});
+
+it('keeps what is read in its place while older messages come in', async () => {
+  const { page, control } = app;
+  const { accounts } = await control.fixture();
+  const account = accounts.find(({ messages }) => messages.some(({ workChannelId }) => workChannelId === 5))!;
+  const older = Array.from({ length: 150 }, (_, index) => ({
+    ...{ id: 1000 + index, workChannelId: 5, turnId: 1000 + index, role: 'user', status: 'completed' },
+    createdAt: new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString(),
+    content: { text: `Older message ${index}. `.repeat(1 + (index % 9)) },
+  }));
+  const { email, messages } = account;
+  await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
+  await page.reload();
+  await said('One two three four five six.').waitFor();
+  const places = () =>
+    page.evaluate(() => {
+      const [viewport] = document.getElementsByClassName('quorvel-chat-viewport');
+      const top = viewport!.getBoundingClientRect().top;
+      const shown = [...document.getElementsByClassName('quorvel-from-user')];
+      const first = shown.find((message) => message.getBoundingClientRect().top >= top);
+      return { count: shown.length, text: first?.textContent, place: first && first.getBoundingClientRect().top - top };
+    });
+  // To the start of what is there, by the keyboard.
+  const start = await waitFor(async () => {
+    await page.evaluate(() => document.getElementsByClassName('quorvel-chat-viewport')[0]!.scrollTo({ top: 0 }));
+    const now = await places();
+    return now.count >= 90 && now.place === 16 ? now : null;
+  }, 'the start of the first page');
+  const end = await waitFor(async () => {
+    const now = await places();
+    return now.count > 150 ? now : null;
+  }, 'the older messages');
+  expect(end.text).toBe(start.text);
+  expect(Math.abs(end.place! - start.place!)).toBeLessThan(2);
+});

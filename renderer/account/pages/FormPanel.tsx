@@ -1,0 +1,16 @@
+import type { ReactNode } from 'react';
+
+interface FormPanelProps {
+  title: string;
+  children?: ReactNode;
+}
+
+/** A titled section of an account page. */
+export function FormPanel({ title, children }: FormPanelProps) {
+  return (
+    <section className="quorvel-panel quorvel-form-stack">
+      <h2 className="quorvel-section-title">{title}</h2>
+      {children}
+    </section>
+  );
+}

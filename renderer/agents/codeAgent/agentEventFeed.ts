@@ -1,0 +1,77 @@
+import { logAgentError } from './agentDebugLog';
+import type { UnifiedAgentEvent } from './agentEvent';
+import type { UnifiedAgentEventStream } from './agentEventStream';
+import type { AgentOperation } from './agentOperation';
+
+/**
+ * Brings each event to the operation that it is of. They are applied one at a time, in the order in which they came, and
+ * each is acknowledged afterwards: what wasn't applied comes again.
+ */
+export class AgentEventFeed {
+  /** The last event that was applied here, and after which the stream tells everything that is still to come. */
+  lastEventId: string | null = null;
+  /** Ends the subscription. */
+  readonly end: () => void;
+  private readonly operations = new Set<AgentOperation>();
+  private queue: Promise<void> = Promise.resolve();
+  private era = 0;
+
+  constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'subscribe' | 'acknowledgeApplied'>) {
+    this.end = stream.subscribe((event) => this.enqueue(() => this.handle(event)));
+  }
+
+  add(operation: AgentOperation): void {
+    this.operations.add(operation);
+  }
+
+  remove(operation: AgentOperation): void {
+    this.operations.delete(operation);
+  }
+
+  /** For another account. What still waits here comes again when its own account does. */
+  startAfresh(): void {
+    this.era += 1;
+    this.lastEventId = null;
+    this.operations.clear();
+  }
+
+  /** Runs between two events. */
+  enqueue(step: () => Promise<void>): void {
+    const { era } = this;
+    this.queue = this.queue
+      .then(() => (era === this.era ? step() : undefined))
+      .catch((error: unknown) => logAgentError('unified Agent event queue', error));
+  }
+
+  private async handle(event: UnifiedAgentEvent): Promise<void> {
+    const { era } = this;
+    if (event.eventName === 'replay_reset') {
+      for (const operation of [...this.operations]) operation.loseHistory();
+    } else {
+      const operation = this.find(event);
+      if (operation?.hears(event)) await this.apply(operation, event);
+    }
+    if (era !== this.era || event.eventId === null) return;
+    this.lastEventId = event.eventId;
+    await this.stream.acknowledgeApplied(event.eventId);
+  }
+
+  private async apply(operation: AgentOperation, event: UnifiedAgentEvent): Promise<void> {
+    try {
+      await operation.apply(event);
+    } catch (error) {
+      logAgentError('unified Agent event', error);
+      operation.fail(error);
+    }
+  }
+
+  private find({ operationId, requestId, taskId }: UnifiedAgentEvent): AgentOperation | undefined {
+    const known = [...this.operations];
+    return (
+      (operationId && known.find((operation) => operation.operationId === operationId)) ||
+      (requestId && known.find(({ requestIds }) => requestIds.has(requestId))) ||
+      (taskId && known.find((operation) => operation.taskId === taskId)) ||
+      undefined
+    );
+  }
+}

@@ -1,0 +1,134 @@
+import type { UnifiedAgentStreamEvent } from '../../../shared/bridge';
+import { localeCatalog } from '../../core/api/localeCatalog';
+import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
+import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
+import { logAgentDebug } from './agentDebugLog';
+import type { UnifiedAgentEvent } from './agentEvent';
+import { normalizeAgentEvent } from './parseAgentEvent';
+
+/**
+ * The page's end of the stream that tells what the code agent does for the signed-in user. The host reads it as long as
+ * anybody here holds it, and resumes after the last event that was acknowledged.
+ */
+export class UnifiedAgentEventStream {
+  private references = 0;
+  /** What all who hold the stream have waited for; null when the host has to be asked anew. */
+  private opening: Promise<void> | null = null;
+  private isOpen = false;
+  private isFirst = true;
+  /** The stream's language as the host has it. */
+  private language: UiLanguage | null = null;
+  private isListening = false;
+  private readonly listeners = new Set<(event: UnifiedAgentEvent) => void>();
+  /** Opening and closing run one after another on this chain. */
+  private lifecycle: Promise<void> = Promise.resolve();
+
+  get isHeld(): boolean {
+    return this.references > 0;
+  }
+
+  /** Whoever opens the stream says after which event it begins; whoever joins takes it as it is. */
+  async connect(lastAppliedEventId: string | null): Promise<void> {
+    this.references += 1;
+    this.opening ??= this.enqueue(() => this.open(lastAppliedEventId));
+    const { opening } = this;
+    try {
+      await opening;
+    } catch (error) {
+      // Nobody holds what didn't open.
+      if (this.opening === opening) {
+        this.opening = null;
+        this.references = 0;
+      }
+      throw error;
+    }
+  }
+
+  /** For each `connect` that has succeeded, once. */
+  async disconnect(): Promise<void> {
+    if (this.references === 0) return;
+    this.references -= 1;
+    if (this.references > 0) return;
+    this.opening = null;
+    await this.enqueue(() => this.close());
+  }
+
+  subscribe(listener: (event: UnifiedAgentEvent) => void): () => void {
+    this.listen();
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  async acknowledgeApplied(eventId: string): Promise<void> {
+    await invokeApi('unifiedAgentSseAck', { eventId });
+  }
+
+  private enqueue(step: () => Promise<void>): Promise<void> {
+    const done = this.lifecycle.then(step);
+    this.lifecycle = done.catch(() => {});
+    return done;
+  }
+
+  private async open(lastAppliedEventId: string | null): Promise<void> {
+    this.listen();
+    this.language = getCurrentLanguage();
+    const locale = await localeCatalog.resolve(this.language);
+    if (this.references === 0) return;
+    // The host still reads for the page as it was before a reload, and is past the events that are wanted now.
+    if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
+    this.isFirst = false;
+    await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
+    this.isOpen = true;
+    // It may have changed while the stream opened.
+    void this.followLanguage();
+  }
+
+  private async close(): Promise<void> {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    await invokeApi('unifiedAgentSseRelease');
+  }
+
+  private async followLanguage(): Promise<void> {
+    const language = getCurrentLanguage();
+    if (!this.isOpen || language === this.language) return;
+    try {
+      const locale = await localeCatalog.resolve(language);
+      // A newer change sends its own language; two changes to the same one send it once.
+      if (!this.isOpen || language !== getCurrentLanguage() || language === this.language) return;
+      this.language = language;
+      await invokeApi('unifiedAgentSseSetLocale', { locale });
+    } catch (error) {
+      console.warn('Failed to update agent stream locale', error);
+    }
+  }
+
+  private listen(): void {
+    if (this.isListening) return;
+    onUnifiedAgentEvent((event) => this.receive(event));
+    subscribeLanguage(() => void this.followLanguage());
+    this.isListening = true;
+  }
+
+  private receive(event: UnifiedAgentStreamEvent): void {
+    if (event.type === 'status') {
+      logAgentDebug(`SSE [unified] ${event.state}${event.detail ? ` — ${event.detail}` : ''}`);
+      // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
+      if (event.state === 'closed' && this.isOpen) {
+        this.isOpen = false;
+        this.opening = null;
+      }
+      return;
+    }
+    if (typeof event.data !== 'string') return;
+    let payload: unknown;
+    try {
+      payload = JSON.parse(event.data);
+    } catch {
+      logAgentDebug(`SSE [unified] non-JSON frame #${event.eventId ?? 'unknown'}`);
+      return;
+    }
+    const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
+    if (agentEvent) for (const listener of [...this.listeners]) listener(agentEvent);
+  }
+}

@@ -1,0 +1,56 @@
+import type { UnifiedAgentEvent } from './agentEvent';
+import type { UnifiedAgentEventStream } from './agentEventStream';
+
+/** Something that the service was asked for, and whose course it tells in events. */
+export abstract class AgentOperation {
+  /** The ids by which events name it. */
+  readonly requestIds = new Set<string>();
+  taskId: string | null = null;
+  operationId: string | null = null;
+
+  protected lastSequence: number | null = null;
+  private readonly seenEventIds = new Set<string>();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private listening: Promise<void> | null = null;
+
+  constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'connect' | 'disconnect'>) {}
+
+  abstract apply(event: UnifiedAgentEvent): Promise<void>;
+  abstract fail(error: unknown): void;
+  /** The service no longer knows what has happened since the last event. */
+  abstract loseHistory(): void;
+
+  /** After a reconnect the stream repeats itself. Whatever is new counts as heard from now on. */
+  hears({ eventId, sequence }: UnifiedAgentEvent): boolean {
+    if (eventId !== null && this.seenEventIds.has(eventId)) return false;
+    if (eventId !== null) this.seenEventIds.add(eventId);
+    if (sequence !== null && this.lastSequence !== null && sequence <= this.lastSequence) return false;
+    this.lastSequence = sequence ?? this.lastSequence;
+    return true;
+  }
+
+  /** Holds the stream until `stopWaiting`, whoever else leaves it. Fails when nothing could be heard. */
+  listen(lastEventId: string | null): Promise<void> {
+    this.listening ??= this.stream.connect(lastEventId);
+    return this.listening;
+  }
+
+  protected startWaiting(timeoutMs: number, onTimeout: () => void): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(onTimeout, timeoutMs);
+  }
+
+  protected stopWaiting(): void {
+    clearTimeout(this.timer);
+    const { listening } = this;
+    this.listening = null;
+    listening?.then(() => this.stream.disconnect()).catch(() => {});
+  }
+}
+
+let requests = 0;
+
+export function newAgentRequestId(prefix: 'req-agent' | 'req-continue' | 'req-summary'): string {
+  requests += 1;
+  return `${prefix}-${Date.now().toString(36)}-${requests.toString(36)}`;
+}

@@ -1,0 +1,69 @@
+import type { UnifiedAgentEvent } from './agentEvent';
+import type { UnifiedAgentEventStream } from './agentEventStream';
+import { AgentOperation } from './agentOperation';
+import type { SummaryRequest } from './agentRequests';
+import { asFields, textOf } from './fields';
+import { readSummary } from './summaryResult';
+import type { SummaryResult } from './unifiedAgent';
+
+interface SummaryParts {
+  stream: UnifiedAgentEventStream;
+  timeoutMs: number;
+  onText?(text: string): void;
+  onEnd(run: SummaryRun): void;
+}
+
+/** Folds older exchanges of a session into its summary, beside the session's turns. */
+export class SummaryRun extends AgentOperation {
+  /** Rejects when there is no new summary. */
+  readonly result: Promise<SummaryResult>;
+  private latest: SummaryResult | null = null;
+  private resolve: (result: SummaryResult) => void = () => {};
+  private reject: (failure: unknown) => void = () => {};
+
+  constructor(
+    private readonly request: SummaryRequest,
+    private readonly parts: SummaryParts,
+  ) {
+    super(parts.stream);
+    this.requestIds.add(request.requestId);
+    this.result = new Promise((resolve, reject) => {
+      this.resolve = resolve;
+      this.reject = reject;
+    });
+    // It can fail before anybody waits for it.
+    this.result.catch(() => {});
+    this.startWaiting(parts.timeoutMs, () => this.fail(new Error('The summary stopped responding.')));
+  }
+
+  async apply({ eventName, data }: UnifiedAgentEvent): Promise<void> {
+    const { revision } = this.request.baseSummary;
+    if (eventName === 'delta') {
+      const text = textOf(data, 'text');
+      if (text) this.parts.onText?.(text);
+      const item = asFields(data.item);
+      this.latest = readSummary({ ...data, ...item, ...asFields(item?.data) }, revision) ?? this.latest;
+    } else if (eventName === 'failed') {
+      this.fail(new Error(textOf(data, 'message') ?? 'The summary request failed.'));
+    } else if (eventName === 'completed') {
+      const summary = this.latest ?? readSummary(data, revision);
+      if (!summary) return this.fail(new Error('The summary completed without a replacement snapshot.'));
+      this.end();
+      this.resolve(summary);
+    }
+  }
+
+  fail(error: unknown): void {
+    this.end();
+    this.reject(error);
+  }
+
+  loseHistory(): void {
+    this.fail(new Error('The summary event history could not be resumed.'));
+  }
+
+  private end(): void {
+    this.stopWaiting();
+    this.parts.onEnd(this);
+  }
+}

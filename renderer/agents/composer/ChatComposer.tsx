@@ -1,0 +1,104 @@
+// The composer of every conversation with an agent: a text, and the files, lines of code and links that go with it.
+import { useRef, useState } from 'react';
+import { classNames, failureText } from '../../ui';
+import { buildComposerMessage, type ComposerDraft, type ComposerMessage } from './buildComposerMessage';
+import { ComposerActionBar } from './ComposerActionBar';
+import { ComposerContextChips } from './ComposerContextChips';
+import type { ComposerVariant } from './ComposerLayout';
+import { ComposerTextArea } from './ComposerTextArea';
+import type { CodeReference } from './codeReferences';
+import { useComposerAttachments } from './useComposerAttachments';
+import { type DraftRequest, useComposerInput } from './useComposerInput';
+
+interface ChatComposerProps {
+  /** Each new record puts its text into the composer. */
+  draftRequest?: DraftRequest;
+  /** Gets the text alone. */
+  onSend?: (text: string) => void;
+  /** Gets everything, and is used instead where it is given. */
+  onSendInput?: (message: ComposerMessage) => unknown;
+  /** Files that "@" offers. */
+  referenceCandidates?: readonly { path: string }[];
+  resolveCodeReference?: ComposerDraft['resolveCodeReference'];
+  /** Given where the caller keeps the chips of code. */
+  pendingCodeReferences?: readonly CodeReference[];
+  onPendingCodeReferencesChange?: (references: CodeReference[]) => void;
+  /** The agent is working, and takes no message. */
+  busy: boolean;
+  placeholder?: string;
+  fullWidth?: boolean;
+  variant?: ComposerVariant;
+}
+
+const NO_CANDIDATES: readonly { path: string }[] = [];
+
+export function ChatComposer({
+  draftRequest,
+  onSend,
+  onSendInput,
+  referenceCandidates = NO_CANDIDATES,
+  resolveCodeReference,
+  pendingCodeReferences,
+  onPendingCodeReferencesChange,
+  busy,
+  placeholder = 'Send a message…',
+  fullWidth = false,
+  variant = 'planning',
+}: ChatComposerProps) {
+  const context = useComposerAttachments({ pendingCodeReferences, onPendingCodeReferencesChange });
+  const { attachments, codeReferences, externalUrls, error, hasContext, clearError, setError } = context;
+  const input = useComposerInput({ draftRequest, onSendInput, referenceCandidates, ...context });
+  const { draft, textAreaRef, suggestionOptionRefs, suggestions, activeSuggestionIndex, insertSuggestion } = input;
+  const isUnderWay = useRef(false);
+  const [isSending, setIsSending] = useState(false);
+  const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending;
+
+  const clear = () => {
+    input.reset(draft);
+    context.reset();
+  };
+  const sendInput = async (give: (message: ComposerMessage) => unknown) => {
+    isUnderWay.current = true;
+    setIsSending(true);
+    try {
+      const files = attachments.map(({ file }) => file);
+      const sent = { draft, codeReferences, attachments: files, externalUrls, resolveCodeReference };
+      const taken = give(await buildComposerMessage(sent));
+      clear();
+      await taken;
+    } catch (failure) {
+      setError(failureText(failure));
+    } finally {
+      isUnderWay.current = false;
+      setIsSending(false);
+    }
+  };
+  const send = () => {
+    if (!canSend || isUnderWay.current) return;
+    clearError();
+    if (onSendInput) {
+      void sendInput(onSendInput);
+      return;
+    }
+    onSend?.(draft);
+    clear();
+  };
+
+  return (
+    <div className={classNames('flex w-full min-w-0 flex-col gap-2', !fullWidth && 'max-w-[820px]')}>
+      <ComposerContextChips {...context} />
+      <ComposerActionBar variant={variant} error={error} canSend={canSend} onSend={send} addFiles={context.addFiles}>
+        <ComposerTextArea
+          ref={textAreaRef}
+          value={draft}
+          placeholder={placeholder}
+          onChange={input.onChange}
+          onSelect={input.onSelect}
+          onPaste={input.onPaste}
+          onKeyDown={(event) => input.onKeyDown(event, send)}
+          {...{ suggestions, activeSuggestionIndex, suggestionOptionRefs, insertSuggestion }}
+        />
+      </ComposerActionBar>
+    </div>
+  );
+}

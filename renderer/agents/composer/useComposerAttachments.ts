@@ -1,0 +1,89 @@
+import { useState } from 'react';
+import { admitAttachments, attachmentLabel, isImageFile, type ResourceType } from './attachments';
+import { type CodeReference, codeReferenceKey, dedupeCodeReferences } from './codeReferences';
+import { type ExternalUrlItem, externalUrlContentItem } from './contentItems';
+
+export interface ComposerAttachment {
+  file: File;
+  key: string;
+  kind: ResourceType;
+}
+
+export type ExternalUrlChip = Omit<ExternalUrlItem, 'type'>;
+
+/** Everything that goes with a message besides its text. */
+export interface ComposerContext {
+  codeReferences: readonly CodeReference[];
+  attachments: readonly ComposerAttachment[];
+  externalUrls: readonly ExternalUrlChip[];
+}
+
+interface ControlledReferences {
+  /** Given where the caller keeps the references itself. */
+  pendingCodeReferences?: readonly CodeReference[];
+  onPendingCodeReferencesChange?: (references: CodeReference[]) => void;
+}
+
+const isSameReference = (one: CodeReference, other: CodeReference) =>
+  codeReferenceKey(one) === codeReferenceKey(other) && one.content === other.content;
+
+export function useComposerAttachments({ pendingCodeReferences, onPendingCodeReferencesChange }: ControlledReferences) {
+  const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>([]);
+  const [externalUrls, setExternalUrls] = useState<readonly ExternalUrlChip[]>([]);
+  const [ownReferences, setOwnReferences] = useState<readonly CodeReference[]>([]);
+  const [error, setError] = useState<string | null>(null);
+  const codeReferences = pendingCodeReferences ?? ownReferences;
+
+  const updateCodeReferences = (references: readonly CodeReference[]) => {
+    const next = dedupeCodeReferences(references);
+    if (pendingCodeReferences) onPendingCodeReferencesChange?.(next);
+    else setOwnReferences(next);
+  };
+
+  return {
+    attachments,
+    codeReferences,
+    externalUrls,
+    error,
+    hasContext: attachments.length + codeReferences.length + externalUrls.length > 0,
+    setError,
+    clearError: () => setError(null),
+    updateCodeReferences,
+
+    addFiles(added: readonly File[]) {
+      if (added.length === 0) return;
+      const { files, problem } = admitAttachments(added, attachments.length);
+      const now = Date.now();
+      const admitted = files.map((file, index) => ({
+        file,
+        key: [attachmentLabel(file), file.lastModified, index, now].join('-'),
+        kind: isImageFile(file) ? ('image' as const) : ('file' as const),
+      }));
+      setAttachments((held) => [...held, ...admitted]);
+      setError(problem);
+    },
+
+    addExternalUrls(texts: readonly string[]) {
+      const held = new Set(externalUrls.map(({ url }) => url));
+      const added = new Set(texts.map((text) => text.trim()).filter((url) => url && !held.has(url)));
+      if (added.size === 0) return;
+      const chips = Array.from(added, (url) => {
+        const { type: _, ...chip } = externalUrlContentItem(url);
+        return chip;
+      });
+      setExternalUrls((now) => [...now, ...chips]);
+      setError(null);
+    },
+
+    removeCodeReference: (reference: CodeReference) =>
+      updateCodeReferences(codeReferences.filter((held) => !isSameReference(held, reference))),
+    removeAttachment: (key: string) => setAttachments((held) => held.filter((attachment) => attachment.key !== key)),
+    removeExternalUrl: (url: string) => setExternalUrls((held) => held.filter((chip) => chip.url !== url)),
+
+    reset() {
+      setAttachments([]);
+      setExternalUrls([]);
+      updateCodeReferences([]);
+    },
+  };
+}

@@ -1,0 +1,81 @@
+import { Target } from 'lucide-react';
+import { useState } from 'react';
+import { UiText, useUiText } from '../../text';
+import { Button } from '../../ui';
+import type { CurationMessage, CurationPrompt } from '../sessions/chatMessage';
+import { type ChoiceAnswer, ChoiceQuestion } from './ChoiceQuestion';
+
+/** What was answered to one question. */
+export interface CurationFormAnswer {
+  prompt_id: string;
+  selected_ids: string[];
+  selected_labels: string[];
+  free_text: string;
+  custom_input_id?: string;
+}
+
+interface CurationPromptFormProps extends Pick<CurationMessage, 'park' | 'answers'> {
+  onSubmit: (answers: CurationFormAnswer[]) => void;
+}
+
+const isAnswered = ({ selectedIds, freeText }: ChoiceAnswer) => selectedIds.length > 0 || freeText.trim() !== '';
+
+function toFormAnswer(
+  { promptId, choices, customInputId }: CurationPrompt,
+  { selectedIds, freeText }: ChoiceAnswer,
+): CurationFormAnswer {
+  const text = freeText.trim();
+  return {
+    prompt_id: promptId,
+    selected_ids: [...selectedIds],
+    selected_labels: selectedIds.map((chosen) => choices.find(({ id }) => id === chosen)?.label ?? chosen),
+    free_text: text,
+    ...(text && customInputId && { custom_input_id: customInputId }),
+  };
+}
+
+/** Questions that an agent can't go on without. Once they are answered, the form shows the answers. */
+export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFormProps) {
+  const text = useUiText();
+  const [written, setWritten] = useState<Readonly<Record<string, ChoiceAnswer>>>({});
+  const readOnly = answers !== undefined;
+  const answerOf = ({ promptId }: CurationPrompt): ChoiceAnswer => {
+    const { selectedIds = [], freeText = '' } = (readOnly ? answers : written)[promptId] ?? {};
+    return { selectedIds, freeText };
+  };
+  const isComplete = park.prompts.every((prompt) => !prompt.required || isAnswered(answerOf(prompt)));
+
+  return (
+    <div className="flex w-full flex-col items-start gap-4 rounded-2xl border border-line-soft bg-surface p-4">
+      {park.planObjective && (
+        <p role="note" className="flex items-center gap-2 text-label text-muted">
+          <Target aria-hidden className="size-4 flex-none" />
+          {park.planObjective}
+        </p>
+      )}
+      {park.prompts.map((prompt) => (
+        <ChoiceQuestion
+          key={prompt.promptId}
+          question={prompt.question}
+          choices={prompt.choices}
+          required={prompt.required}
+          allowMultiple={prompt.allowMultiple}
+          allowFreeText={prompt.allowFreeText || prompt.choices.length === 0}
+          customInputLabel={prompt.customInputLabel ?? text('Other')}
+          placeholder={text('Add details (optional unless no options fit)')}
+          readOnly={readOnly}
+          answer={answerOf(prompt)}
+          onChange={(answer) => setWritten((held) => ({ ...held, [prompt.promptId]: answer }))}
+        />
+      ))}
+      {!readOnly && (
+        <Button
+          disabled={!isComplete}
+          onClick={() => onSubmit(park.prompts.map((prompt) => toFormAnswer(prompt, answerOf(prompt))))}
+        >
+          <UiText source="Continue" />
+        </Button>
+      )}
+    </div>
+  );
+}

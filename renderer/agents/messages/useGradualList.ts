@@ -1,0 +1,73 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+
+interface ListItem {
+  id: string;
+  text: string;
+}
+
+interface GradualList<Item> {
+  listRef: RefObject<HTMLDivElement | null>;
+  /** The last items; soon all. */
+  shown: readonly Item[];
+  /** About as high as the items that are still missing above them. */
+  restHeight: number;
+}
+
+/** More than a window shows. */
+const AT_ONCE = 16;
+const AT_A_TIME = 8;
+
+/** A guess that keeps the scroll bar from jumping about. */
+const heightOf = ({ text }: ListItem) => 60 + 21 * Math.ceil(text.length / 80);
+
+/**
+ * Draws a long conversation from its end: what people see at once, and everything above it while the page is idle. What
+ * is in view stays where it is.
+ */
+export function useGradualList<Item extends ListItem>(items: readonly Item[]): GradualList<Item> {
+  const listRef = useRef<HTMLDivElement>(null);
+  const firstId = items[0]?.id;
+  const [state, setState] = useState({ firstId, missing: Math.max(0, items.length - AT_ONCE) });
+  let { missing } = state;
+  if (firstId !== state.firstId) {
+    // Older items that come in before the others are missing at first; those that are drawn stay.
+    const added = items.findIndex(({ id }) => id === state.firstId);
+    missing = state.firstId === undefined ? items.length - AT_ONCE : missing + Math.max(0, added);
+    missing = Math.min(Math.max(0, missing), Math.max(0, items.length - AT_ONCE));
+    setState({ firstId, missing });
+  }
+
+  useEffect(() => {
+    if (missing === 0) return;
+    const drawMore = () =>
+      keepInPlace(listRef.current, () =>
+        flushSync(() => setState((now) => ({ ...now, missing: Math.max(0, now.missing - AT_A_TIME) }))),
+      );
+    const request = requestIdleCallback(drawMore, { timeout: 200 });
+    return () => cancelIdleCallback(request);
+  }, [missing]);
+
+  return {
+    listRef,
+    shown: missing > 0 ? items.slice(missing) : items,
+    restHeight: items.slice(0, missing).reduce((sum, item) => sum + heightOf(item), 0),
+  };
+}
+
+function keepInPlace(list: HTMLElement | null, change: () => void): void {
+  const last = list?.lastElementChild;
+  const before = last?.getBoundingClientRect().top;
+  change();
+  if (!last || before === undefined) return;
+  const moved = last.getBoundingClientRect().top - before;
+  const scroller = scrollerOf(last);
+  if (moved !== 0 && scroller) scroller.scrollTop += moved;
+}
+
+function scrollerOf(element: Element): Element | null {
+  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
+  }
+  return null;
+}

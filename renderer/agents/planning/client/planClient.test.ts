@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { type ScriptedServer, type ScriptedStream, startGenerationApp } from '../../../plugins/testing/generationApp';
+import { createWorkChannelRecord, type WorkChannel } from '../../../projects/model/workChannel';
+import { setCurrentLanguage } from '../../../text';
+import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
+import type { ChatContext } from '../../sessions/chatSession';
+import type { PlanDocumentStreamEvent, PlanPrompt } from '../planningAgent';
+import { parseCurationRequest } from './planMessages';
+import { PlanningAgentClient } from './planningAgentClient';
+import { PlanStreamReader } from './planStream';
+
+const HISTORY = '/ai-workspace/work-channels/5/history';
+const MODEL = { id: 'plan-2', supportedReasoningEfforts: ['low'], defaultReasoningEffort: 'low' };
+const accepted = {
+  workChannelId: 5,
+  workChannelMessageId: 40,
+  requestId: 'r',
+  status: 'accepted',
+  model: 'plan-2',
+  reasoningEffort: 'low',
+};
+
+let app: Awaited<ReturnType<typeof startGenerationApp>>;
+let server: ScriptedServer;
+let stream: ScriptedStream;
+let agent: PlanningAgentClient;
+let channel: WorkChannel;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  app = await startGenerationApp();
+  ({ server, stream } = app);
+  server
+    .on('GET', '/agent/plan/models', () => ({ models: [MODEL] }))
+    .on('POST', '/agent/plan', () => accepted)
+    .on('GET', HISTORY, () => ({ items: [] }));
+  channel = createWorkChannelRecord({
+    projectId: app.project.id,
+    folderId: null,
+    name: 'New Chat',
+    category: 'planning',
+    pluginType: 'planning.game_planning',
+    inputMode: 'prompt_only',
+  });
+  agent = new PlanningAgentClient({
+    ...app.ports,
+    workChannels: {
+      listByProject: async () => [channel],
+      save: async (saved) => {
+        channel = saved;
+        return saved;
+      },
+    },
+    projectSync: { ensureProjectLinked: async () => 7, renameRemoteChannel: async () => {} },
+    offline: new MockPlanningAgent(),
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const contextOf = (more: Partial<ChatContext> = {}) => ({
+  projectId: app.project.id,
+  pluginType: 'planning.game_planning',
+  ...more,
+});
+const say = (more: Partial<PlanPrompt> = {}) => {
+  const turn = agent.processTurn({
+    channelName: 'Moon',
+    context: contextOf(),
+    state: agent.createInitialState(),
+    text: 'A moon game',
+    ...more,
+  });
+  turn.catch(() => {});
+  return turn;
+};
+const sent = () => server.to('/agent/plan').map(({ body }) => body as Record<string, unknown>);
+const whenSent = (count = 1) => vi.waitFor(() => expect(sent()).toHaveLength(count));
+
+describe('the end of a turn', () => {
+  it.each(['failed', 'timeout', 'cancelled'])('is a failure after "%s"', async (status) => {
+    const turn = say();
+    await whenSent();
+    stream.emit('error', 40);
+    stream.emit('completed', 39, { text: 'The turn before.' });
+    stream.emit(status, 40, { message: 'No.' });
+    await expect(turn).rejects.toThrow('The planning job could not be completed.');
+    expect(stream.listenerCount).toBe(0);
+  });
+
+  it('may come without a number, and brings documents along', async () => {
+    const documents = [{ id: 'd', name: 'GDD', markdown: '#', version: 1, updatedAt: '' }];
+    const turn = say();
+    await whenSent();
+    stream.emit('completed', null, { documents });
+    const text = 'The job is complete.';
+    expect(await turn).toMatchObject({ documents, messages: [{ text, workChannelMessageId: 40 }] });
+  });
+
+  it('is none where nobody could answer the questions', async () => {
+    const questions = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 1 }] };
+    const turn = say();
+    await whenSent();
+    stream.emit('streaming', 40, questions);
+    await expect(turn).rejects.toThrow('The planning job could not be completed.');
+    const next = say();
+    await whenSent(2);
+    stream.emit('streaming', 40, { ...questions, text: 'Never mind.' });
+    expect((await next).messages).toMatchObject([{ kind: 'text', text: 'Never mind.' }]);
+  });
+
+  it('is waited for ten minutes, while the agent keeps its files', async () => {
+    server.on('POST', '/agent/plan/files', () => ({
+      attachmentId: 'f',
+      workChannelId: 5,
+      fileName: 'a.png',
+      mimeType: 'image/png',
+      sizeBytes: 1,
+      expiresAt: '',
+    }));
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    const turn = say({ context: contextOf({ planningRemoteWorkspaceId: 5 }), files: [new File(['x'], 'a.png')] });
+    await whenSent();
+    expect(sent()[0]).toMatchObject({ workChannelId: 5, userInput: { content: [{}, { label: 'a.png' }] } });
+    await vi.advanceTimersByTimeAsync(600_000);
+    await expect(turn).rejects.toThrow('Waiting for the planning result took too long.');
+    expect(server.requests.some(({ method }) => method === 'DELETE')).toBe(false);
+  });
+});
+
+it('keeps every conversation in a work channel of its own', async () => {
+  const inChannel = contextOf({ planningWorkChannelId: channel.id });
+  for (const context of [inChannel, inChannel, contextOf(), contextOf()]) {
+    const turn = say({ context });
+    await whenSent(sent().length + 1);
+    stream.emit('completed', 40, { text: 'Yes.' });
+    await turn;
+  }
+  expect(sent().map(({ workChannelId }) => workChannelId)).toEqual([undefined, 5, undefined, 5]);
+  expect(channel.remoteWorkspaceId).toBe(5);
+  expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
+});
+
+it('refuses what can not be sent before anybody pays for it', async () => {
+  const files = (count: number, size = 1) =>
+    Array.from({ length: count }, () => Object.defineProperty(new File(['x'], 'a.png'), 'size', { value: size }));
+  const selection = { model: 'plan-2', reasoningEffort: 'high' };
+  await expect(say({ selection })).rejects.toThrow('no longer available');
+  await expect(say({ files: files(11) })).rejects.toThrow('You can attach up to 10 files.');
+  await expect(say({ files: files(1, 30_000_001) })).rejects.toThrow('File size cannot exceed 28.6 MB: a.png');
+  await expect(say({ files: files(1) })).rejects.toThrow('once the planning conversation has started');
+  app.signIn('bob');
+  await expect(say()).rejects.toThrow('unavailable for the current account');
+  expect(sent()).toEqual([]);
+});
+
+it('never lets the offline agent answer for the service', async () => {
+  const reply = { channelName: 'Moon', state: agent.createInitialState(), answers: [] };
+  await expect(agent.continueCuration({ ...reply, context: contextOf() })).rejects.toThrow('no longer wait');
+  expect((await agent.continueCuration(reply)).messages).toMatchObject([{ kind: 'choices' }]);
+});
+
+it('reads what was said, in whatever form it was kept', async () => {
+  const message = { status: 'completed', createdAt: '2026-06-18' };
+  server.on('GET', HISTORY, () => ({
+    items: [
+      { ...message, id: 9, role: 'ASSISTANT', content: { content: [{ text: 'Ships ' }, { text: 'come. ' }] } },
+      { ...message, role: 'user', content: ' Hi ', work_channel_message_id: 8 },
+      { ...message, id: 7, role: 'system', content: 'x' },
+      { ...message, id: 6, role: 'assistant', content: { type: 'curation_request' } },
+    ],
+    nextCursor: 6,
+  }));
+  expect(await agent.listMessages(contextOf({ planningRemoteWorkspaceId: 5 }), { cursor: 10 })).toEqual({
+    items: [
+      { id: 'history_9', role: 'assistant', kind: 'text', text: 'Ships come.' },
+      { id: 'history_8_user_1', role: 'user', kind: 'text', text: 'Hi', workChannelMessageId: 8 },
+    ],
+    nextCursor: 6,
+    hasNext: true,
+  });
+  expect(server.to(HISTORY).at(-1)?.path).toBe(`${HISTORY}?sort_order=desc&limit=100&cursor=10`);
+  expect(await agent.listMessages(contextOf())).toEqual({ items: [], nextCursor: null, hasNext: false });
+});
+
+it('follows documents by the number that they turn out to have', () => {
+  const heard: PlanDocumentStreamEvent[] = [];
+  const reader = new PlanStreamReader({ onDocument: (event) => heard.push(event) });
+  const tell = (data: object) =>
+    reader.read({ status: 'streaming', work_channel_id: 5, data: { type: 'delta', delta_type: 'document', ...data } });
+  tell({ operation_index: 2, document_event: 'markdown_delta', markdown_delta: 'a' });
+  tell({ operation_index: 2, document_event: 'operation_started', document_id: 57, base_version: 1 });
+  tell({ operation_index: 2, document_event: 'markdown_delta', markdown_delta: 'b', name: 'GDD' });
+  tell({ document_event: 'markdown_delta', markdown_delta: 'of nobody' });
+  expect(heard).toEqual([
+    { type: 'markdown_delta', id: 'operation_2', markdown: 'a' },
+    { type: 'started', id: '57', name: 'New game planning document', version: 2, isNewDocument: false },
+    { type: 'markdown_delta', id: '57', markdown: 'b', name: 'GDD' },
+  ]);
+});
+
+it('asks in the user’s language, and for an answer unless told otherwise', () => {
+  setCurrentLanguage('fr-FR');
+  const questions = [
+    { question_id: 'a', question: 'Which?', custom_input: { id: 'own' }, options: [{ option_id: 'x', text: 'X' }] },
+    { questionId: 'b', text: 'Why?', required: false, allow_free_text: false, customInput: {}, allow_multiple: 1 },
+  ];
+  const card = parseCurationRequest({ questions }, 'i', 40);
+  setCurrentLanguage('en');
+  expect(card).toMatchObject({ text: 'Merci de confirmer quelques points.', workChannelMessageId: 40 });
+  expect(card?.park.prompts).toEqual([
+    {
+      promptId: 'a',
+      question: 'Which?',
+      choices: [{ id: 'x', label: 'X' }],
+      allowFreeText: true,
+      allowMultiple: false,
+      required: true,
+      customInputId: 'own',
+    },
+    { promptId: 'b', question: 'Why?', choices: [], allowFreeText: false, allowMultiple: true, required: false },
+  ]);
+});

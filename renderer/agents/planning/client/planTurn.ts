@@ -1,0 +1,80 @@
+// One request to the planning agent, followed on the progress stream to its outcome.
+import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
+import { awaitStream } from '../../../plugins/generation/awaitOutcome';
+import { isOutcome } from '../../../plugins/generation/correlation';
+import { GenerationResultUnconfirmed } from '../../../plugins/generation/generationErrors';
+import { PluginStreamEventData } from '../../../plugins/generation/serviceReplies';
+import type { StreamLog } from '../../../plugins/generation/streamLog';
+import { asFields, textOf } from '../../codeAgent/fields';
+import type { PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
+import { answerMessage, parseCurationRequest } from './planMessages';
+import type { PlanAccepted } from './planRequests';
+import { PlanStreamReader } from './planStream';
+import { planText } from './planTexts';
+
+const OUTCOME_TIMEOUT_MS = 600_000;
+
+interface FollowedTurn {
+  /** Begun before the request was sent. */
+  log: StreamLog;
+  accepted: PlanAccepted;
+  listener: PlanTurnListener;
+  /** Looks the outcome up where the service keeps it; null while there is none. */
+  lookUp(): Promise<PluginStreamEvent | null>;
+}
+
+/** Tells the listener everything since the request, once and in order, and gives the event that ends the turn. */
+export async function followPlanTurn({ log, accepted, listener, lookUp }: FollowedTurn): Promise<PluginStreamEvent> {
+  const { workChannelId, workChannelMessageId } = accepted;
+  log.keepOnly(workChannelId);
+  const reader = new PlanStreamReader(listener);
+  let position = 0;
+  const find = () => {
+    while (position < log.events.length) {
+      const event = log.events[position++]!;
+      // What is left of the turn before may still come.
+      if ((event.work_channel_message_id ?? workChannelMessageId) < workChannelMessageId) continue;
+      reader.read(event);
+      if (isOutcome(event.status) || isCurationRequest(event)) return event;
+    }
+    return null;
+  };
+  try {
+    return await awaitStream({ log, identity: accepted, timeoutMs: OUTCOME_TIMEOUT_MS, find, recheck: lookUp });
+  } catch (error) {
+    if (!(error instanceof GenerationResultUnconfirmed)) throw error;
+    throw new Error(planText('Plan 작업 결과를 기다리는 시간이 초과되었습니다.'));
+  }
+}
+
+const isCurationRequest = ({ data }: PluginStreamEvent) => asFields(data)?.type === 'curation_request';
+
+/** What the turn has come to; fails when that is nothing. */
+export function planTurnResult(
+  { status, data, work_channel_message_id }: PluginStreamEvent,
+  { workChannelMessageId }: PlanAccepted,
+  { pendingCuration: _, ...state }: PlanningState,
+): PlanTurnResult {
+  const failed = () => new Error(planText('Plan 작업을 완료하지 못했습니다.'));
+  const messageId = work_channel_message_id ?? workChannelMessageId;
+  const fields = asFields(data);
+  const { text, documents } = PluginStreamEventData.safeParse(data).data ?? {};
+  if (fields?.type === 'curation_request') {
+    const interactionId = textOf(fields, 'interaction_id', 'interactionId');
+    const questions = interactionId && parseCurationRequest(data, interactionId, messageId);
+    if (questions) {
+      const pendingCuration = { interactionId, workChannelMessageId: messageId };
+      return { state: { ...state, pendingCuration }, messages: [questions], workChannelMessageId };
+    }
+    // Nobody could answer them, and without an answer the agent goes no further.
+    if (!text) throw failed();
+  } else if (status !== 'completed') {
+    throw failed();
+  }
+  return {
+    state,
+    messages: [answerMessage(text || planText('작업이 완료되었습니다.'), messageId)],
+    ...(documents && { documents }),
+    workChannelMessageId,
+  };
+}

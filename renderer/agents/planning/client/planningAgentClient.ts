@@ -1,0 +1,261 @@
+import type { ApiClient } from '../../../core/api/apiClient';
+import { ProjectId } from '../../../core/ids';
+import type { PluginStream } from '../../../core/pluginStreamClient';
+import { StreamLog } from '../../../plugins/generation/streamLog';
+import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
+import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
+import type { Project } from '../../../projects/model/project';
+import type { ProjectSync } from '../../../projects/model/projectServices';
+import { assertProjectRemoteAccess } from '../../../projects/model/remoteAccess';
+import type { ProjectRepository, WorkChannelRepository } from '../../../projects/model/repositories';
+import type { WorkChannel } from '../../../projects/model/workChannel';
+import type { AgentModel } from '../../codeAgent/agentRequests';
+import type { ChatMessage } from '../../sessions/chatMessage';
+import type { ChatContext } from '../../sessions/chatSession';
+import { resolveAgentModelSelection } from '../modelSelection';
+import type {
+  PlanCurationReply,
+  PlanHistoryPage,
+  PlanningAgent,
+  PlanningDocument,
+  PlanningState,
+  PlanPrompt,
+  PlanTurn,
+  PlanTurnResult,
+} from '../planningAgent';
+import { listPlanConversations, lookUpPlanOutcome, readPlanHistoryPage } from './planHistory';
+import { type PlanAccepted, PlanApi, type PlanAttachment, type PlanDocumentItem, wireAnswers } from './planRequests';
+import { planText } from './planTexts';
+import { followPlanTurn, planTurnResult } from './planTurn';
+import { assertUploadable } from './planUploads';
+
+interface PlanningParts {
+  api: ApiClient;
+  stream: PluginStream;
+  projects: Pick<ProjectRepository, 'getById' | 'save'>;
+  workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
+  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'renameRemoteChannel'>;
+  session: ReadSession;
+  /** Answers conversations that belong to no project. */
+  offline: PlanningAgent;
+  onProjectsChanged(): void;
+}
+
+/** The planning agent of the service. Each conversation is a work channel there. */
+export class PlanningAgentClient implements PlanningAgent {
+  private readonly api: PlanApi;
+
+  constructor(private readonly parts: PlanningParts) {
+    this.api = new PlanApi(parts.api);
+  }
+
+  listModels(): Promise<AgentModel[]> {
+    return this.api.listModels();
+  }
+
+  createInitialMessages(channelName: string): ChatMessage[] {
+    return this.parts.offline.createInitialMessages(channelName);
+  }
+
+  createInitialState(): PlanningState {
+    return this.parts.offline.createInitialState();
+  }
+
+  async processTurn(prompt: PlanPrompt): Promise<PlanTurnResult> {
+    const { context, text, files = [], selection } = prompt;
+    if (!context) return this.parts.offline.processTurn(prompt);
+    const choice = resolveAgentModelSelection(await this.api.listModels(), selection);
+    const uploads = await this.upload(context, files);
+    const content = [
+      ...(text.trim() ? [{ type: 'text' as const, text }] : []),
+      ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
+    ];
+    let isTaken = false;
+    try {
+      return await this.run(prompt, context, async (session) => {
+        const projectId = await this.linkedProjectId(context);
+        const workChannelId = (await this.workspaceId(context)) ?? undefined;
+        session.assertActive();
+        const request = { ...choice, userInput: { content }, projectId, workChannelId };
+        const accepted = await this.api.send({ action: 'start', ...request });
+        isTaken = true;
+        return accepted;
+      });
+    } catch (error) {
+      // The agent may still be reading what came with a request that it took.
+      if (!isTaken) await this.discard(uploads);
+      throw error;
+    }
+  }
+
+  async continueCuration(reply: PlanCurationReply): Promise<PlanTurnResult> {
+    const { context, state, answers } = reply;
+    if (!context) return this.parts.offline.continueCuration(reply);
+    const { pendingCuration } = state;
+    if (!pendingCuration) throw new Error(planText('이 질문들은 더 이상 답변을 기다리지 않습니다.'));
+    return this.run(reply, context, async (session) => {
+      const workChannelId = await this.workspaceId(context);
+      if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
+      session.assertActive();
+      const input = { type: 'curation_answers' as const, answers: wireAnswers(answers) };
+      return this.api.send({ action: 'continue', workChannelId, ...pendingCuration, input });
+    });
+  }
+
+  async listConversations({ projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>) {
+    const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
+    return remoteProjectId === undefined ? [] : listPlanConversations(this.parts.api, remoteProjectId, pluginType);
+  }
+
+  async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {
+    const workChannelId = await this.workspaceId(context);
+    if (workChannelId === null) return [];
+    const items = await this.api.listDocuments(workChannelId);
+    const documents = await Promise.all(items.map((item) => this.readDocument(item)));
+    return documents.filter((document) => document !== null);
+  }
+
+  /** From the page itself: the address is open to whoever has it. */
+  async readDocumentMarkdown(url: string): Promise<string> {
+    const reply = await fetch(url);
+    if (!reply.ok) throw new Error(`Could not load planning document (${reply.status}).`);
+    return reply.text();
+  }
+
+  async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
+    const workChannelId = await this.workspaceId(context);
+    if (workChannelId === null) return { items: [], nextCursor: null, hasNext: false };
+    return readPlanHistoryPage(this.parts.api, workChannelId, page);
+  }
+
+  async renameDocument(context: ChatContext, id: string, expectedVersion: number, name: string): Promise<void> {
+    await this.api.renameDocument(await this.documentChannel(context), id, expectedVersion, name);
+  }
+
+  async deleteDocument(context: ChatContext, id: string, expectedVersion: number): Promise<void> {
+    await this.api.deleteDocument(await this.documentChannel(context), id, expectedVersion);
+  }
+
+  /** The conversation's work channel on the service; null before its first turn. */
+  async workspaceId(context: ChatContext): Promise<number | null> {
+    const { projectId, pluginType, planningRemoteWorkspaceId, planningWorkChannelId, legacyWorkChannelId } = context;
+    const project = await this.readProject(projectId);
+    if (planningRemoteWorkspaceId !== undefined) {
+      if (project?.remoteProjectId === undefined) throw new Error('Planning project is not linked to the server.');
+      return planningRemoteWorkspaceId;
+    }
+    const binding = planningWorkChannelId ? undefined : project?.pluginBindings[pluginType];
+    const channelId = planningWorkChannelId ?? legacyWorkChannelId;
+    return binding?.remoteWorkspaceId ?? (await this.findChannel(projectId, channelId))?.remoteWorkspaceId ?? null;
+  }
+
+  /** The stream is listened to before anything is sent: an answer can be faster than the reply to its request. */
+  private async run(
+    turn: PlanTurn,
+    context: ChatContext,
+    send: (session: SessionSnapshot) => Promise<PlanAccepted>,
+  ): Promise<PlanTurnResult> {
+    const { api, stream } = this.parts;
+    const session = new SessionSnapshot(this.parts.session);
+    const log = new StreamLog(stream);
+    try {
+      await stream.ensureStarted();
+      const accepted = await send(session);
+      turn.onAccepted?.(accepted.workChannelMessageId);
+      await this.keepWorkspace(context, accepted.workChannelId);
+      // The service tells other accounts nothing.
+      const isOwnerHere = () => this.parts.session().accountId === session.accountId;
+      const lookUp = async () => (isOwnerHere() ? lookUpPlanOutcome(api, accepted) : null);
+      const outcome = await followPlanTurn({ log, accepted, listener: turn, lookUp });
+      return planTurnResult(outcome, accepted, turn.state);
+    } finally {
+      log.close();
+    }
+  }
+
+  /** Without it the conversation is still found among those of the project. */
+  private async keepWorkspace(context: ChatContext, workChannelId: number): Promise<void> {
+    const { projects, workChannels, projectSync, onProjectsChanged } = this.parts;
+    const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;
+    if (planningRemoteWorkspaceId !== undefined) return;
+    try {
+      if (planningWorkChannelId) {
+        const channel = await this.findChannel(projectId, planningWorkChannelId);
+        await linkChannelWorkspace(workChannels, channel, workChannelId, projectSync, onProjectsChanged);
+      } else {
+        await savePluginBindingWorkspace(projects, context, workChannelId, onProjectsChanged);
+      }
+    } catch (error) {
+      console.warn('Could not keep the work channel of a planning conversation; its turn goes on.', error);
+    }
+  }
+
+  private async upload(context: ChatContext, files: readonly File[]): Promise<PlanAttachment[]> {
+    if (files.length === 0) return [];
+    assertUploadable(files);
+    const workChannelId = await this.workspaceId(context);
+    if (workChannelId === null) {
+      throw new Error(planText('첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'));
+    }
+    const results = await Promise.allSettled(files.map((file) => this.api.upload(workChannelId, file)));
+    const uploaded = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
+    const failed = results.find((result) => result.status === 'rejected');
+    if (!failed) return uploaded;
+    await this.discard(uploaded);
+    throw failed.reason;
+  }
+
+  private async discard(uploads: readonly PlanAttachment[]): Promise<void> {
+    await Promise.allSettled(uploads.map((upload) => this.api.deleteUpload(upload)));
+  }
+
+  private async readDocument({
+    documentId,
+    name,
+    updatedAt,
+    ...item
+  }: PlanDocumentItem): Promise<PlanningDocument | null> {
+    const current = item.versions.find(({ isCurrent }) => isCurrent);
+    if (!current) return null;
+    return {
+      id: String(documentId),
+      name,
+      markdown: await this.readDocumentMarkdown(current.downloadUrl),
+      version: item.currentVersion,
+      updatedAt,
+      downloadUrl: current.downloadUrl,
+      versions: item.versions.map(({ version, createdAt, downloadUrl, isCurrent, changeSummary }) => ({
+        version,
+        createdAt,
+        downloadUrl,
+        isCurrent,
+        ...(changeSummary && { changeSummary }),
+      })),
+    };
+  }
+
+  private async documentChannel(context: ChatContext): Promise<number> {
+    const workChannelId = await this.workspaceId(context);
+    if (workChannelId === null) throw new Error(planText('문서 작업 채널을 찾을 수 없습니다.'));
+    return workChannelId;
+  }
+
+  private async linkedProjectId({ projectId }: ChatContext): Promise<number> {
+    const known = (await this.readProject(projectId))?.remoteProjectId;
+    const linked = known ?? (await this.parts.projectSync?.ensureProjectLinked(projectId));
+    if (linked) return linked;
+    throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
+  }
+
+  /** Refuses what belongs to another account. */
+  private async readProject(projectId: string): Promise<Project | null> {
+    const project = await this.parts.projects.getById(ProjectId.parse(projectId));
+    assertProjectRemoteAccess(project);
+    return project;
+  }
+
+  private async findChannel(projectId: string, channelId: string | undefined): Promise<WorkChannel | undefined> {
+    if (!channelId) return undefined;
+    return (await this.parts.workChannels.listByProject(projectId)).find(({ id }) => id === channelId);
+  }
+}

@@ -1,0 +1,125 @@
+// The agent that plans a game with the user and writes its design documents.
+import type { AgentModel } from '../codeAgent/agentRequests';
+import type { ChatMessage } from '../sessions/chatMessage';
+import type { ChatContext } from '../sessions/chatSession';
+
+/** What the caller keeps between the turns of a conversation. */
+export interface PlanningState {
+  /** Only the offline agent counts its questions and keeps the answers. */
+  step: number;
+  answers: Record<string, string>;
+  /** The questions that the conversation waits with. */
+  pendingCuration?: { interactionId: string; workChannelMessageId: number };
+}
+
+export interface PlanModelSelection {
+  model: string;
+  reasoningEffort: string;
+}
+
+export interface PlanCurationAnswer {
+  questionId: string;
+  selectedOptionIds: string[];
+  freeText?: string;
+  customInputId?: string;
+}
+
+export interface PlanningDocumentVersion {
+  version: number;
+  createdAt: string;
+  downloadUrl: string;
+  isCurrent: boolean;
+  changeSummary?: string;
+}
+
+export interface PlanningDocument {
+  /** The service's number as a text; a provisional id while a new document is being written. */
+  id: string;
+  name: string;
+  markdown: string;
+  version: number;
+  updatedAt: string;
+  downloadUrl?: string;
+  versions?: PlanningDocumentVersion[];
+}
+
+/** A document while the agent writes it. */
+export type PlanDocumentStreamEvent =
+  | { type: 'started'; id: string; name: string; version?: number; isNewDocument: boolean }
+  /** `markdown` follows what is there. */
+  | { type: 'markdown_delta'; id: string; markdown: string; name?: string };
+
+export interface PlanTurnResult {
+  state: PlanningState;
+  /** What the agent says; those of the service have its message's id. */
+  messages: ChatMessage[];
+  /** Documents that came with the answer. */
+  documents?: PlanningDocument[];
+  /** The user's own message on the service. */
+  workChannelMessageId?: number;
+}
+
+/** A conversation that the service keeps. */
+export interface PlanConversation {
+  workspaceId: number;
+  name: string;
+  updatedAt: string;
+  messageCount: number;
+  preview: string;
+}
+
+export interface PlanHistoryPage {
+  /** Newest first. */
+  items: ChatMessage[];
+  nextCursor: number | null;
+  hasNext: boolean;
+}
+
+/** What a turn tells while it runs. */
+export interface PlanTurnListener {
+  /** The service has taken the request: the user's message has this number there. */
+  onAccepted?(workChannelMessageId: number): void;
+  onText?(text: string): void;
+  onDocument?(event: PlanDocumentStreamEvent): void;
+}
+
+export interface PlanTurn extends PlanTurnListener {
+  /** The name of the conversation. */
+  channelName: string;
+  state: PlanningState;
+  /** Without one the offline agent answers. */
+  context?: ChatContext;
+}
+
+export interface PlanPrompt extends PlanTurn {
+  text: string;
+  files?: readonly File[];
+  /** The first model with its usual effort, unless given. */
+  selection?: PlanModelSelection;
+}
+
+export interface PlanCurationReply extends PlanTurn {
+  answers: readonly PlanCurationAnswer[];
+}
+
+/** Failures are errors whose message is for the user. */
+export interface PlanningAgent {
+  listModels(): Promise<AgentModel[]>;
+  createInitialMessages(channelName: string): ChatMessage[];
+  createInitialState(): PlanningState;
+  processTurn(prompt: PlanPrompt): Promise<PlanTurnResult>;
+  /** Answers the questions of `state.pendingCuration`. */
+  continueCuration(reply: PlanCurationReply): Promise<PlanTurnResult>;
+  /** Only where there is a server. */
+  listConversations?(plugin: { projectId: string; pluginType: string }): Promise<PlanConversation[]>;
+  listDocuments(context: ChatContext): Promise<PlanningDocument[]>;
+  /** Reads the text of a document's version. */
+  readDocumentMarkdown(url: string): Promise<string>;
+  listMessages(
+    context: ChatContext,
+    page?: { cursor?: number | null; limit?: number; signal?: AbortSignal },
+  ): Promise<PlanHistoryPage>;
+  /** Fails when there is a newer version than the expected one. */
+  renameDocument(context: ChatContext, id: string, expectedVersion: number, name: string): Promise<void>;
+  deleteDocument(context: ChatContext, id: string, expectedVersion: number): Promise<void>;
+}

@@ -1,0 +1,111 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+
+/** So near to the end somebody reads along. */
+const NEAR_END = 80;
+/** So near to the start older messages are asked for. */
+const NEAR_START = 100;
+
+const SHOWN_WITHIN_MS = 500;
+
+interface ChatScrollAnchor {
+  /** Names the conversation. */
+  scope: string;
+  /** A page of its history has arrived. */
+  data: boolean;
+  pages: number;
+  hasMore: boolean;
+  fetching: boolean;
+  error: boolean;
+  loadMore(): Promise<unknown>;
+  /** Changes with everything that is said. */
+  activity: unknown;
+  /** The last message that was sent from here. */
+  sent: string | undefined;
+}
+
+interface PendingPage {
+  height: number;
+  top: number;
+  pages: number;
+}
+
+const isNearEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
+  scrollHeight - clientHeight - scrollTop < NEAR_END;
+
+/** Keeps a conversation at its end while people read there, and what they read in place while older messages come in. */
+export function useChatScrollAnchor(given: ChatScrollAnchor) {
+  const { scope, data, pages, hasMore, fetching, error, loadMore, activity, sent } = given;
+  const [viewport, viewportRef] = useState<HTMLElement | null>(null);
+  const [sentinel, olderTarget] = useState<HTMLElement | null>(null);
+  const anchor = useRef({ scope, isShown: false, isAtEnd: true, seen: new Set([sent]) });
+  const pending = useRef<PendingPage | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: everything that is said moves the end.
+  useLayoutEffect(() => {
+    if (!viewport) return;
+    if (anchor.current.scope !== scope) {
+      anchor.current = { scope, isShown: false, isAtEnd: true, seen: new Set([sent]) };
+      pending.current = null;
+    }
+    const { isShown, isAtEnd, seen } = anchor.current;
+    if (pending.current && pages > pending.current.pages) {
+      viewport.scrollTop = pending.current.top + viewport.scrollHeight - pending.current.height;
+      pending.current = null;
+    } else if ((data && !isShown) || !seen.has(sent) || (isAtEnd && !pending.current)) {
+      viewport.scrollTop = viewport.scrollHeight;
+    }
+    seen.add(sent);
+    anchor.current.isShown ||= data;
+    anchor.current.isAtEnd = isNearEnd(viewport);
+  }, [viewport, scope, data, pages, activity, sent]);
+
+  /** For a change that nobody has scrolled for: another size of the window or of the composer. */
+  const keepAtEnd = () => {
+    if (viewport && anchor.current.isAtEnd && !pending.current) viewport.scrollTop = viewport.scrollHeight;
+  };
+
+  const requestOlder = async () => {
+    if (!viewport || fetching || !hasMore || pending.current) return;
+    const asked = { height: viewport.scrollHeight, top: viewport.scrollTop, pages };
+    pending.current = asked;
+    await loadMore().catch(() => {});
+    // Its messages are shown a moment later, unless somebody has said something meanwhile.
+    setTimeout(() => {
+      if (pending.current === asked) pending.current = null;
+    }, SHOWN_WITHIN_MS);
+  };
+  useEffect(() => {
+    if (error && !fetching) pending.current = null;
+  }, [error, fetching]);
+
+  const onSentinelSeen = useEffectEvent(() => {
+    const isReady = anchor.current.isShown && !error && !fetching;
+    if (isReady && viewport && viewport.scrollTop < NEAR_START) void requestOlder();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after every page the start may still be in view.
+  useEffect(() => {
+    if (!viewport || !sentinel) return;
+    const observer = new IntersectionObserver(
+      (entries) => entries.some(({ isIntersecting }) => isIntersecting) && onSentinelSeen(),
+      { root: viewport, rootMargin: '80px 0px 0px 0px' },
+    );
+    observer.observe(sentinel);
+    return () => observer.disconnect();
+  }, [viewport, sentinel, data, pages, error, fetching]);
+
+  return {
+    viewport,
+    viewportRef,
+    olderTarget,
+    requestOlder,
+    keepAtEnd,
+    onScroll: () => {
+      if (!viewport) return;
+      if (pending.current) {
+        pending.current.top = viewport.scrollTop;
+        pending.current.height = viewport.scrollHeight;
+      }
+      anchor.current.isAtEnd = isNearEnd(viewport);
+    },
+  };
+}

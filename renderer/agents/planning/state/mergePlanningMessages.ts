@@ -1,0 +1,89 @@
+import type { ChatMessage } from '../../sessions/chatMessage';
+
+/** Messages of the service's history. */
+const isFromHistory = ({ id }: ChatMessage) => id.startsWith('history_');
+
+/** The same for a text that was written here and the service's copy of it. */
+const turnKey = ({ kind, role, workChannelMessageId: turn }: ChatMessage) =>
+  kind === 'text' && turn !== undefined ? `${turn}:${role}` : null;
+
+/** What only this computer knows of a message: the service keeps no more than its text. */
+function withOwnContext(message: ChatMessage, known: ChatMessage | undefined): ChatMessage {
+  if (message.role !== 'user' || known?.role !== 'user') return message;
+  const { attachments = message.attachments, references = message.references } = known;
+  return attachments || references
+    ? { ...message, ...(attachments && { attachments }), ...(references && { references }) }
+    : message;
+}
+
+/**
+ * Joins messages to those that are shown. The incoming ones count: in their order, with their contents, and in place of
+ * the texts that they are copies of. What they don't know stays where it was: older parts of the history before the
+ * message that followed them, all else (questions, files, failures) behind its turn, or behind what stood above it.
+ */
+export function mergePlanningMessages(base: readonly ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
+  if (incoming.length === 0) return [...base];
+  const baseById = new Map(base.map((message) => [message.id, message]));
+  const baseByTurn = new Map(base.map((message) => [turnKey(message), message]));
+  const known = (message: ChatMessage) => {
+    const key = turnKey(message);
+    return baseById.get(message.id) ?? (key === null ? undefined : baseByTurn.get(key));
+  };
+  const canonical = new Map(incoming.map((message) => [message.id, withOwnContext(message, known(message))]));
+  const copies = new Map<string | null, string>();
+  const lastOfTurn = new Map<number, string>();
+  for (const message of canonical.values()) {
+    copies.set(turnKey(message), message.id);
+    if (message.workChannelMessageId !== undefined) lastOfTurn.set(message.workChannelMessageId, message.id);
+  }
+  const copyOf = (message: ChatMessage): string | null => {
+    const key = turnKey(message);
+    return canonical.has(message.id) ? message.id : (key !== null && copies.get(key)) || null;
+  };
+
+  const before = new Map<string | null, ChatMessage[]>();
+  const behind = new Map<string | null, ChatMessage[]>();
+  const add = (places: typeof before, place: string | null, message: ChatMessage) =>
+    places.set(place, [...(places.get(place) ?? []), message]);
+  const next = nextOfEach(base.map(copyOf));
+  let above: string | null = null;
+  for (const [index, message] of base.entries()) {
+    const copy = copyOf(message);
+    const below = next[index] ?? null;
+    if (copy !== null) above = copy;
+    else if (isFromHistory(message)) {
+      add(before, below, message);
+      above = message.id;
+    } else {
+      const turn = message.workChannelMessageId;
+      const place = (turn !== undefined && lastOfTurn.get(turn)) || above;
+      if (place === null && below !== null) add(before, below, message);
+      else add(behind, place, message);
+    }
+  }
+
+  const place = (message: ChatMessage): ChatMessage[] => [message, ...(behind.get(message.id) ?? [])];
+  const unplaced = (before.get(null) ?? []).flatMap(place);
+  const isNewer = next.some((id) => id !== null);
+  return [
+    ...(isNewer ? [] : unplaced),
+    ...[...canonical.values()].flatMap((message) => [
+      ...(before.get(message.id) ?? []).flatMap(place),
+      ...place(message),
+    ]),
+    ...(isNewer ? unplaced : []),
+    ...(behind.get(null) ?? []),
+  ];
+}
+
+/** For every place of a list the next value from there on. */
+function nextOfEach<Value>(values: readonly (Value | null)[]): (Value | null)[] {
+  let next: Value | null = null;
+  return values
+    .toReversed()
+    .map((value) => {
+      next = value ?? next;
+      return next;
+    })
+    .toReversed();
+}

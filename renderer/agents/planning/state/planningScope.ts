@@ -1,0 +1,19 @@
+import type { ChatMessage } from '../../sessions/chatMessage';
+import { type ChatContext, type ChatSessions, chatScopeKey } from '../../sessions/chatSession';
+
+/** Names a conversation for the requests that run in it. */
+export const turnScopeOf = (context: ChatContext | undefined): string => (context ? chatScopeKey(context) : '::');
+
+/** What the project keeps of a conversation: one session with everything that was said. */
+export function planningSessions(
+  { projectId, pluginType, planningWorkChannelId = 'default' }: ChatContext,
+  { title, createdAt, messages }: { title: string; createdAt: string; messages: ChatMessage[] },
+): ChatSessions {
+  const id = ['planning', projectId, pluginType, planningWorkChannelId].join('-');
+  const updatedAt = new Date().toISOString();
+  return { activeSessionId: id, sessions: [{ id, title, createdAt, updatedAt, messages }] };
+}
+
+/** The session that was shown last. */
+export const activeSessionOf = (stored: ChatSessions | null) =>
+  stored?.sessions.find(({ id }) => id === stored.activeSessionId);

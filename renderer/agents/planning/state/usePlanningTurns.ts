@@ -1,0 +1,237 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useServices } from '../../../core/services';
+import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGeneration';
+import { useSourceText, useUiText } from '../../../text';
+import { attachmentLabel, isImageFile } from '../../composer/attachments';
+import type { ComposerMessage } from '../../composer/buildComposerMessage';
+import type { AgentContentItem } from '../../composer/contentItems';
+import type { CurationFormAnswer } from '../../messages/CurationPromptForm';
+import type {
+  AssistantTextMessage,
+  ChatMessage,
+  CurationMessage,
+  MessageAttachment,
+  UserMessage,
+} from '../../sessions/chatMessage';
+import type { ChatContext } from '../../sessions/chatSession';
+import { pendingCurationOf } from '../pendingCuration';
+import type { PlanModelSelection, PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
+import { activeSessionOf, planningSessions, turnScopeOf } from './planningScope';
+import { RunningTurn, runningTurnsOf, type TurnEnd, withTurnId } from './runningTurn';
+import type { usePlanningDocuments } from './usePlanningDocuments';
+import type { usePlanningHistory } from './usePlanningHistory';
+
+interface PlanningTurns {
+  channelName: string;
+  context: ChatContext | undefined;
+  selection: PlanModelSelection | undefined;
+  history: ReturnType<typeof usePlanningHistory>;
+  documents: ReturnType<typeof usePlanningDocuments>;
+  /** Gets back what the service never got. */
+  onUnsent: (text: string) => void;
+}
+
+/** What a user says, and how the agent is told. */
+interface Said {
+  text: string;
+  attachments?: MessageAttachment[];
+  /** Marks what it answers. */
+  change?: (message: ChatMessage) => ChatMessage;
+  questionsId?: string;
+  draft?: string;
+  start(listener: PlanTurnListener): Promise<PlanTurnResult>;
+}
+
+const textOfItem = (item: AgentContentItem): string => {
+  if (item.type === 'text') return item.text;
+  if (item.type === 'code_reference') return item.content;
+  return item.type === 'external_url' ? item.url : '';
+};
+
+/** Everything that the composer gives, as one text in its order: the planning agent takes nothing else. */
+const textOfContent = (content: readonly AgentContentItem[]): string =>
+  content
+    .map((item) => textOfItem(item).trim())
+    .filter(Boolean)
+    .join(' ');
+
+const answerText = ({ free_text, selected_labels }: CurationFormAnswer) => free_text || selected_labels.join(', ');
+
+/** Sends what the user says to the planning agent, one turn at a time, and shows the answer while it is written. */
+export function usePlanningTurns({ channelName, context, selection, history, documents, onUnsent }: PlanningTurns) {
+  const { planningAgent: agent, chatSessions } = useServices();
+  const ui = useUiText();
+  const source = useSourceText();
+  const scope = turnScopeOf(context);
+  const turns = runningTurnsOf(agent);
+  const state = useRef<PlanningState | null>(null);
+  const ids = useRef(0);
+  const newMessageId = () => {
+    ids.current += 1;
+    return `cm_${crypto.randomUUID()}_${ids.current}`;
+  };
+
+  const [answer, setAnswer] = useState<AssistantTextMessage | null>(null);
+  const writing = useRef({ id: '', text: '', frame: 0 });
+  const dropAnswer = () => {
+    cancelAnimationFrame(writing.current.frame);
+    writing.current = { id: '', text: '', frame: 0 };
+    setAnswer(null);
+  };
+  const addText = (text: string) => {
+    const { current } = writing;
+    current.id ||= newMessageId();
+    current.text += text;
+    current.frame ||= requestAnimationFrame(() => {
+      current.frame = 0;
+      setAnswer({ id: current.id, role: 'assistant', kind: 'text', text: current.text });
+    });
+  };
+  useEffect(() => () => cancelAnimationFrame(writing.current.frame), []);
+
+  const finish = (end: TurnEnd) => {
+    turns.delete(scope);
+    const { result } = end;
+    if (result) state.current = result.state;
+    const isAsked = result?.state.pendingCuration !== undefined;
+    if (!result) documents.failDocumentStream();
+    else if (!isAsked) documents.completeDocumentStream(result.documents);
+    history.setMessages(end.putInto);
+    dropAnswer();
+    if (end.unsent) onUnsent(end.unsent);
+    // The offline agent keeps nothing that could be read again.
+    if (!context || isAsked || !agent.listConversations) return;
+    void documents.readNewDocuments();
+    void history.refreshHistory();
+  };
+  const generation = useScopedGeneration<RunningTurn, TurnEnd>({
+    scope,
+    request: (turn, isCurrent) => {
+      turn.watch({
+        isCurrent,
+        onAccepted: (turnId) => history.setMessages((messages) => withTurnId(messages, turn.userMessageId, turnId)),
+        onText: addText,
+        onDocument: documents.onDocument,
+      });
+      return turn.end;
+    },
+    accepted: finish,
+  });
+
+  /** The project keeps what came of a turn that nobody has waited for. */
+  const keepUnseen = async (turn: RunningTurn): Promise<void> => {
+    const end = await turn.end;
+    if (!context || turn.isWatched) return;
+    const session = activeSessionOf(await chatSessions.load(context));
+    const { title = channelName, createdAt = new Date().toISOString(), messages = [] } = session ?? {};
+    await chatSessions.save(context, planningSessions(context, { title, createdAt, messages: end.putInto(messages) }));
+    await documents.saveNewVersions();
+  };
+
+  const say = ({ text, attachments, change = (message) => message, questionsId, draft, start }: Said) => {
+    const message: UserMessage = {
+      id: newMessageId(),
+      role: 'user',
+      kind: 'text',
+      text,
+      ...(attachments && attachments.length > 0 && { attachments }),
+    };
+    history.setMessages((messages) => [...messages.map(change), message]);
+    const turn = new RunningTurn({
+      userMessageId: message.id,
+      questionsId,
+      draft,
+      start,
+      newMessageId,
+      describeFailure: (error) => {
+        const failed = ui('Something went wrong with this turn');
+        return error instanceof Error && error.message ? `${failed}: ${ui(source(error.message))}` : `${failed}.`;
+      },
+    });
+    turns.set(scope, turn);
+    keepUnseen(turn).catch((error: unknown) => console.warn('Could not keep the answer of a planning turn.', error));
+    generation.generate(turn);
+  };
+  const isBlocked = () => history.historyBlocked || generation.isBusy();
+  const currentState = () => (state.current ??= agent.createInitialState());
+  const prompt =
+    (text: string, files: readonly File[] = []) =>
+    (listener: PlanTurnListener) =>
+      agent.processTurn({ ...listener, channelName, context, state: currentState(), text, files, selection });
+
+  const resume = useEffectEvent(() => {
+    const turn = turns.get(scope);
+    if (turn && !generation.isBusy()) generation.generate(turn);
+  });
+  useEffect(() => {
+    // What was said before the turn has to stand there first.
+    if (history.hydrated) resume();
+  }, [history.hydrated]);
+
+  return {
+    /** The answer as far as it is written. */
+    answer,
+    busy: generation.isGenerating,
+    streaming: answer !== null,
+
+    sendPrompt(written: string) {
+      const text = written.trim();
+      if (text && !isBlocked()) say({ text, draft: text, start: prompt(text) });
+    },
+    sendPromptInput({ content, pendingFiles }: ComposerMessage) {
+      if (isBlocked()) return;
+      const text = textOfContent(content);
+      const attachments = pendingFiles.map((file) => ({
+        label: attachmentLabel(file),
+        kind: isImageFile(file) ? ('image' as const) : ('file' as const),
+      }));
+      say({
+        text: text || source('첨부 파일을 참고해 주세요.'),
+        attachments,
+        draft: text,
+        start: prompt(text, pendingFiles),
+      });
+    },
+    chooseOption(messageId: string, choiceId: string) {
+      const question = history.messages.find(({ id }) => id === messageId);
+      if (isBlocked() || question?.kind !== 'choices' || question.answeredChoiceId !== undefined) return;
+      const text = question.choices.find(({ id }) => id === choiceId)?.label ?? choiceId;
+      const change = (message: ChatMessage) =>
+        message.id === messageId ? { ...question, answeredChoiceId: choiceId } : message;
+      say({ text, change, start: prompt(text) });
+    },
+    submitCuration(messageId: string, answers: CurationFormAnswer[]) {
+      const questions = history.messages.find(({ id }) => id === messageId);
+      if (isBlocked() || questions?.kind !== 'curation' || questions.answers) return;
+      const pendingCuration = pendingCurationOf(questions) ?? currentState().pendingCuration;
+      say({
+        text: answers.map(answerText).filter(Boolean).join('\n'),
+        questionsId: messageId,
+        change: (message) => (message.id === messageId ? answered(questions, answers) : message),
+        start: (listener) =>
+          agent.continueCuration({
+            ...listener,
+            channelName,
+            context,
+            state: { ...currentState(), pendingCuration },
+            answers: answers.map(({ prompt_id, selected_ids, free_text, custom_input_id }) => ({
+              questionId: prompt_id,
+              selectedOptionIds: selected_ids,
+              ...(free_text && { freeText: free_text }),
+              ...(custom_input_id && { customInputId: custom_input_id }),
+            })),
+          }),
+      });
+    },
+  };
+}
+
+const answered = (questions: CurationMessage, answers: readonly CurationFormAnswer[]): CurationMessage => ({
+  ...questions,
+  answers: Object.fromEntries(
+    answers.map(({ prompt_id, selected_ids, free_text }) => [
+      prompt_id,
+      { selectedIds: selected_ids, ...(free_text && { freeText: free_text }) },
+    ]),
+  ),
+});

@@ -1,0 +1,57 @@
+import { UnifiedAgentEventStream } from '../agents/codeAgent/agentEventStream';
+import { AgentTaskJournal } from '../agents/codeAgent/agentTaskJournal';
+import { UnifiedAgentApi } from '../agents/codeAgent/unifiedAgentApi';
+import { UnifiedCodeAgent } from '../agents/codeAgent/unifiedCodeAgent';
+import { MockCodeAgent } from '../agents/offline/mockCodeAgent';
+import { MockPlanningAgent } from '../agents/offline/mockPlanningAgent';
+import { PlanningAgentClient } from '../agents/planning/client/planningAgentClient';
+import { ChatSessionFileStore } from '../agents/sessions/chatSessionFileStore';
+import { MemoryChatSessionStore } from '../agents/sessions/memoryChatSessionStore';
+import type { ApiClient } from '../core/api/apiClient';
+import type { PluginStream } from '../core/pluginStreamClient';
+import type { AppServices } from '../core/services';
+import { SessionStore } from '../core/sessionStore';
+import { ProjectDataRevisionStore } from '../projects/model/revisionStores';
+
+interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannels' | 'projectSync'> {
+  useDesktop: boolean;
+  api: ApiClient;
+  /** Without one the service's agents are out of reach, and offline ones answer. */
+  stream: PluginStream | undefined;
+}
+
+type AgentServices = Pick<
+  AppServices,
+  'chatSessions' | 'codeAgent' | 'planningAgent' | 'unifiedCodeAgent' | 'godotEditorAgent'
+>;
+
+/** The agents that people talk with, and what keeps their conversations. */
+export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stores }: Parts): AgentServices {
+  const offline = new MockPlanningAgent();
+  const services = {
+    chatSessions: useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore(),
+    codeAgent: new MockCodeAgent(),
+    godotEditorAgent: null,
+  };
+  if (!stream) return { ...services, planningAgent: offline, unifiedCodeAgent: null };
+
+  const session = SessionStore.getState;
+  const unifiedCodeAgent = new UnifiedCodeAgent({
+    api: new UnifiedAgentApi(api),
+    stream: new UnifiedAgentEventStream(),
+    journal: new AgentTaskJournal(scopedFs, stores.projects),
+    session,
+  });
+  SessionStore.subscribe((next, previous) => {
+    if (next.sessionEpoch !== previous.sessionEpoch) unifiedCodeAgent.leaveAccount();
+  });
+  const planningAgent = new PlanningAgentClient({
+    ...stores,
+    api,
+    stream,
+    session,
+    offline,
+    onProjectsChanged: ProjectDataRevisionStore.getState().bump,
+  });
+  return { ...services, planningAgent, unifiedCodeAgent };
+}

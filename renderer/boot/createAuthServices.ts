@@ -1,0 +1,91 @@
+// Who is signed in: the account services over the backend or, without one, over records in the page.
+import type { AuthService } from '../account/auth/authService';
+import { AuthSessionStore } from '../account/auth/authSessionStore';
+import { BrowserSignIn } from '../account/auth/browserSignIn';
+import { HttpAuthService } from '../account/auth/httpAuthService';
+import { BrowserLoginWindowController, DesktopLoginWindowController } from '../account/auth/loginWindow';
+import { memberUserId } from '../account/auth/member';
+import { MemberPlan } from '../account/auth/memberPlan';
+import { MemberSession } from '../account/auth/memberSession';
+import { MockAuthService } from '../account/auth/mockAuthService';
+import { DesktopAuthCallbackClient, pastedCodesOnly } from '../account/auth/nativeAuthCallbackClient';
+import type { CreditService } from '../account/credits/creditService';
+import { HttpCreditService } from '../account/credits/httpCreditService';
+import { MockCreditService } from '../account/credits/mockCreditService';
+import type { ApiClient } from '../core/api/apiClient';
+import { authRetrySkipPaths } from '../core/api/apiRoutes';
+import { AuthRetryApiClient } from '../core/api/authRetryApiClient';
+import { DesktopApiClient } from '../core/api/desktopApiClient';
+import { FetchApiClient } from '../core/api/fetchApiClient';
+import { invokeApi } from '../core/desktopBridge';
+import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
+import type { RuntimeConfig } from '../core/runtimeConfig';
+import { SessionStore } from '../core/sessionStore';
+
+interface AuthServicesOptions {
+  useDesktop: boolean;
+  config: RuntimeConfig;
+  /** Sends the requests in place of the runtime's own client. */
+  apiClient?: ApiClient;
+  /** Called after the service refused the session and nobody is signed in any more. */
+  onSessionExpired?(): void;
+}
+
+interface AuthServices {
+  auth: AuthService;
+  credits: CreditService;
+  /** The one client that every service of the application uses. */
+  apiClient: ApiClient;
+}
+
+export function createAuthServices(options: AuthServicesOptions): AuthServices {
+  return options.config.apiMode === 'http' ? createHttpServices(options) : createMockServices(options.config);
+}
+
+function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }: AuthServicesOptions): AuthServices {
+  const { setAccount, bump } = SessionStore.getState();
+  const session = new AuthSessionStore();
+  // Registered before the services' own listeners: they already find the new account.
+  session.onChanged((snapshot) => setAccount(snapshot && memberUserId(snapshot.member)));
+
+  // The cookies are the host's, or the browser's: neither transport needs a token.
+  const transport = useDesktop ? new DesktopApiClient() : new FetchApiClient(config.apiBaseUrl, async () => null);
+  const client = new AuthRetryApiClient(apiClient ?? transport, {
+    onAuthFailure: () => {
+      session.clear();
+      onSessionExpired?.();
+    },
+    skipPaths: authRetrySkipPaths,
+    getSessionEpoch: () => SessionStore.getState().sessionEpoch,
+    hasUnsavedWork,
+    guardedNavigate,
+  });
+
+  const member = new MemberSession(client, session, async () => {
+    if (useDesktop) await invokeApi('clearSession');
+  });
+  const codes = useDesktop ? new DesktopAuthCallbackClient() : pastedCodesOnly;
+  return {
+    auth: new HttpAuthService({
+      api: client,
+      session,
+      member,
+      plan: new MemberPlan(client, session),
+      browserSignIn: new BrowserSignIn(client, session, member, codes, bump),
+      loginWindow: useDesktop ? new DesktopLoginWindowController() : new BrowserLoginWindowController(),
+      onAuthChanged: bump,
+    }),
+    credits: new HttpCreditService(client, session),
+    apiClient: client,
+  };
+}
+
+function createMockServices({ apiBaseUrl }: RuntimeConfig): AuthServices {
+  const { setAccount, bump } = SessionStore.getState();
+  const auth = new MockAuthService(bump, (session) => setAccount(session?.userId ?? null));
+  return {
+    auth,
+    credits: new MockCreditService(),
+    apiClient: new FetchApiClient(apiBaseUrl, async () => (await auth.getSession())?.accessToken),
+  };
+}

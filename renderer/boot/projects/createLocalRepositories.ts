@@ -1,0 +1,40 @@
+/**
+ * The local projects: a list in the user-data folder (`ProjectIndex`), the records in each project's own folder
+ * (`ProjectFolderStore`), the repositories over both, and the operations that lose nothing when they are cut off
+ * (`ProjectImportTransaction`, `LocalProjectConnection`).
+ */
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { TaskChains } from '../../projects/model/files/taskChains';
+import { afterRecovery } from '../../projects/store/afterRecovery';
+import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
+import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
+import { LocalProjectConnection } from '../../projects/store/localProjectConnection';
+import { LocalProjectFolders } from '../../projects/store/localProjectFolders';
+import { LocalProjectRepository } from '../../projects/store/localProjectRepository';
+import { openLocalProjectFolder } from '../../projects/store/openLocalProjectFolder';
+import { ProjectFolderStore } from '../../projects/store/projectFolderStore';
+import { ProjectImportTransaction } from '../../projects/store/projectImportTransaction';
+import { ProjectIndex } from '../../projects/store/projectIndex';
+
+export function createLocalRepositories(fs: ScopedFileSystem) {
+  const index = new ProjectIndex(fs);
+  const store = new ProjectFolderStore(fs);
+  const turns = new TaskChains();
+  const folders = new LocalFolderRepository(index, store, turns);
+  const workChannels = new LocalLegacyWorkChannelRepository(index, store, turns);
+  const caches = [folders, workChannels];
+  const imports = new ProjectImportTransaction(fs, index, store);
+  const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
+  const projects = new LocalProjectRepository(index, store, turns);
+  return {
+    projects: afterRecovery(projects, connection),
+    folders,
+    workChannels,
+    projectFolders: new LocalProjectFolders({ index, projects, caches, connection, turns }),
+    projectImportTransaction: imports,
+    localProjectConnection: connection,
+    desktopProjectOps: {
+      openLocalProjectFolder: () => openLocalProjectFolder({ fs, index, store, caches, connection, turns }),
+    },
+  };
+}

@@ -1,0 +1,95 @@
+import type { ApiClient } from '../../core/api/apiClient';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import type { AppServices } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
+import { ProjectImportService } from '../../projects/link/projectImportService';
+import { ProjectSyncService } from '../../projects/link/projectSyncService';
+import { MockDatabase } from '../../projects/memory/mockDatabase';
+import type { PluginCatalog } from '../../projects/model/pluginCatalog';
+import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
+import { ProjectConnectionService } from '../../projects/store/projectConnectionService';
+import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
+import { createLibraryServices } from './createLibraryServices';
+import { createProjectRepositories, type ProjectRuntime } from './createProjectRepositories';
+import { createRemoteAccessGuard } from './createRemoteAccessGuard';
+import { createStoreServices } from './createStoreServices';
+
+interface Parts extends Pick<AppServices, 'auth'> {
+  useDesktop: boolean;
+  scopedFs: ScopedFileSystem;
+  plugins: PluginCatalog;
+  /** null without the backend. */
+  api: ApiClient | null;
+}
+
+type StoredProjects = Pick<
+  AppServices,
+  | 'projects'
+  | 'folders'
+  | 'workChannels'
+  | 'projectFolders'
+  | 'projectCovers'
+  | 'projectArtifacts'
+  | 'projectSync'
+  | 'projectImport'
+  | 'projectConnection'
+  | 'openLocalProjectFolder'
+>;
+
+type ProjectServices = StoredProjects &
+  Pick<
+    AppServices,
+    'queue' | 'assets' | 'artifacts' | 'persistCoordinator' | 'localVault' | 'libraryCatalog' | 'curationSessions'
+  >;
+
+/** Everything that the room of the projects has in the application's record. */
+export function createProjectServices({ auth, plugins, api, ...runtime }: Parts): ProjectServices {
+  const database = new MockDatabase();
+  const localAssets = new MemoryLocalAssetRepository();
+  const curationSessions = new MemoryCurationSessionRepository();
+  const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], plugins, api);
+  const stores = createStoreServices({ ...runtime, database });
+  return {
+    ...stored,
+    ...stores,
+    ...createLibraryServices({ auth, queue: stores.queue, localAssets }),
+    curationSessions,
+  };
+}
+
+/** The projects of this computer and, with the backend, their side on the server. */
+function createStoredProjects(
+  runtime: ProjectRuntime,
+  otherRecords: Parameters<typeof createProjectRepositories>[1],
+  plugins: PluginCatalog,
+  api: ApiClient | null,
+): StoredProjects {
+  const {
+    projectImportTransaction: imports,
+    localProjectConnection: connection,
+    desktopProjectOps,
+    ...repositories
+  } = createProjectRepositories(runtime, otherRecords);
+  const onProjectsChanged = () => ProjectDataRevisionStore.getState().bump();
+  const local: StoredProjects = {
+    ...repositories,
+    ...desktopProjectOps,
+    projectConnection:
+      connection &&
+      imports &&
+      // Over the unguarded projects: a link that this account may not see needs its server project all the same.
+      new ProjectConnectionService({ connection, imports, projects: repositories.projects, api, onProjectsChanged }),
+  };
+  if (!api) return local;
+
+  const session = () => SessionStore.getState();
+  const guarded = createRemoteAccessGuard({ ...repositories, api, session, onProjectsChanged });
+  const link = { ...repositories, ...guarded, api, session, onProjectsChanged };
+  return {
+    ...local,
+    ...guarded,
+    projectSync: new ProjectSyncService(link),
+    projectImport: imports && new ProjectImportService({ ...link, plugins, imports }),
+  };
+}

@@ -1,0 +1,46 @@
+import { isTerminalStreamStatus } from '../core/pluginStreamEvent';
+import type { AppServices } from '../core/services';
+import { SessionStore } from '../core/sessionStore';
+
+const INTERVAL_MS = 60_000;
+
+type Services = Pick<AppServices, 'mediaGeneration' | 'threeDGeneration' | 'pluginStream'>;
+
+/**
+ * Asks for the results of jobs that nobody follows any more, now and whenever an answer may have come within reach. Many
+ * occasions at once cost two looks at most.
+ */
+export function recoverResults({ mediaGeneration, threeDGeneration, pluginStream }: Services): void {
+  if (!threeDGeneration.recoverPendingOperations && !mediaGeneration.recoverPendingResults) return;
+  let isLooking = false;
+  let isOutdated = false;
+  const recover = async () => {
+    // Results belong to an account. Once there is one, it is looked for them.
+    if (SessionStore.getState().accountId === null) return;
+    isOutdated = true;
+    if (isLooking) return;
+    isLooking = true;
+    // What happens during a look may have come too late for it, so another follows.
+    while (isOutdated) {
+      isOutdated = false;
+      // What fails now is tried again by a later look.
+      await Promise.allSettled([
+        threeDGeneration.recoverPendingOperations?.(),
+        mediaGeneration.recoverPendingResults?.(),
+      ]);
+    }
+    isLooking = false;
+  };
+  pluginStream?.subscribeConnection(recover);
+  pluginStream?.subscribe(({ status }) => {
+    // It may be the end of a job that began before the last start.
+    if (isTerminalStreamStatus(status)) void recover();
+  });
+  window.addEventListener('online', recover);
+  window.addEventListener('focus', recover);
+  setInterval(recover, INTERVAL_MS);
+  SessionStore.subscribe((next, previous) => {
+    if (next.sessionEpoch !== previous.sessionEpoch) void recover();
+  });
+  void recover();
+}

@@ -1,0 +1,48 @@
+import type { AgentPatch, PatchChange } from '../../agents/codeAgent/agentPatch';
+
+export interface PatchDecisionResult {
+  changes: PatchChange[];
+  /** Whether every change has a decision. */
+  ready: boolean;
+  /** Empty until then. */
+  approvedIndexes: number[];
+  /** What is to be applied; null when there is nothing, or when a diff is missing. */
+  patch: AgentPatch | null;
+}
+
+/** The user decides on every change by itself; the approved ones are applied together, after the last decision. */
+export class PatchDecisionPolicy {
+  /** `changes` hold the decisions on those of the patch. null when there is nothing to decide at this index. */
+  decide(
+    patch: AgentPatch,
+    changes: readonly PatchChange[],
+    index: number,
+    approved: boolean,
+  ): PatchDecisionResult | null {
+    if (!patch.changes[index] || !changes[index] || changes[index].decision) return null;
+    const decided = changes.map((change, place) =>
+      place === index ? { ...change, decision: approved ? ('approved' as const) : ('rejected' as const) } : change,
+    );
+    const ready = decided.every(({ decision }) => decision);
+    const approvedIndexes = ready
+      ? decided.flatMap(({ decision }, place) => (decision === 'approved' ? place : []))
+      : [];
+    return { changes: decided, ready, approvedIndexes, patch: approvedPatch(patch, approvedIndexes) };
+  }
+
+  markConflicts(changes: readonly PatchChange[], indexes: readonly number[], reason = ''): PatchChange[] {
+    return changes.map((change, place) =>
+      indexes.includes(place) ? { ...change, decision: 'conflict', reason: reason.trim() } : change,
+    );
+  }
+}
+
+function approvedPatch(patch: AgentPatch, indexes: readonly number[]): AgentPatch | null {
+  const changes = indexes.flatMap((index) => patch.changes[index] ?? []);
+  if (changes.length === 0 || changes.length < indexes.length || !changes.every(({ unifiedDiff }) => unifiedDiff))
+    return null;
+  return {
+    ...patch,
+    changes: changes.map(({ path, operation, unifiedDiff }) => ({ path, operation, reason: '', unifiedDiff })),
+  };
+}

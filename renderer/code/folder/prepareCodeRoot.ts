@@ -1,0 +1,35 @@
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { localRoot, type Project } from '../../projects/model/project';
+import { isAbsoluteCodeRoot } from '../model/codePaths';
+import { defaultCodeRoot } from './resolveCodeRoot';
+
+type FolderAccess = Pick<ScopedFileSystem, 'registerProjectRoot' | 'stat'>;
+
+/**
+ * Makes the code folder available, and the default one if it isn't there yet. A folder that the user chose is never made
+ * again: whoever moved it, or pulled out its disk, wants to hear that it's gone.
+ */
+export async function prepareCodeRoot(
+  fs: FolderAccess & Pick<ScopedFileSystem, 'mkdir'>,
+  project: Project | null | undefined,
+  codeRoot: string,
+): Promise<void> {
+  // What lives in the page is always there.
+  if (!isAbsoluteCodeRoot(codeRoot)) return;
+  const { exists, isDirectory } = await lookAt(fs, codeRoot);
+  if (isDirectory) return;
+  const projectRoot = project && localRoot(project);
+  if (exists || !projectRoot || codeRoot !== defaultCodeRoot(project)) {
+    throw new Error(`Working directory not available: ${codeRoot}`);
+  }
+  if (!(await lookAt(fs, projectRoot)).isDirectory) {
+    throw new Error(`Project directory not available: ${projectRoot}`);
+  }
+  await fs.mkdir(codeRoot);
+}
+
+/** The host tells nothing of a folder before it is registered. */
+export async function lookAt(fs: FolderAccess, folder: string) {
+  await fs.registerProjectRoot(folder);
+  return fs.stat(folder);
+}

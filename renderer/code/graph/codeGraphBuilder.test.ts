@@ -1,0 +1,201 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
+import { createProject } from '../../projects/model/project';
+import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { CodeGraphBuilder } from './codeGraphBuilder';
+import { CodeGraphCache } from './codeGraphCache';
+
+const project = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p' });
+const folder = { projectId: project.id, pluginType: 'code.godot', rootPath: '/game' };
+const cachePath = '/p/.quorvel/plugins/code.godot/code-graph-cache.json';
+
+let disk: FaultyFileSystem;
+let files: MemoryExplorerFileSystem;
+let builder: CodeGraphBuilder;
+const start = () => new CodeGraphBuilder(() => files, new CodeGraphCache(disk, { getById: async () => project }));
+const write = async (texts: Record<string, string>) => {
+  for (const [path, text] of Object.entries(texts)) await files.writeFile(`/game/${path}`, text);
+};
+const cached = () => vi.waitFor(() => JSON.parse(disk.texts()[cachePath] ?? ''));
+const symbolsOf = async (path: string) =>
+  (await builder.build(folder)).graph.nodes.find((node) => node.path === path)?.symbols.map(({ name }) => name);
+
+beforeEach(() => {
+  disk = new FaultyFileSystem();
+  files = new MemoryExplorerFileSystem('/game');
+  builder = start();
+});
+
+it('tells of files, what they declare and how they hang together', async () => {
+  await write({
+    'actors/actor.gd': 'class_name Actor',
+    'actors/hero.gd': 'extends Actor\nclass_name Hero\nconst A = preload("res://gone.gd")',
+    'a.gd': 'class_name Twice\nextends Hero',
+    'b.gd': 'class_name Twice',
+    'c.gd': 'extends Twice',
+    'hero.tscn': '[ext_resource type="Script" path="res://actors/hero.gd"]',
+    'tool.py': 'import os',
+    'icon.png': 'x',
+    'quorvel.project.json': '{}',
+    'addons/quorvel.project.json': '{}',
+    '.godot/cache.gd': 'class_name Hidden',
+  });
+  const { graph, ...told } = await builder.build(folder);
+  expect(told).toEqual({
+    graphVersion: expect.any(Number),
+    truncated: false,
+    file_index: [
+      ...['a.gd', 'actors/actor.gd', 'actors/hero.gd', 'addons/quorvel.project.json'],
+      ...['b.gd', 'c.gd', 'hero.tscn', 'icon.png', 'tool.py'],
+    ],
+  });
+  expect(graph).toMatchObject({
+    meta: { languages: ['gdscript', 'godot-scene', 'json', 'python'], analyzed_file_count: 7 },
+    node_count: 9,
+    links: [
+      { from: 'a.gd', to: 'actors/hero.gd', type: 'extends' },
+      { from: 'actors/hero.gd', to: 'actors/actor.gd', type: 'extends' },
+      { from: 'hero.tscn', to: 'actors/hero.gd', type: 'attaches_script' },
+    ],
+    external_dependencies: [{ name: 'os', kind: 'module' }],
+  });
+  expect(graph.nodes[1]).toEqual({
+    ...{ id: 'actors/actor.gd', path: 'actors/actor.gd', kind: 'file', language: 'gdscript' },
+    symbols: [{ name: 'Actor', kind: 'class', line: 1 }],
+  });
+  expect(
+    await new CodeGraphBuilder(
+      () => new MemoryExplorerFileSystem('/'),
+      new CodeGraphCache(disk, { getById: async () => null }),
+    ).build(folder),
+  ).toMatchObject({ graphVersion: 0, truncated: false, file_index: [] });
+});
+
+describe('the limits', () => {
+  const gdFiles = (count: number, inFolder = 400) =>
+    Object.fromEntries(
+      Array.from({ length: count }, (_, index) => [`d${Math.floor(index / inFolder)}/${index}.txt`, '']),
+    );
+
+  it.each([
+    ['2,000 files', gdFiles(2000), 2000, false],
+    ['2,001 files', gdFiles(2001), 2000, true],
+    ['400 entries in a folder', gdFiles(401, 401), 400, true],
+    ['6 levels', { '1/2/3/4/5/a.txt': '', '1/2/3/4/5/6/b.txt': '' }, 1, true],
+  ])('reads at most %s', async (_, texts, count, truncated) => {
+    await write(texts);
+    // The folder in memory only knows the parents of its files.
+    for (const path of ['1', '1/2', '1/2/3', '1/2/3/4'])
+      if ('1/2/3/4/5/a.txt' in texts) await files.mkdir(`/game/${path}`);
+    expect(await builder.build(folder)).toMatchObject({ truncated, graph: { node_count: count } });
+  });
+
+  it('analyses what was left over, and never what is too large', async () => {
+    const large = (name: string, size: number) => `class_name ${name}\n`.padEnd(size, '#');
+    const names = Array.from({ length: 65 }, (_, index) => `C${100 + index}`);
+    await write({
+      ...Object.fromEntries(names.map((name) => [`${name}.gd`, large(name, 131_072)])),
+      'over.gd': large('Over', 131_073),
+    });
+    const first = await builder.build(folder);
+    expect([first.truncated, first.graph.meta.analyzed_file_count]).toEqual([true, 64]);
+    expect(await symbolsOf('C164.gd')).toEqual(['C164']);
+    expect(await symbolsOf('over.gd')).toEqual([]);
+    expect((await builder.build(folder)).truncated).toBe(true);
+  });
+});
+
+describe('what is known of files', () => {
+  it('is kept in the project, and taken over while they are as they were', async () => {
+    await write({ 'a.gd': 'class_name A', 'b.json': '{}' });
+    await builder.build(folder);
+    const record = await cached();
+    expect(record).toMatchObject({ schemaVersion: 1, rootPath: '/game' });
+
+    // What stands there is believed where the file has the same contents.
+    record.entries['a.gd'].analysis.symbols[0].name = 'Remembered';
+    await disk.writeTextFile(cachePath, JSON.stringify(record, null, 2));
+    builder = start();
+    expect(await symbolsOf('a.gd')).toEqual(['Remembered']);
+    await write({ 'a.gd': 'class_name A' });
+    expect(await symbolsOf('a.gd')).toEqual(['Remembered']);
+    await write({ 'a.gd': 'class_name B' });
+    expect(await symbolsOf('a.gd')).toEqual(['B']);
+
+    await builder.invalidate(folder);
+    expect(disk.texts()).toEqual({});
+  });
+
+  it('is forgotten for single files, for another folder, and when it is damaged', async () => {
+    const remember = async (rootPath = '/game') => {
+      await disk.delete('/p');
+      builder = start();
+      await write({ 'a.gd': 'class_name A' });
+      await builder.build(folder);
+      const text = JSON.stringify({ ...(await cached()), rootPath }).replace('"A"', '"Remembered"');
+      await disk.writeTextFile(cachePath, text);
+      builder = start();
+      return text;
+    };
+    await remember();
+    await builder.build(folder);
+    await builder.invalidate(folder, ['b.gd', 'a.gd']);
+    expect(await symbolsOf('a.gd')).toEqual(['A']);
+    await remember('/other');
+    expect(await symbolsOf('a.gd')).toEqual(['A']);
+    await disk.writeTextFile(cachePath, (await remember()).replace('"size":12', '"size":-1'));
+    expect(await symbolsOf('a.gd')).toEqual(['A']);
+  });
+});
+
+describe('the version', () => {
+  const versionOf = async (texts: Record<string, string>) => {
+    await write(texts);
+    return (await builder.build(folder)).graphVersion;
+  };
+
+  it('is another one after every change', async () => {
+    const versions = [
+      await versionOf({ 'a.gd': 'one', 'b.json': '{}' }),
+      await versionOf({ 'a.gd': 'two' }),
+      await versionOf({ 'b.json': '{}' }),
+      await versionOf({ 'c.gd': '' }),
+    ];
+    expect(new Set(versions).size).toBe(4);
+    expect(await versionOf({})).toBe(versions[3]);
+  });
+
+  it('is still current once the unsaved texts that it tells of are saved', async () => {
+    await write({ 'a.gd': 'one', 'b.gd': 'two' });
+    const overlays = [
+      { path: './a.gd', content: 'ONE' },
+      { path: 'new.json', content: '{}' },
+    ];
+    const { graphVersion, file_index } = await builder.build({ ...folder, overlays });
+    expect(file_index).toEqual(['a.gd', 'b.gd', 'new.json']);
+    const isCurrent = (unsaved = overlays) => builder.isCurrent({ ...folder, graphVersion, overlays: unsaved });
+    expect(await isCurrent()).toBe(true);
+    // A text that was typed since is none of the version's.
+    expect(await isCurrent([...overlays, { path: 'b.gd', content: 'typed' }])).toBe(true);
+    expect(await isCurrent([])).toBe(false);
+    await write({ 'a.gd': 'ONE', 'new.json': '{}' });
+    expect(await isCurrent([])).toBe(true);
+    expect(await isCurrent([{ path: 'a.gd', content: 'more' }])).toBe(false);
+    await write({ 'b.gd': 'two' });
+    expect(await isCurrent([])).toBe(false);
+    expect(await builder.isCurrent({ ...folder, graphVersion: 0 })).toBe(true);
+    // Nothing unsaved was remembered on the disk.
+    expect(disk.texts()).toEqual({});
+  });
+
+  it('is found out once for all who ask at the same time for the same', async () => {
+    await write({ 'a.gd': 'one' });
+    const walk = vi.spyOn(files, 'listDir');
+    const ask = (content?: string) =>
+      builder.build({ ...folder, overlays: content === undefined ? [] : [{ path: 'a.gd', content }] });
+    const [first, second, typed, more] = await Promise.all([ask(), ask(), ask('typed'), ask('typed more')]);
+    expect(second).toBe(first);
+    expect(new Set([first, typed, more].map((graph) => graph?.graphVersion)).size).toBe(3);
+    expect(walk).toHaveBeenCalledTimes(3);
+  });
+});

@@ -1,0 +1,33 @@
+/** A tab of the editor. */
+export interface OpenFile {
+  /** The id of its `ExplorerNode`. */
+  id: string;
+  name: string;
+  content: string;
+  /** As last read or saved. */
+  savedContent: string;
+  /** A picture's data URL: such a tab has no text. */
+  previewSrc?: string;
+  /** Why the text can be read but not changed: saving would destroy the file. */
+  readonlyReason?: 'encoding' | 'size';
+}
+
+export const isFileDirty = ({ content, savedContent }: OpenFile): boolean => content !== savedContent;
+
+/** A comparison that the editor shows in its place. */
+export interface DiffReview {
+  /** From the code folder. */
+  path: string;
+  original: string;
+  modified: string;
+  error?: string;
+}
+
+/** A place that the editor is asked to show; lines and columns count from 1. */
+export interface RevealLineRequest {
+  fileId: string;
+  line: number;
+  column?: number;
+  endLine?: number;
+  endColumn?: number;
+}

@@ -1,0 +1,17 @@
+import type { CodeWorkspaceScope, CodeWorkspaceStates } from '../model/codeServices';
+import type { CodeWorkspaceState } from '../model/codeWorkspaceState';
+
+const keyOf = ({ projectId, pluginType }: CodeWorkspaceScope) => `${projectId}:${pluginType}`;
+
+/** Keeps how people left each workbench as long as the page lives. */
+export class MemoryCodeWorkspaceState implements CodeWorkspaceStates {
+  private readonly states = new Map<string, CodeWorkspaceState>();
+
+  async load(scope: CodeWorkspaceScope): Promise<CodeWorkspaceState | null> {
+    return this.states.get(keyOf(scope)) ?? null;
+  }
+
+  async save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<void> {
+    this.states.set(keyOf(scope), state);
+  }
+}

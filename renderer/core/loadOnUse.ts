@@ -1,0 +1,36 @@
+/** The methods that answer later, and so can also wait for their own code. */
+type LaterMethod<Service> = {
+  [Name in keyof Service]-?: Service[Name] extends (...args: never[]) => Promise<unknown> ? Name : never;
+}[keyof Service];
+
+/**
+ * A service whose code comes with the first call of one of these methods. For what a workspace needs and the first screen
+ * doesn't: `boot` builds every service at the start.
+ */
+export function loadOnUse<Service, Name extends LaterMethod<Service>>(
+  load: () => Promise<Service>,
+  methods: readonly Name[],
+): Pick<Service, Name> {
+  let loading: Promise<Service> | null = null;
+  let loaded: Service | null = null;
+  const find = async () => {
+    try {
+      loading ??= load();
+      loaded = await loading;
+      return loaded;
+    } catch (error) {
+      // The next call tries again.
+      loading = null;
+      throw error;
+    }
+  };
+  const call =
+    (name: Name) =>
+    (...args: unknown[]) => {
+      const run = (service: Service) =>
+        (service[name] as (...args: unknown[]) => Promise<unknown>).apply(service, args);
+      // At once, so that what is called next finds it begun.
+      return loaded ? run(loaded) : find().then(run);
+    };
+  return Object.fromEntries(methods.map((name) => [name, call(name)])) as Pick<Service, Name>;
+}

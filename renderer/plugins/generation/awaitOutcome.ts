@@ -1,0 +1,146 @@
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import { correlateStreamEvent, isOutcome } from './correlation';
+import { GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import type { PluginRequestAccepted } from './serviceReplies';
+import type { StreamLog } from './streamLog';
+
+/** A question that nobody could answer is asked again, after pauses that grow. */
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 15_000;
+
+interface Wait<T> {
+  log: StreamLog;
+  identity: RequestIdentity;
+  timeoutMs: number;
+  /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
+  find(): T | null;
+  /** Asks the service in place of the stream. It runs when events may have been missed, and at last. */
+  recheck?(): Promise<T | null>;
+}
+
+/** A wait that runs out is no failure: nobody knows what became of the request, and it may still be finished. */
+export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }: Wait<T>): Promise<T> {
+  const found = find();
+  if (found !== null) return found;
+
+  const ends: (() => void)[] = [];
+  let isOver = false;
+  try {
+    return await new Promise<T>((resolve, reject) => {
+      // Only the first end counts. After it nothing may look at the log: what `find` has passed is gone for the next wait.
+      const settle = (end: () => void) => {
+        if (!isOver) end();
+        isOver = true;
+      };
+      const look = () => {
+        if (isOver) return;
+        try {
+          const now = find();
+          if (now !== null) settle(() => resolve(now));
+          else void closeGap();
+        } catch (failure) {
+          settle(() => reject(failure));
+        }
+      };
+      let isChecking = false;
+      const closeGap = async () => {
+        if (!recheck || isChecking) return;
+        isChecking = true;
+        let pause = FIRST_PAUSE_MS;
+        while (log.hasGap && !isOver) {
+          log.hasGap = false;
+          try {
+            const missed = await recheck();
+            if (missed !== null) settle(() => resolve(missed));
+          } catch {
+            log.hasGap = true;
+            await new Promise((next) => setTimeout(next, pause));
+            pause = Math.min(pause * 2, LONGEST_PAUSE_MS);
+          }
+        }
+        isChecking = false;
+      };
+      const giveUp = async () => {
+        const last = (await recheck?.().catch(() => null)) ?? null;
+        settle(() => (last === null ? reject(new GenerationResultUnconfirmed(identity)) : resolve(last)));
+      };
+
+      // The log subscribed first, so it holds each event, and knows of each gap, before these are called.
+      ends.push(
+        log.stream.subscribe(look),
+        log.stream.subscribeConnection(() => void closeGap()),
+      );
+      const timer = setTimeout(() => void giveUp(), timeoutMs);
+      ends.push(() => clearTimeout(timer));
+      void closeGap();
+    });
+  } finally {
+    for (const end of ends) end();
+  }
+}
+
+type OutcomeWait = Pick<Wait<PluginStreamEvent>, 'log' | 'timeoutMs' | 'recheck'>;
+
+/** The event that ends the request, however it ended. */
+export async function awaitGenerationOutcome(
+  accepted: PluginRequestAccepted,
+  { log, timeoutMs, recheck }: OutcomeWait,
+): Promise<PluginStreamEvent> {
+  const answered = outcomeInReply(accepted);
+  if (answered) return answered;
+  const find = () => log.events.find((event) => isOutcome(event.status) && isOf(accepted, event)) ?? null;
+  return awaitStream({ log, identity: accepted, timeoutMs, find, recheck });
+}
+
+/**
+ * The same for work that is written into an older message, as other work may be at the same time: the events of all look
+ * alike. Each is a reason to ask, and `recheck` alone knows the end.
+ */
+export async function awaitSharedOutcome(
+  accepted: PluginRequestAccepted,
+  { log, timeoutMs, recheck }: Required<OutcomeWait>,
+): Promise<PluginStreamEvent> {
+  const answered = outcomeInReply(accepted);
+  if (answered) return answered;
+  let position = 0;
+  const ends: PluginStreamEvent[] = [];
+  const find = () => {
+    for (const event of log.events.slice(position)) {
+      const match = correlateStreamEvent(accepted, event);
+      if (!isOutcome(event.status) || match === 'unmatched') continue;
+      if (match === 'matched') ends.push(event);
+      log.hasGap = true;
+    }
+    position = log.events.length;
+    return null;
+  };
+  const ask = async () => {
+    const own = await recheck();
+    if (!own && ends.length > 0) throw new Error('Another request has ended, or the service is not up to date yet.');
+    // Only a single event can be trusted to bring this request's result.
+    return own && ends.length === 1 && ends[0]?.status === own.status ? ends[0] : own;
+  };
+  return awaitStream({ log, identity: accepted, timeoutMs, find, recheck: ask });
+}
+
+/** A request that had nothing to wait for is answered with its result. */
+export function outcomeInReply(reply: PluginRequestAccepted): PluginStreamEvent | null {
+  const { status, workChannelId, workChannelMessageId, content } = reply;
+  if (!isOutcome(status)) return null;
+  return { status, work_channel_id: workChannelId, work_channel_message_id: workChannelMessageId, data: content };
+}
+
+/** Throws when nobody can say whose event it is, though it may be the request's. */
+export function isOf(identity: RequestIdentity, event: PluginStreamEvent): boolean {
+  const match = correlateStreamEvent(identity, event);
+  if (match !== 'unconfirmed') return match === 'matched';
+  const { workChannelId, workChannelMessageId } = identity;
+  const resultMessageId = event.work_channel_message_id;
+  console.info('[generation-correlation]', {
+    workspaceId: workChannelId,
+    requestMessageId: workChannelMessageId,
+    resultMessageId,
+    match,
+  });
+  throw new GenerationResultUnconfirmed({ workChannelId, workChannelMessageId });
+}

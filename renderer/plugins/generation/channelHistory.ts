@@ -1,0 +1,131 @@
+// The history that the service keeps of each work channel: what has come of every request, also of those whose event was
+// missed.
+import type { ApiClient } from '../../core/api/apiClient';
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import { isOutcome } from './correlation';
+import type { RequestIdentity } from './generationErrors';
+import { HistoryMessageContent, type WorkChannelHistoryMessage, WorkChannelHistoryPage } from './serviceReplies';
+
+interface HistoryQuery {
+  category?: string;
+  sortOrder?: 'asc' | 'desc';
+  cursor?: number | null;
+}
+
+export function workChannelHistoryPath(
+  workChannelId: number,
+  limit = 20,
+  { category, sortOrder = 'desc', cursor }: HistoryQuery = {},
+): string {
+  const query = new URLSearchParams({
+    ...(category && { category }),
+    sort_order: sortOrder,
+    limit: String(limit),
+    ...(cursor && cursor > 0 && { cursor: String(cursor) }),
+  });
+  return `/ai-workspace/work-channels/${workChannelId}/history?${query}`;
+}
+
+interface CursorPage<Item, Cursor> {
+  items: readonly Item[];
+  nextCursor?: Cursor | null;
+  hasNext?: boolean | null;
+}
+
+const MOST_PAGES = 1000;
+
+/** The items of a list that comes in pages, until there are enough. A server that repeats itself ends it. */
+async function collectCursorPages<Item, Cursor>(
+  loadPage: (cursor: Cursor | undefined) => Promise<CursorPage<Item, Cursor>>,
+  isEnough: (items: readonly Item[]) => boolean,
+): Promise<Item[]> {
+  const found: Item[] = [];
+  const used = new Set<Cursor>();
+  let cursor: Cursor | undefined;
+  for (let page = 0; page < MOST_PAGES; page += 1) {
+    const { items, nextCursor, hasNext } = await loadPage(cursor);
+    found.push(...items);
+    if (isEnough(items) || hasNext === false || nextCursor == null || used.has(nextCursor)) break;
+    used.add(nextCursor);
+    cursor = nextCursor;
+  }
+  return found;
+}
+
+const PAGE_SIZE = 50;
+
+/** Everything that the channel holds, newest first; or as much as is enough. */
+export function listChannelMessages(
+  api: ApiClient,
+  workChannelId: number,
+  isEnough: (items: readonly WorkChannelHistoryMessage[]) => boolean = () => false,
+): Promise<WorkChannelHistoryMessage[]> {
+  const loadPage = (cursor?: number) =>
+    api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
+  return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
+}
+
+/** The id that a message's result is known by. */
+export const messageIdOf = ({ id, work_channel_message_id }: WorkChannelHistoryMessage) =>
+  id ?? work_channel_message_id;
+
+const isMessage = (id: number) => (message: WorkChannelHistoryMessage) =>
+  message.id === id || message.work_channel_message_id === id;
+
+export const isResult = ({ role, status }: WorkChannelHistoryMessage) => role === 'assistant' && status === 'completed';
+
+/** The messages down to the wanted one, or as far as it could be. */
+function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: number) {
+  const isThere = (message: WorkChannelHistoryMessage) =>
+    isMessage(wanted)(message) || (messageIdOf(message) ?? wanted) < wanted;
+  return listChannelMessages(api, workChannelId, (items) => items.some(isThere));
+}
+
+/**
+ * What a finished request has made: its own message, or the newest that has no id at all. Without either there is nothing:
+ * the next best result is another request's.
+ */
+export async function findResult(
+  api: ApiClient,
+  { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
+): Promise<Pick<HistoryMessageContent, 'result' | 'apng'>> {
+  const messages =
+    wanted == null
+      ? await listChannelMessages(api, workChannelId, () => true)
+      : await listMessagesDownTo(api, workChannelId, wanted);
+  const results = messages.filter(isResult);
+  const own =
+    wanted == null
+      ? results[0]
+      : (results.find(isMessage(wanted)) ?? results.find((message) => messageIdOf(message) == null));
+  return (own && readContent(own)) ?? {};
+}
+
+/**
+ * The end of a request as its channel tells it, in the form of the event that told it before; null while it runs. Only
+ * the request's own message counts.
+ */
+export async function lookUpOutcome(
+  api: ApiClient,
+  { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
+): Promise<PluginStreamEvent | null> {
+  if (wanted == null) return null;
+  const messages = await listMessagesDownTo(api, workChannelId, wanted);
+  const own = messages.find((message) => message.role === 'assistant' && isMessage(wanted)(message));
+  if (!own || !isOutcome(own.status)) return null;
+  return {
+    status: own.status,
+    work_channel_id: workChannelId,
+    work_channel_message_id: wanted,
+    data: readContent(own),
+  };
+}
+
+/** null for a content that holds no generation. */
+export function readContent({ content }: WorkChannelHistoryMessage): HistoryMessageContent | null {
+  return HistoryMessageContent.safeParse(content).data ?? null;
+}
+
+export function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {
+  return api.delete('/ai-workspace/plugins/history', { messageIds });
+}

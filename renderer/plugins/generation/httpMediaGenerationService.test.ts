@@ -1,0 +1,376 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startGenerationApp } from '../testing/generationApp';
+import { GenerationResultUnconfirmed } from './generationErrors';
+import { HttpMediaGenerationService } from './httpMediaGenerationService';
+import type { MediaGenerateRequest } from './mediaGeneration';
+
+const ART = '/plugins/art-generator';
+const SPRITE = '/plugins/curation-generator/sprite-sheet/generate';
+const HISTORY = '/ai-workspace/work-channels/5/history';
+const url = 'https://files.example/a%20b.png?x=1';
+const accepted = { workChannelId: 5, workChannelMessageId: 40 };
+
+let app: Awaited<ReturnType<typeof startGenerationApp>>;
+let service: HttpMediaGenerationService;
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  app = await startGenerationApp();
+  app.server.on('POST', ART, () => accepted).on('GET', HISTORY, () => ({ items: [] }));
+  service = new HttpMediaGenerationService(app.ports);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function generate(pluginType = 'image.artwork', more: Partial<MediaGenerateRequest> = {}) {
+  const done = service.generate({
+    context: app.contextOf(pluginType),
+    config: { outputKind: 'image', creditCost: 10 },
+    inputs: { prompt: 'a hero', referenceCount: 0, dropdowns: { ratio: '2048x1152' }, curation: {} },
+    referenceFiles: [],
+    ...more,
+  });
+  done.catch(() => {});
+  return done;
+}
+
+const latestJob = async () => (await app.jobs())[0];
+const whenRunning = () => vi.waitFor(async () => expect(await latestJob()).toMatchObject({ status: 'running' }));
+const message = (id: number, more: object = {}) => ({
+  id,
+  role: 'assistant',
+  status: 'completed',
+  createdAt: '2026-06-18T12:00:00Z',
+  content: { result: url },
+  ...more,
+});
+
+it('follows a request from its form to its outputs, and keeps the channel for the next one', async () => {
+  const onAccepted = vi.fn();
+  const save = vi.spyOn(app.ports.queue, 'save');
+  const done = generate('image.artwork', { onAccepted });
+  await whenRunning();
+  expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40);
+  expect(app.server.to(ART)[0]?.form?.fields).toEqual({
+    projectId: '7',
+    prompt: 'a hero',
+    aspectRatio: '2048x1152',
+    imageType: 'illustration',
+  });
+
+  for (let event = 0; event < 17; event += 1) {
+    app.stream.emit('streaming', 40);
+    app.stream.emit('streaming', 40, undefined, 6);
+  }
+  app.stream.emit('completed', 40, { result: url, apng: 'https://files.example/a.apng' });
+
+  const output = { kind: 'image', aspect: '2048x1152', seed: '40' };
+  const { outputs, historyEntry } = await done;
+  expect(outputs).toEqual([
+    { ...output, id: 'out_40', name: 'a b.png', url },
+    { ...output, id: 'out_40_apng', name: 'a.apng', url: 'https://files.example/a.apng', animated: true },
+  ]);
+  expect(historyEntry).toMatchObject({ origin: 'server', id: 'msg_40', creditCost: 10, outputs });
+  expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url }, label: 'Maker' });
+  const progress = save.mock.calls.map(([job]) => job.progress);
+  expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 100]);
+  expect(app.stream.listenerCount).toBe(0);
+
+  void generate();
+  await vi.waitFor(() => expect(app.server.to(ART)).toHaveLength(2));
+  expect(app.server.to(ART)[1]?.form?.fields).toMatchObject({ workChannelId: '5' });
+});
+
+describe('whose result it is', () => {
+  it('sees a result that comes before the reply', async () => {
+    app.server.on('POST', ART, () => {
+      app.stream.emit('completed', 39, { result: 'https://files.example/old.png' });
+      app.stream.emit('completed', 40, { result: url });
+      return accepted;
+    });
+    expect((await generate()).outputs[0]?.url).toBe(url);
+  });
+
+  it('takes a result that comes with the reply', async () => {
+    app.server.on('POST', ART, () => ({ ...accepted, status: 'completed', content: { result: url } }));
+    expect((await generate()).outputs[0]?.url).toBe(url);
+  });
+
+  it.each([
+    ['a later message', 41, accepted],
+    ['an event without a message', null, accepted],
+    ['a reply without a message', 40, { workChannelId: 5 }],
+  ])('is not known after %s', async (_what, messageId, reply) => {
+    app.server.on('POST', ART, () => reply);
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 40, { result: url }, 6);
+    app.stream.emit('error', 40);
+    app.stream.emit('completed', 39, { result: url });
+    expect(await latestJob()).toMatchObject({ status: 'running' });
+    app.stream.emit('completed', messageId, { result: url });
+    await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    const requestMessageId = 'workChannelMessageId' in reply ? { requestMessageId: 40 } : {};
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+    expect((await latestJob())?.result).toEqual({ workChannelId: 5, ...requestMessageId });
+  });
+
+  it.each([
+    ['its own message', [message(41), message(40, { content: { result: 'https://x/own.png' } })], 'https://x/own.png'],
+    ['one without an id', [message(41), { ...message(0), id: undefined }], url],
+    ['no other', [message(41), message(39)], undefined],
+  ])('is read from the history where the event has none: %s', async (_what, items, expected) => {
+    app.server.on('GET', HISTORY, () => ({ items }));
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 40);
+    expect((await done).outputs[0]?.url).toBe(expected);
+  });
+
+  it('stays open when the history can not be read', async () => {
+    app.server.on('GET', HISTORY, () => 502);
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 40);
+    await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+  });
+});
+
+describe('while the stream is silent', () => {
+  it('finds a result that was missed as soon as the stream is back', async () => {
+    const done = generate();
+    await whenRunning();
+    app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40, { status: 'pending' })] }));
+    app.stream.reopen();
+    await vi.waitFor(() => expect(app.server.to(HISTORY)).toHaveLength(1));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    app.stream.reopen();
+    expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('finds one that ended between the reply and the wait, and asks again when nobody answers', async () => {
+    vi.useFakeTimers();
+    const replies = [503, { items: [message(40)] }];
+    app.server.on('GET', HISTORY, () => replies.shift());
+    app.server.on('POST', ART, () => {
+      app.stream.reopen();
+      return accepted;
+    });
+    const done = generate();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('gives up after a quarter of an hour, and asks nothing for another account', async () => {
+    vi.useFakeTimers();
+    const done = generate();
+    await vi.advanceTimersByTimeAsync(1000);
+    app.signIn('bob');
+    app.stream.reopen();
+    await vi.advanceTimersByTimeAsync(890_000);
+    expect(await latestJob()).toMatchObject({ status: 'running' });
+    await vi.advanceTimersByTimeAsync(10_000);
+    await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    expect(app.server.to(HISTORY)).toEqual([]);
+    expect(vi.getTimerCount()).toBe(0);
+  });
+});
+
+describe('a failure', () => {
+  it('of the service is said in the job', async () => {
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('timeout', 40);
+    await expect(done).rejects.toThrow('Generation timeout (work channel 5).');
+    expect(await latestJob()).toMatchObject({ status: 'failed', errorMessage: 'Generation timeout (work channel 5).' });
+    app.server.on('POST', ART, () => 402);
+    await expect(generate()).rejects.toThrow('Refused 402');
+    expect(await latestJob()).toMatchObject({ status: 'failed', errorMessage: 'Refused 402' });
+  });
+
+  it('before the request leaves nothing behind', async () => {
+    await expect(generate('three_d.ai_maker')).rejects.toThrow('no backend execution endpoint');
+    app.signIn('bob');
+    await expect(generate()).rejects.toThrow('unavailable for the current account');
+    expect(await app.jobs()).toEqual([]);
+    expect(app.server.requests).toEqual([]);
+  });
+
+  it('never makes another account pay', async () => {
+    app.stream.ensureStarted.mockImplementation(async () => app.signIn('bob'));
+    await expect(generate()).rejects.toThrow('unavailable for the current account');
+    expect(app.server.requests).toEqual([]);
+  });
+
+  it('of the disk stops nothing that is paid for', async () => {
+    app.server.on('POST', ART, () => {
+      app.disk.stopAfter(0);
+      return accepted;
+    });
+    const done = generate();
+    await vi.waitFor(() => expect(app.disk.hasStopped).toBe(true));
+    app.stream.emit('completed', 40, { result: url });
+    expect((await done).outputs[0]?.url).toBe(url);
+
+    app.disk.stopAfter(0);
+    await expect(generate()).rejects.toThrow('The disk');
+    expect(app.server.to(ART)).toHaveLength(1);
+  });
+});
+
+describe('a sprite sheet', () => {
+  const questions = (interactionId: string) => ({
+    type: 'curation_request',
+    interactionId,
+    expiresAt: '2026-06-18T12:10:00Z',
+    questions: [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }],
+  });
+  const answers = [{ questionId: 'q', customInputId: 'own', text: 'left' }];
+
+  it('asks in rounds, and stops on the service when people cancel', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    const onSpriteCuration = vi.fn<NonNullable<MediaGenerateRequest['onSpriteCuration']>>();
+    onSpriteCuration.mockResolvedValueOnce(answers).mockResolvedValueOnce(null);
+    const done = generate('sprite.sprite', { onSpriteCuration });
+    await whenRunning();
+    app.stream.emit('streaming', 40);
+    app.stream.emit('streaming', 40, questions('i1'));
+    app.stream.emit('streaming', 40, questions('i2'));
+    await expect(done).rejects.toMatchObject({ name: 'SpriteGenerationCancelled' });
+
+    const [, first, second] = app.server.to(SPRITE).map(({ body }) => body as Record<string, unknown>);
+    const ids = { workChannelId: 5, workChannelMessageId: 40 };
+    const input = { type: 'curation_answers', answers };
+    expect(first).toMatchObject({ action: 'continue', ...ids, interactionId: 'i1', input });
+    expect(second).toMatchObject({ action: 'cancel', ...ids, interactionId: 'i2' });
+    expect(second).not.toHaveProperty('input');
+    expect(first?.requestId).not.toBe(second?.requestId);
+    expect(await latestJob()).toMatchObject({ status: 'canceled' });
+    expect(await latestJob()).not.toHaveProperty('errorMessage');
+  });
+
+  it('goes on as the same message when a reply names none, and is found after a silence', async () => {
+    const replies: object[] = [accepted, { workChannelId: 5 }];
+    app.server.on('POST', SPRITE, () => replies.shift());
+    const done = generate('sprite.sprite', { onSpriteCuration: async () => answers });
+    await whenRunning();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.waitFor(() => expect(app.server.to(SPRITE)).toHaveLength(2));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    app.stream.reopen();
+    expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('answers no questions of another request', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    const onSpriteCuration = vi.fn();
+    const done = generate('sprite.sprite', { onSpriteCuration });
+    await whenRunning();
+    app.stream.emit('streaming', 41);
+    app.stream.emit('streaming', 41, questions('i1'));
+    await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    expect(onSpriteCuration).not.toHaveBeenCalled();
+  });
+});
+
+describe('the history', () => {
+  const context = () => app.contextOf('image.artwork');
+
+  it('lists every result of the plugin’s channel once', async () => {
+    expect(await service.listHistory(context())).toBeNull();
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'image.artwork': { remoteWorkspaceId: 5 } } });
+    const pages = [
+      { items: [message(42), message(41, { role: 'user' }), message(40, { status: 'failed' })], nextCursor: 9 },
+      {
+        items: [message(42), message(39, { content: { result: url, apng: 'https://x/a.APNG' } }), { odd: true }],
+        nextCursor: 3,
+      },
+      { items: [message(38, { content: 'text' }), message(37, { content: {} }), message(36)], nextCursor: 9 },
+    ];
+    app.server.on('GET', HISTORY, () => pages.shift());
+    const entries = (await service.listHistory(context())) ?? [];
+    expect(entries.map(({ id }) => id)).toEqual(['msg_42', 'msg_39', 'msg_36']);
+    expect(entries[1]?.outputs.map(({ name }) => name)).toEqual([
+      expect.stringMatching(/^ART_GENERATOR_2026-06-1\d_\d\d-00-00_1\.png$/),
+      expect.stringMatching(/^ART_GENERATOR_2026-06-1\d_\d\d-00-00_2\.apng$/),
+    ]);
+    const queries = app.server.to(HISTORY).map(({ path }) => path.split('?')[1]);
+    expect(queries).toEqual(['', '&cursor=9', '&cursor=3'].map((cursor) => `sort_order=desc&limit=50${cursor}`));
+  });
+
+  it('is deleted only for its own account', async () => {
+    app.server.on('DELETE', '/ai-workspace/plugins/history', () => ({}));
+    await service.deleteHistory(context(), [40]);
+    expect(app.server.requests.map(({ body }) => body)).toEqual([{ messageIds: [40] }]);
+    app.signIn('bob');
+    await expect(service.deleteHistory(context(), [41])).rejects.toThrow('unavailable for the current account');
+  });
+});
+
+describe('after the application was killed', () => {
+  /** Cuts the application off after some writes of a generation, and starts it again. */
+  async function killAfter(changes: number): Promise<boolean> {
+    app = await startGenerationApp();
+    app.server.on('POST', ART, () => accepted);
+    service = new HttpMediaGenerationService(app.ports);
+    app.disk.stopAfter(changes);
+    const done = generate();
+    await vi.waitFor(async () => {
+      const hasAsked = app.server.to(ART).length > 0;
+      expect(app.disk.hasStopped || (hasAsked && (await latestJob())?.status === 'running')).toBe(true);
+    });
+    const wasCutOff = app.disk.hasStopped;
+    void done;
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    return wasCutOff;
+  }
+
+  it('says of every job whether its result is there', async () => {
+    for (let changes = 0, wasCutOff = true; wasCutOff; changes += 1) {
+      wasCutOff = await killAfter(changes);
+      const hasAsked = app.server.to(ART).length > 0;
+      const [job] = await app.jobs();
+      // A request that was never sent has no result, and one whose ids were kept is asked for.
+      if (!hasAsked) expect(job?.status ?? 'failed').toBe('failed');
+      if (!wasCutOff) expect(job).toMatchObject({ status: 'result_unconfirmed', result: { requestMessageId: 40 } });
+
+      app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
+      await service.recoverPendingResults();
+      if (job?.status === 'result_unconfirmed') {
+        expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url } });
+      }
+    }
+  });
+
+  it('asks for a result once more at each look, as the account that it belongs to', async () => {
+    await killAfter(Number.POSITIVE_INFINITY);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40, { status: 'pending' })] }));
+    app.signIn('bob');
+    await service.recoverPendingResults();
+    expect(app.server.to(HISTORY)).toEqual([]);
+    app.signIn('ann');
+    await Promise.all([service.recoverPendingResults(), service.recoverPendingResults()]);
+    expect(app.server.to(HISTORY)).toHaveLength(1);
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+
+    app.server.on('GET', HISTORY, () => ({ items: [message(40, { status: 'failed' })] }));
+    const job = (await latestJob())!;
+    expect(await service.recheckResult(job)).toBe(false);
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+    await service.recoverPendingResults();
+    expect(app.server.to(HISTORY)).toHaveLength(2);
+  });
+
+  it('drops an answer that comes for another account', async () => {
+    await killAfter(Number.POSITIVE_INFINITY);
+    app.server.on('GET', HISTORY, () => {
+      app.signIn('bob');
+      return { items: [message(40)] };
+    });
+    expect(await service.recheckResult((await latestJob())!)).toBe(false);
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  });
+});

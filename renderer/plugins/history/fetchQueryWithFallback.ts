@@ -1,0 +1,22 @@
+import type { QueryClient, QueryKey } from '@tanstack/react-query';
+import { isAccessError } from '../../projects/model/useScopedFallbackData';
+
+/**
+ * Reads the data anew, and gives what the cache still holds when nobody answers. After a refusal the cache forgets it too:
+ * this account may not see it any more.
+ */
+export async function fetchQueryWithFallback<T>(
+  queries: QueryClient,
+  queryKey: QueryKey,
+  fetch: (options: { signal: AbortSignal }) => Promise<T>,
+): Promise<{ data: T | undefined; failed: boolean }> {
+  try {
+    return { data: await queries.fetchQuery({ queryKey, queryFn: fetch, staleTime: 0, retry: false }), failed: false };
+  } catch (error) {
+    if (isAccessError(error)) {
+      queries.removeQueries({ queryKey, exact: true });
+      throw error;
+    }
+    return { data: queries.getQueryData<T>(queryKey), failed: true };
+  }
+}

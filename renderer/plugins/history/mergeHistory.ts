@@ -1,0 +1,84 @@
+// How the service's histories and the project's own become one list in which everything stands once.
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import type { ProjectPluginContext } from '../workspaces/projectPluginContext';
+import { type CategoryHistoryItem, categoryHistoryKey, isLocalOnlyEntry, sameHistoryOutput } from './historyEntries';
+
+/** A result from the project's history on the server. */
+export interface ServerHistoryItem {
+  /** null for a plugin that isn't known here. */
+  pluginType: string | null;
+  pluginTitle?: string;
+  entry: MediaHistoryEntry;
+}
+
+export const newestFirst = (a: Pick<MediaHistoryEntry, 'createdAt'>, b: Pick<MediaHistoryEntry, 'createdAt'>) =>
+  Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
+
+/**
+ * The server's entries with what the project knows of their files, and the entries that only the project has. Others are
+ * no longer on the server, and aren't shown.
+ */
+export function mergeHistoryEntries(
+  server: readonly MediaHistoryEntry[] | null | undefined,
+  local: readonly MediaHistoryEntry[],
+): MediaHistoryEntry[] {
+  const localById = new Map<string, MediaHistoryEntry>();
+  const localByUrl = new Map<string, MediaHistoryEntry>();
+  for (const entry of local) {
+    if (!localById.has(entry.id)) localById.set(entry.id, entry);
+    for (const { url } of entry.outputs) if (url && !localByUrl.has(url)) localByUrl.set(url, entry);
+  }
+  const merged = (server ?? []).map((entry): MediaHistoryEntry => {
+    const sameUrl = entry.outputs.find(({ url }) => url && localByUrl.has(url))?.url;
+    const twin = localById.get(entry.id) ?? (sameUrl ? localByUrl.get(sameUrl) : undefined);
+    return { ...(twin ? withLocalFiles(entry, twin) : entry), origin: 'server' };
+  });
+  const serverIds = new Set(merged.map(({ id }) => id));
+  const localOnly = local.filter((entry) => isLocalOnlyEntry(entry) && !serverIds.has(entry.id));
+  return [...merged, ...localOnly].sort(newestFirst);
+}
+
+function withLocalFiles(entry: MediaHistoryEntry, twin: MediaHistoryEntry): MediaHistoryEntry {
+  const outputs = entry.outputs.map((output) => {
+    const saved = twin.outputs.find((other) => sameHistoryOutput(output, other, twin.id === entry.id));
+    return saved ? { ...output, localPath: saved.localPath, saveError: saved.saveError } : output;
+  });
+  return { ...entry, outputs };
+}
+
+/** The plugins' own histories with the pages of the project's. */
+export function mergeCategoryHistory(
+  items: readonly CategoryHistoryItem[],
+  serverItems: readonly ServerHistoryItem[],
+  channel: ProjectPluginContext,
+  deletedIds: ReadonlySet<string> = new Set(),
+): CategoryHistoryItem[] {
+  const merged = new Map<string, CategoryHistoryItem>();
+  for (const item of items) {
+    const key = categoryHistoryKey(item.channel.pluginType, item.entry.id);
+    if (!merged.has(key)) merged.set(key, item);
+  }
+  for (const { pluginType: serverType, pluginTitle, entry } of serverItems) {
+    const pluginType = serverType ?? channel.pluginType;
+    const key = categoryHistoryKey(pluginType, entry.id);
+    const known = merged.get(key);
+    // A page from before the result came knows less.
+    if (known && entry.outputs.length === 0 && known.entry.outputs.length > 0) continue;
+    const [joined = entry] = known ? mergeHistoryEntries([entry], [known.entry]) : [];
+    merged.set(
+      key,
+      known
+        ? { ...known, entry: joined }
+        : { key, channel: channelOf(channel, pluginType), plugin: null, pluginTitle, entry },
+    );
+  }
+  return [...merged.values()]
+    .filter(({ entry }) => !deletedIds.has(entry.id))
+    .sort((a, b) => newestFirst(a.entry, b.entry));
+}
+
+function channelOf(channel: ProjectPluginContext, pluginType: string): ProjectPluginContext {
+  if (pluginType === channel.pluginType) return channel;
+  const { projectId, category, name, inputMode } = channel;
+  return { scopeKey: `${projectId}:${pluginType}`, projectId, pluginType, category, name, inputMode };
+}

@@ -1,0 +1,89 @@
+// Where pictures and sounds can be shown from: the service's address, else the file in the project.
+import { useEffect, useMemo, useState } from 'react';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { useServices } from '../../core/services';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+
+/** Files that have been read, by their paths. */
+const outputSourceCache = new Map<string, string>();
+
+/** Keeps the file's contents; one that can't be read is no source. */
+async function readFile(files: Pick<ScopedFileSystem, 'readFileBase64'>, path: string): Promise<void> {
+  if (outputSourceCache.has(path)) return;
+  const { mimeHint, contentsBase64 } = await files.readFileBase64(path);
+  outputSourceCache.set(path, `data:${mimeHint};base64,${contentsBase64}`);
+}
+
+interface Wanted {
+  key: string;
+  address?: string;
+  path?: string;
+}
+
+type Sources = ReadonlyMap<string, string>;
+
+/** Addresses are there at once; files are read one after the other. */
+function useSources(given: readonly Wanted[]): Sources {
+  const { scopedFs } = useServices();
+  const text = JSON.stringify(given);
+  const wanted = useMemo(() => JSON.parse(text) as Wanted[], [text]);
+  const [reads, setReads] = useState(0);
+
+  useEffect(() => {
+    const paths = wanted.flatMap(({ address, path }) => (address || !path || outputSourceCache.has(path) ? [] : path));
+    if (paths.length === 0) return;
+    let isCurrent = true;
+    const readAll = async () => {
+      for (const path of paths) {
+        if (isCurrent) await readFile(scopedFs, path).catch(() => {});
+      }
+      if (isCurrent) setReads((count) => count + 1);
+    };
+    void readAll();
+    return () => {
+      isCurrent = false;
+    };
+  }, [wanted, scopedFs]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the cache has more after each read.
+  return useMemo(() => {
+    const sources = new Map<string, string>();
+    for (const { key, address, path = '' } of wanted) {
+      const source = address ?? outputSourceCache.get(path);
+      if (source) sources.set(key, source);
+    }
+    return sources;
+  }, [wanted, reads]);
+}
+
+const wantOutput = (key: string, { kind, url, localPath }: MediaHistoryOutput): Wanted[] =>
+  kind === 'sound_code' ? [] : [{ key, address: url, path: localPath }];
+
+/** By the outputs' ids. */
+export function useOutputSources(outputs: readonly MediaHistoryOutput[]): Sources {
+  return useSources(outputs.flatMap((output) => wantOutput(output.id, output)));
+}
+
+/** What stands for an entry in a list: its animated output, else its first. */
+export function previewOutput({ outputs }: MediaHistoryEntry): MediaHistoryOutput | undefined {
+  return outputs.find(({ animated }) => animated) ?? outputs[0];
+}
+
+/** One picture an entry, by the entries' ids. Sounds have none. */
+export function useOutputPreviewSources(entries: readonly MediaHistoryEntry[]): Sources {
+  return useSources(
+    entries.flatMap((entry) => {
+      const output = previewOutput(entry);
+      return output && output.kind !== 'audio' ? wantOutput(entry.id, output) : [];
+    }),
+  );
+}
+
+/** By the references' paths, which may be addresses. */
+export function useReferenceImageSources(paths: readonly string[]): Sources {
+  return useSources(
+    paths.map((path) =>
+      /^(https?:|data:image\/|blob:)/.test(path) ? { key: path, address: path } : { key: path, path },
+    ),
+  );
+}

@@ -1,0 +1,110 @@
+import { renderHook } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import type { Artifact } from '../../projects/model/artifact';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { entryGenerationContext } from './historyEntries';
+import { mergeCategoryHistory, mergeHistoryEntries } from './mergeHistory';
+import { resolveSavedLocally } from './savedLocally';
+import { channel, entry, output } from './testEntries';
+import { useSaveOutput } from './useSaveOutput';
+
+const url = 'https://x/hero.png';
+const idsOf = (entries: readonly MediaHistoryEntry[]) => entries.map(({ id }) => id);
+
+it('shows each result once, with its file, and none that the server no longer has', () => {
+  const saved = output({ id: 'out_9', url, localPath: '/game/2d/hero.png' });
+  const local = [
+    entry({ id: 'msg_1', origin: 'server', outputs: [saved] }),
+    entry({ id: 'msg_2', origin: 'server', outputs: [output({ url: 'https://x/gone.png' })] }),
+    entry({ id: 'edit_a', origin: 'local', createdAt: '2026-07-01', outputs: [output()] }),
+  ];
+  const server = [entry({ id: 'msg_7', outputs: [output({ url })] }), entry({ id: 'msg_1' })];
+  const merged = mergeHistoryEntries(server, local);
+  expect(idsOf(merged)).toEqual(['edit_a', 'msg_7', 'msg_1']);
+  expect(merged[1]).toMatchObject({ origin: 'server', outputs: [{ id: 'out_1', localPath: '/game/2d/hero.png' }] });
+  expect(idsOf(mergeHistoryEntries(null, local))).toEqual(['edit_a']);
+});
+
+it('never lets an older page of the server hide a finished result', () => {
+  const artwork = channel('image.artwork');
+  const finished = entry({ outputs: [output({ url })] });
+  const items = [{ key: 'msg_1', channel: artwork, plugin: null, entry: finished }];
+  const pages = [
+    { pluginType: 'image.artwork', entry: entry({ status: 'pending' }) },
+    { pluginType: 'sprite.sprite', entry: entry({ id: 'msg_2', createdAt: '2026-07-01' }) },
+    { pluginType: null, entry: entry({ id: 'msg_3' }) },
+  ];
+  const merged = mergeCategoryHistory(items, pages, artwork, new Set(['msg_3']));
+  expect(merged.map((item) => [item.key, item.channel.pluginType, item.entry.outputs.length])).toEqual([
+    ['msg_2', 'sprite.sprite', 0],
+    ['msg_1', 'image.artwork', 1],
+  ]);
+});
+
+it('finds the files of results: where the history says, or where they were saved later', async () => {
+  const names = Array.from({ length: 20 }, (_, index) => `${index}.png`);
+  const entries = names.map((name, index) =>
+    entry({ id: `msg_${index}`, outputs: [output({ url: `https://x/${name}`, localPath: `/game/2d/${name}` })] }),
+  );
+  const elsewhere = {
+    ref: { type: 'local_path', value: '/desktop/0.png' },
+    metadata: { sourceUrl: 'https://x/0.png' },
+  } as unknown as Artifact;
+  const files = {
+    // The first two were deleted. One list answers for the rest.
+    listDir: vi.fn(async () => names.slice(2).map((name) => ({ path: `/game/2d/${name}` }))),
+    exists: vi.fn(async (path: string) => path === '/desktop/0.png'),
+  };
+  const found = await resolveSavedLocally(entries, [], [elsewhere], files as never);
+  expect(found.map(({ savedLocally }) => savedLocally)).toEqual(names.map((_, index) => index !== 1));
+  expect(found[0]?.outputs[0]?.localPath).toBe('/desktop/0.png');
+  expect([files.listDir.mock.calls.length, files.exists.mock.calls.length]).toEqual([1, 3]);
+});
+
+function renderSave({ isInProject }: { isInProject: boolean }) {
+  const files = new Set<string>(['/desktop/hero.png']);
+  const scopedFs = {
+    exists: async (path: string) => files.has(path),
+    selectExportDirectory: vi.fn(async () => '/desktop'),
+    downloadToFile: async (_url: string, path: string) => void files.add(path),
+    revealInFolder: vi.fn(async () => {}),
+  };
+  const artifacts = { save: vi.fn(async (_artifact: Artifact) => {}) };
+  const mediaHistory = {
+    downloadOutput: async (_context: unknown, given: { localPath?: string }) =>
+      isInProject ? { ...given, localPath: '/game/2d/hero.png' } : given,
+  };
+  const services = { scopedFs, artifacts, mediaHistory } as unknown as AppServices;
+  const context = entryGenerationContext({ channel: channel('image.artwork'), plugin: null });
+  const { result } = renderHook(() => useSaveOutput(context), {
+    wrapper: ({ children }) => <ServicesProvider services={services}>{children}</ServicesProvider>,
+  });
+  return { save: result.current, files, scopedFs, artifacts };
+}
+
+it('asks where to save a result whose file is gone from a project without a folder', async () => {
+  const { save, files, scopedFs, artifacts } = renderSave({ isInProject: false });
+  const { success } = await save(output({ url, localPath: '/gone/hero.png' }), { entry: entry() });
+  expect([success, files.size]).toEqual([true, 2]);
+  const [[path]] = scopedFs.revealInFolder.mock.calls as unknown as [[string]];
+  expect(path).not.toBe('/desktop/hero.png');
+  expect(artifacts.save.mock.calls[0]?.[0]).toMatchObject({
+    ref: { value: path },
+    metadata: { historyEntryId: 'msg_1', sourceUrl: url },
+  });
+
+  scopedFs.selectExportDirectory.mockResolvedValue(null as never);
+  expect((await save(output({ url }))).success).toBe(false);
+  expect(files.size).toBe(2);
+});
+
+it('saves into the project without a question, and shows what is there already', async () => {
+  const { save, scopedFs, artifacts } = renderSave({ isInProject: true });
+  expect((await save(output({ url }), { reveal: false })).success).toBe(true);
+  expect([scopedFs.selectExportDirectory, scopedFs.revealInFolder].map(({ mock }) => mock.calls.length)).toEqual([
+    0, 0,
+  ]);
+  expect((await save(output({ url, localPath: '/desktop/hero.png' }))).success).toBe(true);
+  expect([scopedFs.revealInFolder.mock.calls, artifacts.save.mock.calls.length]).toEqual([[['/desktop/hero.png']], 1]);
+});

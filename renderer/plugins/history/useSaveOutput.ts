@@ -1,0 +1,125 @@
+import { createId } from '../../core/ids';
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { type AppServices, useServices } from '../../core/services';
+import { parseArtifact } from '../../projects/model/artifact';
+import { safeFileName } from '../../projects/model/files/fileNames';
+import { uniqueFilePath } from '../../projects/model/files/freeNames';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import { newAudit } from '../../projects/model/recordValues';
+import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { getCurrentLanguage, translateKey } from '../../text';
+
+export interface SaveResult {
+  success: boolean;
+  /** Tells people what has happened. */
+  message: string;
+}
+
+interface SaveOptions {
+  context?: GenerationContext;
+  entry?: MediaHistoryEntry;
+  /** false: the file isn't shown in its folder. */
+  reveal?: boolean;
+}
+
+type SaveServices = Pick<AppServices, 'mediaHistory' | 'scopedFs' | 'artifacts'>;
+
+/** Saves an output where its project keeps its results, else where people want it; a saved one is shown in its folder. */
+export function useSaveOutput(defaultContext?: GenerationContext) {
+  const services = useServices();
+  return (output: MediaHistoryOutput, options: SaveOptions = {}): Promise<SaveResult> =>
+    saveOutput(services, output, { context: defaultContext, ...options });
+}
+
+async function saveOutput(
+  services: SaveServices,
+  output: MediaHistoryOutput,
+  { context, entry, reveal = true }: SaveOptions,
+): Promise<SaveResult> {
+  const { mediaHistory, scopedFs } = services;
+  const show = (path: string) => (reveal ? scopedFs.revealInFolder(path) : Promise.resolve());
+  const tell = (success: boolean, text: string, name = output.name): SaveResult => ({
+    success,
+    message: translateKey(`media.${text}`, getCurrentLanguage(), { name }),
+  });
+
+  if (output.localPath) {
+    try {
+      if (await scopedFs.exists(output.localPath)) {
+        await show(output.localPath);
+        return tell(true, 'fileRevealed');
+      }
+    } catch (error) {
+      console.warn('Local file unavailable; falling back to a fresh save.', error);
+    }
+  }
+  if (!output.url && !output.code) return tell(false, 'fileUnavailable');
+
+  // A path whose file is gone must not count as saved.
+  const unsaved = { ...output, localPath: undefined };
+  const record = async (path: string) => {
+    await recordFile(services, path, { output, context, entry });
+    await show(path).catch(() => {});
+  };
+  if (context) {
+    const saved = await mediaHistory.downloadOutput(context, unsaved, entry).catch((error: unknown) => {
+      console.warn('Save to project folder failed.', error);
+      return unsaved;
+    });
+    if (saved.localPath) {
+      await record(saved.localPath);
+      return tell(true, 'fileSavedToChannel');
+    }
+  }
+
+  const folder = await scopedFs.selectExportDirectory();
+  if (!folder) return tell(false, 'fileSaveCanceled');
+  const fileName = safeFileName(output.name, 'result');
+  const path = await uniqueFilePath((candidate) => scopedFs.exists(candidate), folder, fileName);
+  await writeOutput(scopedFs, path, output);
+  await record(path);
+  return tell(true, 'fileSaved', fileName);
+}
+
+async function writeOutput(files: ScopedFileSystem, path: string, { code, url = '' }: MediaHistoryOutput) {
+  if (code) await files.writeTextFile(path, code);
+  else await files.downloadToFile(url, path);
+}
+
+interface SavedFile {
+  output: MediaHistoryOutput;
+  context?: GenerationContext;
+  entry?: MediaHistoryEntry;
+}
+
+/** So that the output is found again, wherever it was saved. */
+async function recordFile(
+  { artifacts }: Pick<SaveServices, 'artifacts'>,
+  path: string,
+  { output, context, entry }: SavedFile,
+): Promise<void> {
+  if (context) {
+    const kinds: Partial<Record<MediaHistoryOutput['kind'], string>> = { sound_code: 'code', model: 'model3d' };
+    await artifacts.save(
+      parseArtifact({
+        schemaVersion: 1,
+        id: createId('art'),
+        projectId: context.projectId,
+        pluginType: context.pluginType,
+        fieldKey: 'result',
+        kind: kinds[output.kind] ?? output.kind,
+        label: output.name,
+        ref: { type: 'local_path', value: path },
+        metadata: {
+          historyEntryId: entry?.id ?? '',
+          outputId: output.id,
+          sourceUrl: output.url ?? '',
+          sourceCode: output.code ?? '',
+        },
+        audit: newAudit(),
+      }),
+    );
+  }
+  ProjectDataRevisionStore.getState().bump();
+}

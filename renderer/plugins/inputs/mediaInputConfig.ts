@@ -1,0 +1,75 @@
+import type { PluginCategory } from '../../projects/model/pluginDefinition';
+import type { ValueFormatSpec } from '../../text';
+import { mediaInputConfigs } from './mediaInputConfigs';
+
+/**
+ * What a media plugin asks for and gives. One record a plugin type drives its input panel, its questions, its price, its
+ * views and its request. Labels that begin with "media." are text keys; any other label is shown as it is.
+ */
+export interface MediaInputConfig {
+  readonly referenceLabel: string;
+  /** How many reference images it takes. */
+  readonly referenceSlots: number;
+  /** The first slot must be filled. */
+  readonly referenceRequired?: boolean;
+  readonly promptPlaceholder: string;
+  readonly dropdowns: readonly DropdownSpec[];
+  /** Asked before a generation; without any it begins at once. */
+  readonly curation: readonly CurationGroup[];
+  readonly outputKind: MediaWorkspaceOutputKind;
+  readonly supportsTransparentBackground?: boolean;
+  /** Credits for one generation. The catalogue's price replaces it. */
+  readonly creditCost: number;
+  /** The dropdown whose value names the price in `featureCreditCosts`. */
+  readonly creditFeatureDropdownId?: string;
+  /** The length of the prompt names the price in `featureCreditCosts`. */
+  readonly promptCreditTiers?: readonly CreditTier[];
+  readonly maxPromptLength?: number;
+  /** Takes the place of the plain prompt field. */
+  readonly promptEditor?: 'voiceScript';
+  /** Only from the catalogue. */
+  readonly featureCreditCosts?: Readonly<Record<string, number>>;
+}
+
+export type MediaWorkspaceOutputKind = 'image' | 'spritesheet' | 'audio' | 'sound_code';
+
+export interface DropdownSpec {
+  /** The value is stored and sent under it. */
+  readonly id: string;
+  readonly label: string;
+  readonly options: readonly string[];
+  readonly defaultValue: string;
+  readonly optionLabels?: Readonly<Record<string, string>>;
+  /** How values without a label are shown. */
+  readonly display?: ValueFormatSpec;
+}
+
+/** One question with its answers. */
+export interface CurationGroup {
+  readonly id: string;
+  readonly label: string;
+  /** May be empty where people answer in their own words. */
+  readonly options: readonly string[];
+  readonly allowCustom: boolean;
+  readonly display?: ValueFormatSpec;
+}
+
+export interface CreditTier {
+  /** The longest prompt of the tier, in characters. */
+  readonly boundary: number;
+  readonly feature: string;
+}
+
+const CONFIGS_BY_TYPE: ReadonlyMap<string, MediaInputConfig> = new Map(Object.entries(mediaInputConfigs));
+
+/** The types whose record stands in for those of their category that have none. */
+const CATEGORY_FALLBACKS: Partial<Record<PluginCategory, keyof typeof mediaInputConfigs>> = {
+  image: 'image.standing_image',
+  sprite: 'sprite.sprite',
+  ui_icon: 'ui_icon.ui_panel',
+  sound: 'sound.bgm',
+};
+
+export function getMediaInputConfig(pluginType: string, category: PluginCategory): MediaInputConfig {
+  return CONFIGS_BY_TYPE.get(pluginType) ?? mediaInputConfigs[CATEGORY_FALLBACKS[category] ?? 'image.artwork'];
+}

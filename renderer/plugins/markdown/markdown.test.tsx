@@ -1,0 +1,63 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MarkdownMessageText } from '../../agents/messages/MarkdownMessageText';
+import { MarkdownContent } from './MarkdownContent';
+
+beforeEach(() => {
+  vi.spyOn(window, 'open').mockReturnValue(null);
+});
+afterEach(() => vi.restoreAllMocks());
+
+it('shows the text at once, and its form when the renderer has come', async () => {
+  const { container } = render(<MarkdownMessageText text="**Bold** plan" />);
+  expect(container.textContent).toBe('**Bold** plan');
+  expect((await screen.findByText('Bold')).tagName).toBe('STRONG');
+});
+
+it('opens links outside the application, and runs nothing', async () => {
+  const text = [
+    '[Guide](https://x.kr/guide) and [trap](javascript:alert(1))',
+    '<img src=x onerror="alert(1)"> <b>HTML</b>',
+  ].join('\n\n');
+  const { container } = render(<MarkdownMessageText text={text} />);
+  const link = await screen.findByRole('link', { name: 'Guide' });
+  expect(fireEvent.click(link)).toBe(false);
+  expect(window.open).toHaveBeenCalledExactlyOnceWith('https://x.kr/guide', '_blank', 'noopener,noreferrer');
+
+  expect(fireEvent.click(screen.getByText('trap'))).toBe(false);
+  expect(window.open).toHaveBeenCalledOnce();
+  expect(container.querySelector('img, b')).toBeNull();
+  expect(container.textContent).toContain('<b>HTML</b>');
+});
+
+it('draws tables, pictures and code', async () => {
+  const text = [
+    '| a | b |\n|---|---|\n| 1 | 2 |',
+    '![Map](https://x.kr/map.png) ![]()',
+    '```gdscript\nfunc jump(): # up\n\tpass\n```',
+    '```\nplain\n```',
+    '```brainfog\n<odd>\n```',
+  ].join('\n\n');
+  const { container } = render(<MarkdownContent content={text} language="ko" />);
+  expect((await screen.findByRole('table')).parentElement?.className).toBe('quorvel-markdown-table');
+  const pictures = screen.getAllByRole('img');
+  expect(pictures.map(({ outerHTML }) => outerHTML)).toEqual([expect.stringContaining('width="800" height="600"')]);
+
+  expect(await screen.findByText('# up')).toHaveProperty('className', 'hljs-comment');
+  const blocks = Array.from(container.querySelectorAll('.quorvel-code-block'), ({ textContent }) => textContent);
+  expect(blocks).toEqual(['GDSCRIPT복사func jump(): # up\n\tpass', 'TEXT복사plain', 'BRAINFOG복사<odd>']);
+});
+
+it('copies code, and says so in the language of the page', async () => {
+  const writeText = vi.fn(async (_: string) => {});
+  Object.assign(navigator, { clipboard: { writeText } });
+  const { rerender } = render(<MarkdownContent content={'```js\nplay()\n```'} />);
+  const button = await screen.findByRole('button', { name: 'Copy' });
+  await act(async () => void fireEvent.click(button));
+  expect(writeText).toHaveBeenCalledWith('play()');
+  expect(screen.getByRole('status').textContent).toBe('Copied');
+  // The agent goes on writing below.
+  rerender(<MarkdownContent content={'```js\nplay()\n```\nNow'} />);
+  expect(await screen.findByText('Now')).toBeDefined();
+  expect(screen.getByRole('status').textContent).toBe('Copied');
+});

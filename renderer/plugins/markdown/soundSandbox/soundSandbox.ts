@@ -1,0 +1,81 @@
+import type { SandboxAnswer, SandboxRequest } from './messages';
+
+const ASK_EVERY_MS = 1000;
+/** Building a long sound may keep the sandbox busy for a while; code that never ends keeps it busy for good. */
+const ANSWER_WITHIN_MS = 5000;
+
+const pause = (milliseconds: number) => new Promise<null>((resolve) => setTimeout(resolve, milliseconds, null));
+
+/**
+ * The sandbox lies in a frame of its own, whose policy lets it show that one page: code that leads it elsewhere, and
+ * with that would reach the network, meets an error page.
+ */
+function frameAround(page: string): HTMLIFrameElement {
+  const frame = document.createElement('iframe');
+  frame.hidden = true;
+  frame.allow = 'autoplay *';
+  frame.srcdoc = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; frame-src ${page}">
+    <iframe src="${page}" sandbox="allow-scripts" allow="autoplay *"></iframe>`;
+  return frame;
+}
+
+class SoundSandbox {
+  readonly #frame = frameAround(new URL('/sound-sandbox.html', window.location.href).href);
+  readonly #loaded = new Promise((resolve) => this.#frame.addEventListener('load', resolve, { once: true }));
+  readonly #waiting = new Map<number, (answer: SandboxAnswer) => void>();
+  #requests = 0;
+
+  constructor() {
+    window.addEventListener('message', this.#receive);
+    document.body.append(this.#frame);
+  }
+
+  /** Ends with the sound. Fails, and closes the sandbox, when the code leaves it no time to answer. */
+  async play(code: string): Promise<void> {
+    const playing = this.#ask(code);
+    for (;;) {
+      const answer = await Promise.race([playing, pause(ASK_EVERY_MS)]);
+      if (answer?.error !== undefined) throw new Error(answer.error);
+      if (answer) return;
+      if (!(await Promise.race([this.#ask(), playing, pause(ANSWER_WITHIN_MS)]))) this.#close();
+    }
+  }
+
+  async #ask(code?: string): Promise<SandboxAnswer> {
+    await this.#loaded;
+    this.#requests += 1;
+    const id = this.#requests;
+    return new Promise((resolve) => {
+      this.#waiting.set(id, resolve);
+      const request: SandboxRequest = { id, code };
+      // Without an origin of its own, it can't be named as the receiver.
+      this.#window?.postMessage(request, '*');
+    });
+  }
+
+  get #window(): Window | undefined {
+    return this.#frame.contentWindow?.frames[0];
+  }
+
+  readonly #receive = ({ source, data }: MessageEvent<SandboxAnswer>) => {
+    if (!source || source !== this.#window) return;
+    this.#waiting.get(data.id)?.(data);
+    this.#waiting.delete(data.id);
+  };
+
+  #close(): void {
+    if (current === this) current = null;
+    window.removeEventListener('message', this.#receive);
+    this.#frame.remove();
+    for (const [id, answer] of this.#waiting) answer({ id, error: 'The sound code does not answer.' });
+    this.#waiting.clear();
+  }
+}
+
+let current: SoundSandbox | null = null;
+
+/** Runs generated sound code where it reaches nothing of the application. All plays share one sandbox. */
+export async function playGeneratedSoundCode(code: string): Promise<void> {
+  current ??= new SoundSandbox();
+  await current.play(code);
+}

@@ -1,0 +1,256 @@
+import './views/media.css';
+import { useQueryClient } from '@tanstack/react-query';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { LEGACY_PLUGIN_KEY_ALIASES } from '../../core/plugins/pluginServerKeys';
+import { NavigationStore } from '../../core/routes/navigationStore';
+import { useServices } from '../../core/services';
+import { localPluginName } from '../../projects/library/pluginTexts';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { loadTexts, useTranslation } from '../../text';
+import { BaseButton, ContentState } from '../../ui';
+import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
+import { createUseInEntry } from '../handoff/useInTargets';
+import { type CategoryHistoryItem, deleteMediaHistoryEntry, entryGenerationContext } from '../history/historyEntries';
+import { mergeCategoryHistory } from '../history/mergeHistory';
+import { useProjectMediaHistory } from '../history/projectMediaHistory';
+import { useSavedLocallyEntries } from '../history/savedLocally';
+import { useCategoryHistory } from '../history/useCategoryHistory';
+import { getMediaInputConfig, type MediaInputConfig } from '../inputs/mediaInputConfig';
+import { WorkspaceHeader } from '../workspace-kit/WorkspaceHeader';
+import { useIsPresentation } from '../workspaces/presentation';
+import type { PluginWorkspaceProps } from '../workspaces/projectPluginContext';
+import { WorkspaceBar } from '../workspaces/WorkspaceBar';
+import { MediaHistoryGrid } from './gallery/MediaHistoryGrid';
+import { firstImageOutput, RecentHistoryRail } from './gallery/RecentHistoryRail';
+import { MediaWorkspaceBody } from './MediaWorkspaceBody';
+import { thumbnails } from './pictures/thumbnails';
+import { useMediaWorkspace } from './state/useMediaWorkspace';
+import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
+
+await loadTexts('media');
+
+const SPRITE_EDITOR = 'sprite.sprite_editor';
+
+/** What the catalogue says of the price holds over the built-in one. */
+function withCatalogPrice(config: MediaInputConfig, { manifest }: PluginWorkspaceProps['plugin']): MediaInputConfig {
+  const { creditCost, featureCreditCosts = config.featureCreditCosts } = manifest;
+  return { ...config, creditCost: creditCost?.base ?? config.creditCost, featureCreditCosts };
+}
+
+interface HeldView {
+  pluginType: string;
+  tab: 'workspace' | 'history';
+  /** Whose details the history opens with. */
+  entryId?: string;
+  alert?: string;
+}
+
+/** The workspace of every plugin that makes images, sprite sheets, icons or sounds. */
+export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
+  const { t } = useTranslation();
+  const services = useServices();
+  const queries = useQueryClient();
+  const isPresentation = useIsPresentation();
+  const { projectId, pluginType, category, scopeKey, legacyWorkChannelId } = channel;
+  const isSound = category === 'sound';
+
+  const config = useMemo(
+    () => withCatalogPrice(getMediaInputConfig(pluginType, category), plugin),
+    [pluginType, category, plugin],
+  );
+  const context = useMemo<GenerationContext>(
+    () => ({ projectId, pluginType, category, legacyWorkChannelId, pluginName: plugin.displayName }),
+    [projectId, pluginType, category, legacyWorkChannelId, plugin],
+  );
+  const media = useMediaWorkspace(config, context);
+  const { history, refreshHistory, historyFailed, applyEntryInputs, addOutputReference } = media;
+
+  const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, history);
+  const serverPages = useProjectMediaHistory(projectId, isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION');
+  const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
+  const { items: serverItems } = serverPages;
+  const merged = useMemo(
+    () => mergeCategoryHistory(categoryHistory.entries, serverItems, channel, deletedIds),
+    [categoryHistory.entries, serverItems, channel, deletedIds],
+  );
+  const items = useSavedLocallyEntries(merged);
+  const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
+  const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
+
+  const [held, setHeld] = useState<HeldView>({ pluginType, tab: 'workspace' });
+  if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace' });
+  const showTab = (tab: HeldView['tab'], entryId?: string) => setHeld({ pluginType, tab, entryId });
+  const openInSpriteEditor = useOpenInSpriteEditor(projectId, (alert) => setHeld((now) => ({ ...now, alert })));
+
+  useEffect(() => thumbnails.start(), []);
+  const shownScope = useRef<string | null>(null);
+  useEffect(() => {
+    shownScope.current = scopeKey;
+    return () => {
+      shownScope.current = null;
+    };
+  }, [scopeKey]);
+
+  const ownIds = history.map(({ id }) => id).join('|');
+  const knownIds = useRef({ pluginType, ownIds });
+  useEffect(() => {
+    const before = knownIds.current;
+    knownIds.current = { pluginType, ownIds };
+    if (before.pluginType !== pluginType || before.ownIds === ownIds) return;
+    void queries.invalidateQueries({ queryKey: ['media-category-history', projectId, category] });
+    void queries.invalidateQueries({ queryKey: ['project-media-history', projectId] });
+  }, [queries, projectId, category, pluginType, ownIds]);
+
+  // What another workspace has handed over.
+  const queuedOutput = useInQueueStore((state) => state.pending);
+  const queuedEntry = reuseEntryStore((state) => state.pending);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: taken once, whenever there is something.
+  useEffect(() => {
+    const output = useInQueueStore.getState().consume(projectId, pluginType);
+    if (output) void addOutputReference(output);
+    const entry = reuseEntryStore.getState().consume(projectId, pluginType);
+    if (entry) applyEntryInputs(entry);
+  }, [projectId, pluginType, queuedOutput, queuedEntry]);
+
+  const { openProjectPlugin } = NavigationStore.getState();
+  const handOver = (target: string, output: MediaHistoryOutput) => {
+    setHeld((now) => ({ ...now, alert: undefined }));
+    if (target === SPRITE_EDITOR) return void openInSpriteEditor(createUseInEntry(output));
+    if (target === pluginType) {
+      void addOutputReference(output);
+      return showTab('workspace');
+    }
+    useInQueueStore.getState().queue(projectId, target, output);
+    openProjectPlugin(projectId, target);
+  };
+  const reuse = (entry: MediaHistoryEntry) => {
+    const maker = itemsById.get(entry.id)?.channel.pluginType ?? pluginType;
+    if (maker === pluginType) {
+      applyEntryInputs(entry);
+      return showTab('workspace');
+    }
+    reuseEntryStore.getState().queue(projectId, maker, entry);
+    openProjectPlugin(projectId, maker);
+  };
+
+  const readAgain = () => {
+    ProjectDataRevisionStore.getState().bump();
+    void refreshHistory();
+  };
+  const deleteEntry = async (id: string) => {
+    const item = itemsById.get(id);
+    if (!item || item.channel.pluginType === pluginType) await media.deleteHistoryEntry(id);
+    else {
+      await deleteMediaHistoryEntry(services, entryGenerationContext(item), id);
+      ProjectDataRevisionStore.getState().bump();
+    }
+    if (shownScope.current === scopeKey) setDeletedIds((ids) => new Set(ids).add(id));
+  };
+
+  const configOf = useCallback(
+    (entry: MediaHistoryEntry) => {
+      const maker = itemsById.get(entry.id)?.channel.pluginType ?? pluginType;
+      return maker === pluginType ? config : getMediaInputConfig(maker, category);
+    },
+    [itemsById, pluginType, config, category],
+  );
+  const contextOf = (entry: MediaHistoryEntry) => {
+    const item = itemsById.get(entry.id);
+    return item ? entryGenerationContext(item) : context;
+  };
+
+  const isBlocked = (): string | undefined => {
+    if (plugin.availability === 'disabled') return t('workspace.pluginDisabled');
+    const isLegacy = LEGACY_PLUGIN_KEY_ALIASES.has(channel.legacyRemotePluginKey ?? '');
+    return isLegacy ? t('workspace.legacyPlugin') : undefined;
+  };
+  const openItem = (item: CategoryHistoryItem) => {
+    if (item.channel.pluginType === pluginType) showTab('history', item.entry.id);
+    else openProjectPlugin(projectId, item.channel.pluginType);
+  };
+  const isLoading = categoryHistory.loading || serverPages.isPending;
+  const refreshing = categoryHistory.fetching || serverPages.isFetching;
+  const hasFailed = serverPages.isError || categoryHistory.error || historyFailed;
+
+  return (
+    <div className="relative flex h-full min-h-0 flex-col">
+      {!isPresentation && <WorkspaceBar channel={channel} />}
+      <WorkspaceHeader
+        title={isSound ? t('categories.sound') : '2D'}
+        subtitle={`${t('workspace.plugin')}: ${localPluginName(plugin, t)}`}
+        tabs={[
+          { id: 'workspace', label: t('workspace.tabWorkspace') },
+          { id: 'history', label: t('workspace.tabHistory') },
+        ]}
+        activeTab={held.tab}
+        onTabChange={(tab) => showTab(tab)}
+        navigationLabel={t('workspace.sectionsAria')}
+        compact={isPresentation}
+      />
+      {categoryHistory.error && (
+        <div className="flex-none px-4 pt-4">
+          <ContentState
+            state="error"
+            layout="inline"
+            message={t('media.historyLoadFailed')}
+            action={
+              <BaseButton size="sm" disabled={categoryHistory.fetching} onClick={categoryHistory.retry}>
+                {t('common.retryMetadata')}
+              </BaseButton>
+            }
+          />
+        </div>
+      )}
+      {held.tab === 'workspace' ? (
+        <MediaWorkspaceBody
+          media={media}
+          previewSource={items.find(
+            ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,
+          )}
+          loading={isLoading}
+          blockedNotice={isBlocked()}
+          historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}
+          onHistoryOutputDrop={(key, slot) => {
+            const item = items.find((other) => other.key === key);
+            const output = item && firstImageOutput(item);
+            if (output) void addOutputReference(output, slot);
+          }}
+          onUseIn={handOver}
+        />
+      ) : (
+        <MediaHistoryGrid
+          history={entries}
+          initialEntryId={held.entryId}
+          config={config}
+          context={context}
+          getEntryConfig={configOf}
+          getEntryContext={contextOf}
+          onDelete={deleteEntry}
+          refreshing={refreshing}
+          onRefresh={() => {
+            readAgain();
+            void serverPages.refetch();
+          }}
+          onSaved={readAgain}
+          onLoadMore={serverPages.hasNextPage ? () => void serverPages.loadMore().catch(() => {}) : undefined}
+          loadingMore={serverPages.isFetching}
+          loadError={hasFailed ? t('media.historyLoadFailed') : undefined}
+          onRetryLoad={() => {
+            categoryHistory.retry();
+            void refreshHistory();
+            void serverPages.retry().catch(() => {});
+          }}
+          onReuse={reuse}
+          onUseIn={handOver}
+        />
+      )}
+      {held.alert && (
+        <p role="alert" className="quorvel-toast text-danger">
+          {held.alert}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,221 @@
+import { useCallback, useMemo, useState } from 'react';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { useTranslation, useUiLanguage } from '../../../text';
+import { BaseButton, ConfirmDialog, InfiniteScrollTrigger } from '../../../ui';
+import { useSaveOutput } from '../../history/useSaveOutput';
+import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { BulkActionBar } from '../../workspace-kit/BulkActionBar';
+import { useBulkSelection } from '../../workspace-kit/useBulkSelection';
+import { useToast } from '../useToast';
+import { HistoryToolbar } from '../views/HistoryToolbar';
+import { MasonryGrid } from '../views/MasonryGrid';
+import { MediaDetailLayout } from '../views/MediaDetailLayout';
+import { HistoryEntryDetail } from './HistoryEntryDetail';
+import { HistoryTile, historyTileHeight, isFinished } from './HistoryTile';
+import type { OutputActionsProps } from './OutputActions';
+
+interface MediaHistoryGridProps {
+  /** Newest first. */
+  history: readonly MediaHistoryEntry[];
+  /** Its details are open at first. */
+  initialEntryId?: string;
+  /** Of the plugin that is open; entries of others have their own. */
+  config: MediaInputConfig;
+  context: GenerationContext;
+  getEntryConfig(entry: MediaHistoryEntry): MediaInputConfig;
+  getEntryContext(entry: MediaHistoryEntry): GenerationContext;
+  onDelete(entryId: string): Promise<void>;
+  onRefresh(): void;
+  refreshing: boolean;
+  onSaved(): void;
+  /** Absent when there is no more. */
+  onLoadMore?(): void;
+  loadingMore: boolean;
+  loadError?: string;
+  onRetryLoad(): void;
+  onReuse(entry: MediaHistoryEntry): void;
+  onUseIn: OutputActionsProps['onUseIn'];
+}
+
+/** Everything that was made, to look at, to keep and to go on with. */
+export function MediaHistoryGrid({
+  history,
+  initialEntryId,
+  config,
+  context,
+  getEntryConfig,
+  getEntryContext,
+  onDelete,
+  onRefresh,
+  refreshing,
+  onSaved,
+  onLoadMore,
+  loadingMore,
+  loadError,
+  onRetryLoad,
+  onReuse,
+  onUseIn,
+}: MediaHistoryGridProps) {
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const save = useSaveOutput();
+  const { toast, showToast } = useToast();
+  const [sort, setSort] = useState<'new' | 'old'>('new');
+  const [openId, setOpenId] = useState<string | null>(initialEntryId ?? null);
+  /** How many results to delete, while that is asked. */
+  const [askedCount, setAskedCount] = useState(0);
+
+  const list = useMemo(() => (sort === 'new' ? history : history.toReversed()), [history, sort]);
+  const open = list.find(({ id }) => id === openId);
+  const closeDetail = () => setOpenId(null);
+
+  const selection = useBulkSelection({
+    scope: `${context.projectId}:${context.pluginType}`,
+    items: list,
+    getItemId: ({ id }) => id,
+    isItemSelectable: isFinished,
+    downloadItems: async (entries) => {
+      const outputs = entries.map((entry) => entry.outputs.map((output) => ({ entry, output })));
+      if (outputs.some(({ length }) => length === 0)) return false;
+      for (const [index, { entry, output }] of outputs.flat().entries()) {
+        // One folder that opens is enough.
+        const reveal = index === outputs.flat().length - 1;
+        const { success } = await save(output, { context: getEntryContext(entry), entry, reveal });
+        if (!success) return false;
+      }
+      onSaved();
+      return true;
+    },
+    deleteItems: async (ids) => {
+      for (const id of ids) await onDelete(id);
+    },
+    notify: ({ kind, action, count }) => {
+      const isDelete = action === 'delete';
+      if (kind === 'success') showToast(t(isDelete ? 'media.toastDeleted' : 'media.toastRevealed', { count }));
+      else showToast(t(isDelete ? 'media.deleteFailed' : 'media.downloadFailed'));
+    },
+  });
+
+  const heightOf = useCallback(
+    (entry: MediaHistoryEntry, width: number) => historyTileHeight(entry, getEntryConfig(entry), width),
+    [getEntryConfig],
+  );
+  const areAllSelected = list.length > 0 && selection.selectedCount === list.filter(isFinished).length;
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same as the detail's own button.
+    <div
+      className="relative flex min-h-0 flex-1 flex-col"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented) return;
+        if (selection.isOpen) selection.toggleOpen();
+        else closeDetail();
+      }}
+    >
+      <MediaDetailLayout
+        onClose={closeDetail}
+        closeLabel={t('media.closeDetail')}
+        detail={
+          open &&
+          !selection.isOpen && (
+            <HistoryEntryDetail
+              key={open.id}
+              entry={open}
+              config={getEntryConfig(open)}
+              context={getEntryContext(open)}
+              onClose={closeDetail}
+              onToast={showToast}
+              onReuse={() => onReuse(open)}
+              {...{ onUseIn, onSaved }}
+            />
+          )
+        }
+      >
+        <div className="quorvel-gallery__tools">
+          <HistoryToolbar
+            language={language}
+            sortOrder={sort === 'new' ? 'desc' : 'asc'}
+            onSort={() => {
+              closeDetail();
+              setSort(sort === 'new' ? 'old' : 'new');
+            }}
+            isManagementOpen={selection.isOpen}
+            onToggleManagement={() => {
+              closeDetail();
+              selection.toggleOpen();
+            }}
+            onRefresh={onRefresh}
+            refreshing={refreshing}
+          />
+        </div>
+        {list.length === 0 && !loadError && !refreshing && (
+          <p className="mx-auto max-w-prose py-16 text-center text-balance text-muted">{t('media.historyEmpty')}</p>
+        )}
+        <MasonryGrid
+          items={list}
+          layout={config.outputKind === 'audio' || config.outputKind === 'sound_code' ? 'cards' : 'masonry'}
+          getKey={({ id }) => id}
+          heightOf={heightOf}
+          isFocusable={isFinished}
+          renderCard={(entry, tabIndex) => (
+            <HistoryTile
+              entry={entry}
+              config={getEntryConfig(entry)}
+              isOpen={entry.id === open?.id}
+              isSelected={selection.isOpen ? selection.isSelected(entry.id) : undefined}
+              tabIndex={tabIndex}
+              onPress={() => (selection.isOpen ? selection.toggleSelection(entry.id) : setOpenId(entry.id))}
+            />
+          )}
+        />
+        {loadError && (
+          <div className="flex flex-wrap items-center justify-center gap-3 py-4">
+            <p role="alert" className="text-muted">
+              {loadError}
+            </p>
+            <BaseButton size="sm" disabled={loadingMore} onClick={onRetryLoad}>
+              {t('media.historyRetry')}
+            </BaseButton>
+          </div>
+        )}
+        <InfiniteScrollTrigger
+          enabled={onLoadMore !== undefined && !loadError}
+          loading={loadingMore}
+          progress={history.length}
+          onLoadMore={() => onLoadMore?.()}
+        />
+        <BulkActionBar
+          isOpen={selection.isOpen}
+          selectedCount={selection.selectedCount}
+          isPending={selection.isBulkActionPending}
+          onDownload={() => void selection.handleBulkDownload()}
+          onDelete={() => setAskedCount(selection.selectedCount)}
+          onClose={selection.toggleOpen}
+          onToggleAll={selection.toggleAll}
+          labels={{
+            selected: t('media.selectedCount', { count: selection.selectedCount }),
+            download: t('media.downloadSelected'),
+            delete: t('media.deleteSelected'),
+            close: t('media.done'),
+            toggleAll: t(areAllSelected ? 'media.deselectAll' : 'media.selectAll'),
+          }}
+        />
+      </MediaDetailLayout>
+      <ConfirmDialog
+        open={askedCount > 0}
+        title={t('media.deleteSelected')}
+        message={t('media.deleteSelectedConfirm', { count: askedCount })}
+        confirmLabel={t('actions.delete')}
+        tone="danger"
+        busy={selection.isBulkActionPending}
+        onConfirm={async () => {
+          await selection.handleBulkDelete();
+          setAskedCount(0);
+        }}
+        onCancel={() => setAskedCount(0)}
+      />
+      {toast}
+    </div>
+  );
+}

@@ -1,0 +1,196 @@
+import '../../workspace-kit/workspaceKit.css';
+import { type DragEvent, type ReactNode, useRef, useState } from 'react';
+import { formatLocaleNumber, useTranslation, useUiLanguage } from '../../../text';
+import { ImageSlot, PromptTextarea } from '../../../ui';
+import { charsToNextCreditTier, estimateCreditCost } from '../../inputs/creditEstimate';
+import { dropdownOptionLabel, translateMediaLabel } from '../../inputs/inputValues';
+import { MAX_VOICE_SCRIPT_LENGTH } from '../../inputs/voiceScript';
+import { GenerateButton } from '../../workspace-kit/GenerateButton';
+import { LabeledSelect } from '../../workspace-kit/LabeledSelect';
+import { SlotGrid } from '../../workspace-kit/SlotGrid';
+import type { MediaWorkspaceState } from '../state/useMediaWorkspace';
+import { VoiceScriptEditor } from './VoiceScriptEditor';
+
+/** What a result carries that is dragged out of a history: the key of its item. */
+export const HISTORY_OUTPUT_TYPE = 'application/x-quorvel-history-output';
+
+interface MediaInputPanelProps {
+  media: MediaWorkspaceState;
+  /** Why nothing can be generated here at all. */
+  blockedNotice?: string;
+  onHistoryOutputDrop?(itemKey: string, slot: number): void;
+}
+
+/** Reference images, options, the prompt, and what it all costs. */
+export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: MediaInputPanelProps) {
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  const { config, prompt, setPrompt, references, dropdownValues, restoreFailureCount, busy } = media;
+  const {
+    referenceSlots,
+    referenceRequired = false,
+    dropdowns,
+    maxPromptLength,
+    supportsTransparentBackground,
+  } = config;
+  const isSprite = media.context.pluginType === 'sprite.sprite';
+
+  const picker = useRef<HTMLInputElement>(null);
+  const pickedSlot = useRef(0);
+  const [isDropTarget, setIsDropTarget] = useState(false);
+
+  const hasReferences = !referenceRequired || media.referenceCount > 0;
+  const isTooLong = maxPromptLength !== undefined && prompt.length > maxPromptLength;
+  const canGenerate = !busy && !blockedNotice && hasReferences && prompt.trim() !== '' && !isTooLong;
+  const generate = () => {
+    if (canGenerate) media.startGenerate();
+  };
+
+  const showHint = (): ReactNode => {
+    if (blockedNotice) return blockedNotice;
+    if (!hasReferences) return t('media.needReference');
+    if (!prompt.trim()) return t('media.needPrompt');
+    if (isTooLong) {
+      const max = formatLocaleNumber(maxPromptLength);
+      return <span className="text-danger">{t('media.overCharLimit', { max })}</span>;
+    }
+    if (config.promptCreditTiers) {
+      const count = charsToNextCreditTier(prompt.length, config.promptCreditTiers);
+      return count === null ? t('media.creditByChars') : t('media.charsToNextTier', { count });
+    }
+    return maxPromptLength && `${formatLocaleNumber(prompt.length)} / ${formatLocaleNumber(maxPromptLength)}`;
+  };
+
+  const carries = ({ dataTransfer: { types } }: DragEvent) =>
+    types.includes('Files') || (types.includes(HISTORY_OUTPUT_TYPE) && onHistoryOutputDrop !== undefined);
+  const drop = (event: DragEvent) => {
+    setIsDropTarget(false);
+    if (!carries(event)) return;
+    event.preventDefault();
+    const hit = (event.target as Element).closest<HTMLElement>('[data-slot]')?.dataset.slot;
+    const firstEmpty = Array.from({ length: referenceSlots }, (_, index) => index).find((index) => !references[index]);
+    const slot = Number(hit ?? firstEmpty ?? 0);
+    const key = event.dataTransfer.getData(HISTORY_OUTPUT_TYPE);
+    if (key) onHistoryOutputDrop?.(key, slot);
+    else media.addReferencesAt(slot, [...event.dataTransfer.files]);
+  };
+
+  const uploadLabel = (index: number) => {
+    if (!isSprite) return t('media.uploadImage');
+    return t(index === 0 ? 'media.spriteStartImage' : 'media.spriteEndImage');
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what is dropped can be picked as well.
+    <section
+      className="quorvel-form-controls"
+      data-drop-target={isDropTarget || undefined}
+      onDragOver={(event) => {
+        if (!carries(event)) return;
+        event.preventDefault();
+        event.dataTransfer.dropEffect = 'copy';
+        setIsDropTarget(true);
+      }}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsDropTarget(false);
+      }}
+      onDrop={drop}
+    >
+      {restoreFailureCount > 0 && (
+        <p role="alert" className="text-caption text-warning">
+          {t('media.referenceRestoreFailed', { count: restoreFailureCount })}
+        </p>
+      )}
+      <div>
+        <h2 className="mb-1.5 text-label font-semibold">
+          {translateMediaLabel(config.referenceLabel, language)}
+          {referenceRequired && (
+            <span title={t('media.requiredTitle')} className="ml-1 text-danger">
+              *
+            </span>
+          )}
+        </h2>
+        <SlotGrid
+          count={referenceSlots}
+          renderSlot={(index, primary) => (
+            <div data-slot={index}>
+              <ImageSlot
+                src={references[index]?.previewUrl}
+                name={references[index]?.fileName}
+                uploadLabel={uploadLabel(index)}
+                removeLabel={t('media.removeReference')}
+                primary={primary}
+                className={primary ? 'aspect-video' : 'rounded-lg'}
+                onPick={() => {
+                  pickedSlot.current = index;
+                  picker.current?.click();
+                }}
+                onRemove={() => media.removeReference(index)}
+              />
+            </div>
+          )}
+        />
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          accept="image/*"
+          multiple={referenceSlots > 1}
+          onChange={({ currentTarget }) => {
+            media.addReferencesAt(pickedSlot.current, [...(currentTarget.files ?? [])]);
+            currentTarget.value = '';
+          }}
+        />
+      </div>
+      {dropdowns.map(({ id, label, options, optionLabels, display }) => (
+        <LabeledSelect
+          key={id}
+          label={translateMediaLabel(label, language)}
+          options={options.map((value) => ({
+            value,
+            label: dropdownOptionLabel({ optionLabels, display }, value, language),
+          }))}
+          value={dropdownValues[id] ?? ''}
+          onChange={(value) => media.setDropdown(id, value)}
+        />
+      ))}
+      {supportsTransparentBackground && (
+        <label className="flex w-fit items-center gap-2">
+          <input
+            type="checkbox"
+            checked={media.transparentBackground}
+            onChange={({ currentTarget }) => media.setTransparentBackground(currentTarget.checked)}
+          />
+          {t('media.transparentBackground')}
+        </label>
+      )}
+      <div className="quorvel-form-controls__action">
+        {config.promptEditor === 'voiceScript' ? (
+          <VoiceScriptEditor
+            prompt={prompt}
+            onPromptChange={setPrompt}
+            maxLength={maxPromptLength ?? MAX_VOICE_SCRIPT_LENGTH}
+            onSubmit={generate}
+          />
+        ) : (
+          <PromptTextarea
+            className="min-h-18 flex-[1_0_4.5rem]"
+            aria-label={t('media.prompt')}
+            placeholder={translateMediaLabel(config.promptPlaceholder, language)}
+            value={prompt}
+            onChange={({ target }) => setPrompt(target.value)}
+            onSubmit={generate}
+          />
+        )}
+        <GenerateButton
+          language={language}
+          creditCost={estimateCreditCost(config, dropdownValues, prompt.length)}
+          busy={busy}
+          disabled={!canGenerate}
+          hint={busy ? undefined : showHint()}
+          onClick={generate}
+        />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,60 @@
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { QueueJob } from '../../../projects/model/queueJob';
+import { useTranslation } from '../../../text';
+import { useOutputSources } from '../../history/outputSources';
+import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { MediaOutputPanel, type OutputState } from '../views/OutputStatePanel';
+import { MediaOutputStage } from './MediaOutputStage';
+import { UseInTargetSelect } from './UseInTargetSelect';
+
+interface MediaOutputAreaProps {
+  coverSrc?: string;
+  config: MediaInputConfig;
+  busy: boolean;
+  error?: string;
+  /** Of the entry that the outputs belong to. */
+  status?: string;
+  outputs: readonly MediaHistoryOutput[];
+  onDownload(output: MediaHistoryOutput): void;
+  onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
+  /** Absent where there is nothing to try again. */
+  onRetry?(): void;
+  activeJob?: QueueJob | null;
+}
+
+const UNDER_WAY = ['pending', 'streaming', 'running', 'queued'];
+
+function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): OutputState {
+  if (busy) return 'pending';
+  if (error || status === 'failed' || status === 'error') return 'failed';
+  if (UNDER_WAY.includes(status)) return 'pending';
+  return outputs.length > 0 ? 'ready' : 'empty';
+}
+
+export function MediaOutputArea(props: MediaOutputAreaProps) {
+  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, onRetry, activeJob } = props;
+  const { t } = useTranslation();
+  const srcs = useOutputSources(outputs);
+  const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
+  return (
+    <MediaOutputPanel
+      kind={isSound ? 'sound' : 'image'}
+      state={stateOf(props)}
+      outputLabel={t('media.output')}
+      labels={{
+        loading: t('media.generating'),
+        pending: t('media.generating'),
+        failed: t('queueStatus.failed'),
+        retry: t('projects.retry'),
+        empty: t('media.outputEmpty'),
+      }}
+      {...{ error, onRetry }}
+      progress={busy && activeJob ? { value: activeJob.progress, label: activeJob.label } : undefined}
+    >
+      <MediaOutputStage
+        {...{ coverSrc, config, outputs, srcs, onDownload }}
+        renderUseIn={onUseIn && ((output) => <UseInTargetSelect output={output} onSelect={onUseIn} className="w-50" />)}
+      />
+    </MediaOutputPanel>
+  );
+}

@@ -1,0 +1,99 @@
+export interface ThumbnailRequest {
+  id: number;
+  source: string;
+  /** The longer side, in pixels. */
+  size: number;
+}
+
+export interface ThumbnailAnswer {
+  id: number;
+  /** Missing when the picture can't be read. */
+  picture?: Blob;
+}
+
+/** Wide enough for the largest card on a sharp screen. */
+const SIZE = 640;
+const AT_ONCE = 4;
+const KEPT = 500;
+
+interface Wanted {
+  source: string;
+  tell(address: string): void;
+}
+
+/** Small copies of pictures, by the pictures' addresses. */
+class Thumbnails {
+  /** The one that was used last stands last. */
+  readonly #made = new Map<string, string>();
+  readonly #running = new Map<number, string>();
+  #wanted: Wanted[] = [];
+  #worker: Worker | null = null;
+  #requests = 0;
+
+  /** The first copies don't wait for it then. */
+  start(): void {
+    this.#worker ??= this.#startWorker();
+  }
+
+  find(source: string): string | undefined {
+    const address = this.#made.get(source);
+    if (address !== undefined) {
+      this.#made.delete(source);
+      this.#made.set(source, address);
+    }
+    return address;
+  }
+
+  /** Tells the copy's address once it is there; a picture that can't be copied stands for itself. Gives the way to stop. */
+  want(source: string, tell: (address: string) => void): () => void {
+    const wanted = { source, tell };
+    this.#wanted.push(wanted);
+    this.#next();
+    return () => {
+      this.#wanted = this.#wanted.filter((other) => other !== wanted);
+    };
+  }
+
+  /** What was asked for last is in sight now. */
+  #next(): void {
+    const running = new Set(this.#running.values());
+    const next = this.#wanted.findLast(({ source }) => !running.has(source));
+    if (!next || this.#running.size >= AT_ONCE) return;
+    this.#requests += 1;
+    this.#running.set(this.#requests, next.source);
+    const request: ThumbnailRequest = { id: this.#requests, source: next.source, size: SIZE };
+    this.start();
+    this.#worker?.postMessage(request);
+    this.#next();
+  }
+
+  #startWorker(): Worker {
+    const worker = new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
+    worker.addEventListener('message', ({ data }: MessageEvent<ThumbnailAnswer>) => this.#receive(data));
+    return worker;
+  }
+
+  #receive({ id, picture }: ThumbnailAnswer): void {
+    const source = this.#running.get(id);
+    this.#running.delete(id);
+    if (source !== undefined) {
+      const address = picture ? URL.createObjectURL(picture) : source;
+      this.#made.set(source, address);
+      this.#forgetOldest();
+      const waiting = this.#wanted.filter((wanted) => wanted.source === source);
+      this.#wanted = this.#wanted.filter((wanted) => wanted.source !== source);
+      for (const { tell } of waiting) tell(address);
+    }
+    this.#next();
+  }
+
+  #forgetOldest(): void {
+    const [oldest] = this.#made;
+    if (!oldest || this.#made.size <= KEPT) return;
+    const [source, address] = oldest;
+    this.#made.delete(source);
+    if (address !== source) URL.revokeObjectURL(address);
+  }
+}
+
+export const thumbnails = new Thumbnails();

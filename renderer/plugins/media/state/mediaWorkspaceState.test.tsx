@@ -1,0 +1,114 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type AppServices, ServicesProvider } from '../../../core/services';
+import { gate } from '../../../core/testing/gate';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import type { PluginCategory } from '../../../projects/model/pluginDefinition';
+import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
+import { entry, output } from '../../history/testEntries';
+import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
+import { useMediaWorkspace } from './useMediaWorkspace';
+
+beforeEach(() => {
+  let urls = 0;
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++urls}`, revokeObjectURL: () => {} }));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const pictures = (...names: string[]) => names.map((name) => new File(['.'], name, { type: 'image/png' }));
+
+function renderWorkspace(first: string) {
+  const requests: { request: MediaGenerateRequest; ends: ReturnType<typeof gate<MediaGenerateResult>> }[] = [];
+  const analyses: { answer(questions: CurationQuestions): void; fail(error: Error): void }[] = [];
+  const archiveEntry = vi.fn(
+    async (_context: unknown, archived: MediaHistoryEntry, _files: readonly File[]) => archived,
+  );
+  const services = {
+    mediaGeneration: {
+      generate: (request: MediaGenerateRequest) => {
+        const ends = gate<MediaGenerateResult>();
+        requests.push({ request, ends });
+        return ends.passed;
+      },
+      analyzeCuration: () =>
+        new Promise((answer, fail) => {
+          analyses.push({ answer, fail });
+        }),
+    },
+    mediaHistory: { listEntries: async () => [], archiveEntry },
+    projects: { getById: async () => null },
+    queue: { listByProject: async () => [] },
+  } as unknown as AppServices;
+  const hook = renderHook(
+    ({ pluginType }) => {
+      const category = pluginType.split('.')[0] as PluginCategory;
+      return useMediaWorkspace(getMediaInputConfig(pluginType, category), {
+        ...{ projectId: 'prj_1', pluginType, pluginName: pluginType, category },
+      });
+    },
+    {
+      initialProps: { pluginType: first },
+      wrapper: ({ children }) => <ServicesProvider services={services}>{children}</ServicesProvider>,
+    },
+  );
+  const press = async (change: (media: typeof hook.result.current) => unknown) => {
+    await act(async () => void change(hook.result.current));
+  };
+  return { ...hook, press, requests, analyses, archiveEntry };
+}
+
+it('saves a result for the plugin that made it, wherever people are by then', async () => {
+  const { result, rerender, press, requests, archiveEntry } = renderWorkspace('image.artwork');
+  const [reference] = pictures('hero.png');
+  await press((media) => media.setPrompt('A lighthouse'));
+  await press((media) => media.addReferencesAt(0, [reference!]));
+  await press((media) => media.startGenerate());
+  expect([result.current.busy, result.current.history[0]?.status]).toEqual([true, 'pending']);
+
+  rerender({ pluginType: 'sprite.sprite' });
+  expect([result.current.busy, result.current.prompt, result.current.history]).toEqual([false, '', []]);
+  const historyEntry = entry({ id: 'msg_40', outputs: [output({ url: 'https://x/a.png' })] });
+  await act(async () => requests[0]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
+  expect(archiveEntry).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ pluginType: 'image.artwork' }),
+    historyEntry,
+    [reference],
+  );
+  expect(result.current.history).toEqual([]);
+});
+
+it('asks what the service wants to know, and tells when it could not be asked', async () => {
+  const { result, press, requests, analyses } = renderWorkspace('ui_icon.ui_panel');
+  await press((media) => media.setPrompt('A shop window'));
+  await press((media) => media.startGenerate());
+  expect([result.current.curationOpen, result.current.curationLoading]).toEqual([true, true]);
+  await press(() => analyses[0]?.fail(new Error('The service is busy.')));
+  await waitFor(() => expect(result.current.error).toBe('The service is busy.'));
+  expect([result.current.curationOpen, requests.length]).toEqual([false, 0]);
+
+  await press((media) => media.startGenerate());
+  expect(result.current.error).toBeUndefined();
+  const groups = [{ id: 'mood', label: 'Mood', options: ['Calm', 'Wild'], allowCustom: true }];
+  await press(() => analyses[1]?.answer({ groups, defaults: { mood: ['Calm'] } }));
+  await waitFor(() => expect(result.current.curationGroups).toEqual(groups));
+  await press((media) => media.confirmGenerate({ mood: ['Wild'] }));
+  expect(requests.map(({ request }) => request.inputs.curation)).toEqual([{ mood: ['Wild'] }]);
+});
+
+it('puts images into the slot that was meant, and the others into free ones', async () => {
+  const { result, press } = renderWorkspace('image.artwork');
+  const names = () => result.current.references.map((slot) => slot?.fileName ?? null);
+  await press((media) => media.addReferencesAt(1, pictures('b.png')));
+  await press((media) =>
+    media.addReferencesAt(1, [...pictures('c.png', 'd.png', 'e.png'), new File(['.'], 'notes.txt')]),
+  );
+  expect(names()).toEqual(['d.png', 'c.png', 'e.png', null, null, null]);
+  await press((media) => media.addReferencesAt(3, pictures('f.png', 'g.png', 'h.png', 'one too many.png')));
+  await press((media) => media.removeReference(0));
+  expect(names()).toEqual([null, 'c.png', 'e.png', 'f.png', 'g.png', 'h.png']);
+  expect(result.current.referenceCount).toBe(5);
+});

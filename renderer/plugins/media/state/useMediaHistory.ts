@@ -1,0 +1,115 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useServices } from '../../../core/services';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { deleteMediaHistoryEntry } from '../../history/historyEntries';
+import { forgetServerHistory, readLocalHistory, readServerHistory } from '../../history/historySources';
+import { mergeHistoryEntries, newestFirst } from '../../history/mergeHistory';
+import { useActiveGenerationJob } from '../../history/useActiveGenerationJob';
+import { useHistoryBindingsRevision } from '../../history/useHistoryBindingsRevision';
+import { useHistoryReload } from '../../history/useHistoryReload';
+
+interface HistoryState {
+  key: string;
+  /** As it was read last. */
+  stored: readonly MediaHistoryEntry[];
+  /** What is being made, has just been made, or has failed, until a reading has it. */
+  transient: readonly MediaHistoryEntry[];
+  hasFailed: boolean;
+}
+
+const emptyHistory = (key: string): HistoryState => ({ key, stored: [], transient: [], hasFailed: false });
+
+const without = (entries: readonly MediaHistoryEntry[], id: string) => entries.filter((entry) => entry.id !== id);
+
+const isSameResult = (entry: MediaHistoryEntry, other: MediaHistoryEntry) =>
+  entry.id === other.id || entry.outputs.some(({ url }) => url && other.outputs.some((output) => output.url === url));
+
+/** The history of one plugin of a project, with what it is making now. */
+export function useMediaHistory(context: GenerationContext) {
+  const services = useServices();
+  const queries = useQueryClient();
+  const { projectId, pluginType, legacyWorkChannelId = '' } = context;
+  const key = [projectId, pluginType, legacyWorkChannelId].join(':');
+  const revision = useHistoryBindingsRevision(projectId, pluginType);
+  const activeJob = useActiveGenerationJob(projectId, pluginType);
+
+  const [state, setState] = useState(() => emptyHistory(key));
+  if (state.key !== key) setState(emptyHistory(key));
+  /** Applies only while the same plugin is shown. */
+  const change = (next: (state: HistoryState) => Partial<HistoryState>) =>
+    setState((now) => (now.key === key ? { ...now, ...next(now) } : now));
+
+  const loads = useRef(0);
+  const refreshHistory = async () => {
+    loads.current += 1;
+    const load = loads.current;
+    try {
+      const [local, server] = await Promise.all([
+        readLocalHistory(queries, services, context).catch(() => []),
+        readServerHistory(queries, services, context),
+      ]);
+      if (load !== loads.current) return;
+      const stored = mergeHistoryEntries(server, local);
+      const isStored = (entry: MediaHistoryEntry) => stored.some((other) => isSameResult(other, entry));
+      change(({ transient }) => ({
+        stored,
+        transient: transient.filter((entry) => !isStored(entry)),
+        hasFailed: false,
+      }));
+    } catch (error) {
+      console.warn('Failed to load history.', error);
+      if (load === loads.current) change(() => ({ hasFailed: true }));
+    }
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names the context.
+  useEffect(() => {
+    void refreshHistory();
+  }, [key, revision]);
+  useHistoryReload(() => void refreshHistory());
+
+  const hasJob = activeJob !== null;
+  const hadJob = useRef({ key, hasJob });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the end of a job matters.
+  useEffect(() => {
+    const before = hadJob.current;
+    hadJob.current = { key, hasJob };
+    if (before.key !== key || !before.hasJob || hasJob) return;
+    // The server may have been asked just before it had the result.
+    forgetServerHistory(queries, context);
+    void refreshHistory();
+  }, [key, hasJob]);
+
+  const history = useMemo(
+    () => [...state.transient, ...state.stored].sort(newestFirst),
+    [state.transient, state.stored],
+  );
+
+  return {
+    history,
+    historyFailed: state.hasFailed,
+    activeJob,
+    refreshHistory,
+    recordGenerated: (entry: MediaHistoryEntry) =>
+      change(({ transient }) => ({ transient: [entry, ...without(transient, entry.id)] })),
+    removeTransient: (id: string) => change(({ transient }) => ({ transient: without(transient, id) })),
+    /** Saves the files. Works for the plugin that made them, whatever is shown by then. */
+    archiveGenerated: async (
+      from: GenerationContext,
+      entry: MediaHistoryEntry,
+      files: readonly File[],
+    ): Promise<MediaHistoryEntry> => {
+      const archived = await services.mediaHistory.archiveEntry(from, entry, files);
+      const [saved = archived] = archived.origin === 'server' ? mergeHistoryEntries([entry], [archived]) : [];
+      change(({ transient }) => ({ transient: transient.map((other) => (other.id === saved.id ? saved : other)) }));
+      return archived;
+    },
+    deleteHistoryEntry: async (id: string): Promise<void> => {
+      await deleteMediaHistoryEntry(services, context, id);
+      loads.current += 1;
+      change(({ stored, transient }) => ({ stored: without(stored, id), transient: without(transient, id) }));
+    },
+  };
+}

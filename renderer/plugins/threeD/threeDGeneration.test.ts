@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startGenerationApp } from '../testing/generationApp';
+import { HttpThreeDGenerationService } from './httpThreeDGenerationService';
+import { MockThreeDGenerationService } from './mockThreeDGenerationService';
+import { resolveResultUrlForFormat } from './resultUrl';
+import { ThreeDHistoryContent } from './threeDRecords';
+
+const ROOT = '/plugins/3d-generator';
+const JOB = `${ROOT}/jobs/a%2F1`;
+const accepted = { asyncJobId: 'a/1', workChannelId: 9, workChannelMessageId: 70 };
+const statusOf = (jobStatus: string, more: object = {}) => ({ ...accepted, jobStatus, ...more });
+const url = 'https://files.example/model.glb';
+
+let app: Awaited<ReturnType<typeof startGenerationApp>>;
+let service: HttpThreeDGenerationService;
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  app = await startGenerationApp();
+  for (const path of ['', '/texture', '/remesh', '/convert', '/auto-rig', '/animation-retarget']) {
+    app.server.on('POST', ROOT + path, () => accepted);
+  }
+  service = new HttpThreeDGenerationService(app.ports);
+});
+afterEach(() => vi.restoreAllMocks());
+
+const context = () => app.contextOf('three_d.ai_maker');
+const latestJob = async () => (await app.jobs())[0];
+const whenRunning = () => vi.waitFor(async () => expect(await latestJob()).toMatchObject({ status: 'running' }));
+const picture = (name: string) => new File(['picture'], name, { type: 'image/png' });
+
+function generate() {
+  const images = { left: picture('left.png'), image: picture('hero.png') };
+  const done = service.generate({ context: context(), viewMode: 'multi', topology: 'quad', images });
+  done.catch(() => {});
+  return done;
+}
+
+const historyItem = (id: number, more: object = {}) => ({
+  id,
+  categoryCode: 'THREE_DIMENSION_GENERATION',
+  pluginKey: 'GENERAL_3D_GENERATOR',
+  role: 'assistant',
+  status: 'completed',
+  createdAt: '2026-06-18T12:00:00Z',
+  content: {},
+  ...more,
+});
+
+it('makes a model from pictures', async () => {
+  const done = generate();
+  await whenRunning();
+  const [{ form } = {}] = app.server.to(ROOT);
+  expect(Object.entries(form?.fields ?? {}).flat()).toEqual([
+    'projectId',
+    '7',
+    'viewMode',
+    'multi',
+    'topology',
+    'quad',
+  ]);
+  expect(form?.files?.map(({ field, filename }) => [field, filename])).toEqual([
+    ['image', 'hero.png'],
+    ['leftImage', 'left.png'],
+  ]);
+  app.stream.emit('streaming', 70, undefined, 9);
+  app.stream.emit('completed', 70, { result: url }, 9);
+  expect(await done).toEqual({ workChannelMessageId: 70, resultUrl: url });
+  expect(await latestJob()).toMatchObject({ label: '3D model (multi)', status: 'succeeded', result: { url } });
+});
+
+it('works on a result in the channel that the history shows it in', async () => {
+  const items = [historyItem(33, { workChannelId: 4, content: { result: url } }), historyItem(34, { pluginKey: 'X' })];
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
+  expect((await service.listHistory(context(), { limit: 1 })).items.map(({ id }) => id)).toEqual([33]);
+
+  const source = { context: context(), sourceMessageId: 33 };
+  const running = [
+    service.remesh({ context: context(), input: url, topology: 'tri', faceLimit: 5000 }),
+    service.texture({ context: context(), input: '33', referenceType: 'image', images: {} }),
+    service.convert({ ...source, format: 'fbx', animationIdentifier: '' }),
+    service.autoRig({ ...source, versionKey: 'v1', rigType: 'biped' }),
+    service.animationRetarget({ ...source, animationIdentifier: 'walk' }),
+  ];
+  const statuses = async () => (await app.jobs()).map(({ status }) => status);
+  await vi.waitFor(async () => expect(await statuses()).toEqual(running.map(() => 'running')));
+  app.stream.emit('completed', 70, { result: url }, 9);
+  await Promise.all(running);
+
+  const place = { workChannelId: 4, projectId: 7 };
+  const bodyOf = (action: string) => app.server.to(`${ROOT}/${action}`)[0]?.body;
+  expect(bodyOf('remesh')).toEqual({ ...place, input: url, topology: 'tri', faceLimit: 5000 });
+  expect(bodyOf('convert')).toEqual({ ...place, sourceMessageId: 33, format: 'fbx' });
+  const rig = { ...place, sourceMessageId: 33, versionKey: 'v1', rigType: 'biped', spec: 'tripo', outFormat: 'glb' };
+  expect(bodyOf('auto-rig')).toEqual(rig);
+  expect(bodyOf('animation-retarget')).toMatchObject({ ...place, animations: ['walk'], outFormat: 'glb' });
+  const texture = { workChannelId: '4', projectId: '7', referenceType: 'image', input: '33', pbr: 'false' };
+  expect(app.server.to(`${ROOT}/texture`)[0]?.form?.fields).toEqual(texture);
+  expect((await app.jobs()).map(({ label }) => label)).toContain('3D remesh (tri · 5,000 faces)');
+});
+
+it('takes a conversion that was made before, and refuses work on nothing', async () => {
+  const convert = () => service.convert({ context: context(), sourceMessageId: 33, format: 'fbx' });
+  await expect(convert()).rejects.toThrow('Run a generation first — this channel has no server workspace yet.');
+  await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+  app.server.on('POST', `${ROOT}/convert`, () => ({
+    workChannelId: 9,
+    status: 'completed',
+    result: url,
+    cached: true,
+  }));
+  expect(await convert()).toEqual({ workChannelMessageId: null, resultUrl: url });
+  expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+});
+
+describe('a job of the service', () => {
+  it('is asked for when the stream is back', async () => {
+    app.server.on('GET', JOB, () => statusOf('succeeded'));
+    const done = generate();
+    await whenRunning();
+    app.stream.reopen();
+    expect(await done).toEqual({ workChannelMessageId: 70, resultUrl: null });
+  });
+
+  it('is told apart from others that are written into the same model', async () => {
+    const states = new Map([
+      ['walk', 'running'],
+      ['run', 'running'],
+    ]);
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+    app.server.on('POST', `${ROOT}/animation-retarget`, ({ body }) => {
+      const [asyncJobId] = (body as { animations: string[] }).animations;
+      return { ...accepted, asyncJobId };
+    });
+    for (const asyncJobId of states.keys()) {
+      const answer = () => statusOf(states.get(asyncJobId) ?? '', { asyncJobId });
+      app.server.on('GET', `${ROOT}/jobs/${asyncJobId}`, answer);
+    }
+    const animate = (animationIdentifier: string) =>
+      service.animationRetarget({ context: context(), sourceMessageId: 70, animationIdentifier });
+    const [walk, run] = [animate('walk'), animate('run')];
+    const running = async () => (await app.jobs()).filter(({ status }) => status === 'running').length;
+    await vi.waitFor(async () => expect(await running()).toBe(2));
+
+    states.set('run', 'completed');
+    app.stream.emit('completed', 70, { result: 'https://x/run.glb' }, 9);
+    expect(await run).toEqual({ workChannelMessageId: 70, resultUrl: 'https://x/run.glb' });
+    expect(await running()).toBe(1);
+    states.set('walk', 'completed');
+    app.stream.emit('completed', 70, { result: 'https://x/walk.glb' }, 9);
+    // Which of the two addresses is its own, the history knows.
+    expect(await walk).toEqual({ workChannelMessageId: 70, resultUrl: null });
+  });
+
+  it.each([
+    ['succeeded', { status: 'succeeded', progress: 100 }],
+    ['canceled', { status: 'canceled', progress: 10 }],
+    ['failed', { status: 'failed', errorMessage: '3D operation failed.' }],
+    ['queued', { status: 'result_unconfirmed' }],
+  ])('that has %s while the application was closed', async (jobStatus, expected) => {
+    app.server.on('GET', JOB, () => statusOf(jobStatus));
+    void generate();
+    await whenRunning();
+    // What this service follows itself is left alone.
+    await service.recoverPendingOperations();
+    expect(app.server.to(JOB)).toEqual([]);
+
+    app.restart();
+    service = new HttpThreeDGenerationService(app.ports);
+    app.signIn('bob');
+    await service.recoverPendingOperations();
+    expect(app.server.to(JOB)).toEqual([]);
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+
+    app.signIn('ann');
+    await Promise.all([service.recoverPendingOperations(), service.recoverPendingOperations()]);
+    expect(app.server.to(JOB)).toHaveLength(1);
+    expect(await latestJob()).toMatchObject(expected);
+  });
+
+  it('is never settled by the answer about another', async () => {
+    app.server.on('GET', JOB, () => statusOf('succeeded', { workChannelId: 10 }));
+    void generate();
+    await whenRunning();
+    app.restart();
+    await new HttpThreeDGenerationService(app.ports).recoverPendingOperations();
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  });
+});
+
+it('reads rigs and animations however the service writes them', async () => {
+  const rig = { id: 1, provider: 'tripo', versionKey: 'v1', displayName: 'Biped', status: 'active' };
+  app.server.on('GET', `${ROOT}/rig-catalogs`, () => [rig]);
+  expect(await service.listRigCatalogs()).toEqual([{ ...rig, rigTypes: [] }]);
+  const presets = [
+    { identifier: 'walk', preview_url: url },
+    { identifier: 'run', display_name: 'Run', previewUrl: null },
+  ];
+  const catalog = { source_message_id: 33, rigType: 'biped', categories: [{ category: 'moves', presets }] };
+  app.server.on('GET', `${ROOT}/animation-presets`, () => catalog);
+  const read = await service.listAnimationPresets(33);
+  expect(read).toMatchObject({ sourceMessageId: 33, rigType: 'biped', rigVersionKey: '' });
+  expect(read.categories[0]?.presets).toEqual([
+    { identifier: 'walk', displayName: 'walk', previewUrl: url },
+    { identifier: 'run', displayName: 'Run', previewUrl: undefined },
+  ]);
+  app.server.on('GET', `${ROOT}/animation-presets`, () => 'none');
+  expect(await service.listAnimationPresets(33)).toMatchObject({ sourceMessageId: 0, categories: [] });
+});
+
+it.each([
+  [{ result: 'https://x/model.glb?v=1.2' }, '.GLB', 'https://x/model.glb?v=1.2'],
+  [{ result: 'https://x.y/model', result_format: '.Fbx' }, 'fbx', 'https://x.y/model'],
+  [{ result: url, converted_results: { 'fbx:walk': 'https://x/walk.fbx' } }, 'fbx', 'https://x/walk.fbx'],
+  [{ converted_results: { a: { status: 'completed', requested_format: 'obj', result: url } } }, 'obj', url],
+  [{ converted_results: { a: { status: 'running', requested_format: 'obj', result: url } } }, 'obj', null],
+  [{ converted_results: 'odd', result: null }, 'obj', null],
+])('finds the model in a format %#', (content, format, expected) => {
+  expect(resolveResultUrlForFormat(ThreeDHistoryContent.parse(content), format)).toBe(expected);
+});
+
+it('plays the service where there is none', async () => {
+  vi.useFakeTimers();
+  const mock = new MockThreeDGenerationService();
+  const finished = async <T>(operation: Promise<T>) => {
+    await vi.runAllTimersAsync();
+    return operation;
+  };
+  const source = { context: context(), sourceMessageId: 1001 };
+  expect(await finished(mock.animationRetarget({ ...source, animationIdentifier: 'walk' }))).toEqual({
+    workChannelMessageId: null,
+    resultUrl: null,
+  });
+  const made = await finished(mock.generate({ context: context(), viewMode: 'single', topology: 'tri', images: {} }));
+  expect(made).toEqual({ workChannelMessageId: 1001, resultUrl: '/models/character.fbx' });
+  await finished(mock.autoRig({ ...source, versionKey: 'v1', rigType: 'biped' }));
+  await finished(mock.animationRetarget({ ...source, animationIdentifier: 'walk' }));
+  await finished(mock.convert({ ...source, animationIdentifier: 'walk', format: 'fbx' }));
+  const { items } = await mock.listHistory(context(), { sortOrder: 'asc' });
+  expect(items.map(({ content }) => content.asset_state)).toEqual([undefined, 'rigged']);
+  expect(items[0]?.content.animations.walk?.converted_results).toEqual({ fbx: '/models/character.fbx' });
+  await mock.deleteHistory(context(), [1001]);
+  expect((await mock.listHistory(context())).items.map(({ id }) => id)).toEqual([1002]);
+  vi.useRealTimers();
+});

@@ -1,0 +1,132 @@
+// What the service says of 3D models: its history, its converted files, its rigs and its animations. The history is read
+// as far as it can be understood, so that one odd field never hides a model that people have paid for.
+import { z } from 'zod';
+
+const text = z.string().catch('');
+const optionalText = z.string().optional().catch(undefined);
+const optionalNumber = z.number().optional().catch(undefined);
+
+const ResultStatus = z.enum(['pending', 'running', 'completed', 'failed']);
+
+/** The model in another file format. */
+const ConvertedResult = z.object({
+  status: ResultStatus,
+  requested_format: z.string(),
+  result: z.string().optional(),
+  result_format: z.string().optional(),
+  task_id: z.string().optional(),
+  with_animation: z.boolean().optional(),
+});
+
+/** By format; an animation's name may follow after ":". Older ones are just the address. */
+const ConvertedResults = z.record(z.string(), z.union([z.string(), ConvertedResult]));
+
+const ThreeDAnimationResult = z.object({
+  status: ResultStatus.catch('pending'),
+  task_id: optionalText,
+  asset_state: optionalText,
+  result: optionalText,
+  result_format: optionalText,
+  preview: optionalText,
+  preview_format: optionalText,
+  converted_results: ConvertedResults.optional().catch(undefined),
+});
+
+const PictureSet = z
+  .object({
+    type: z.enum(['single', 'multiview']).catch('single'),
+    /** Addresses, by the side that they show. */
+    images: z.record(z.string(), z.string()).catch({}),
+  })
+  .optional()
+  .catch(undefined);
+
+const ThreeDContentFields = z.object({
+  mode: text,
+  topology: text,
+  view_mode: text,
+  thumbnailUrl: text,
+  result_format: text,
+  reference_type: text,
+  result: text,
+  preview: text,
+  error: z
+    .union([z.string(), z.object({ message: z.string().optional() })])
+    .optional()
+    .catch(undefined),
+  source_images: PictureSet,
+  reference_images: PictureSet,
+  converted_results: ConvertedResults.catch({}),
+  asset_state: z.enum(['static', 'rigged', 'animated']).optional().catch(undefined),
+  task_id: optionalText,
+  source_task_id: optionalText,
+  version_key: optionalText,
+  rig_type: optionalText,
+  spec: optionalText,
+  out_format: optionalText,
+  source_message_id: optionalNumber,
+  root_message_id: optionalNumber,
+  /** By the animation's identifier. */
+  animations: z.record(z.string(), ThreeDAnimationResult).catch({}),
+});
+export const ThreeDHistoryContent = ThreeDContentFields.catch(() => ThreeDContentFields.parse({}));
+export type ThreeDHistoryContent = z.infer<typeof ThreeDHistoryContent>;
+
+export const ThreeDHistoryItem = z
+  .object({
+    id: z.number().optional(),
+    work_channel_message_id: z.number().nullish(),
+    status: z.enum(['pending', 'completed', 'failed', 'error']).catch('pending'),
+    createdAt: z.string(),
+    role: z.enum(['user', 'assistant']).catch('assistant'),
+    content: ThreeDHistoryContent,
+  })
+  .transform(({ id, work_channel_message_id, ...item }) => ({ id: id ?? work_channel_message_id ?? 0, ...item }));
+export type ThreeDHistoryItem = z.infer<typeof ThreeDHistoryItem>;
+
+export const ThreeDHistoryPage = z.object({
+  items: z.array(ThreeDHistoryItem),
+  nextCursor: z.number().nullable().catch(null),
+  hasNext: z.boolean().catch(false),
+});
+export type ThreeDHistoryPage = z.infer<typeof ThreeDHistoryPage>;
+
+/** The skeletons that a version of the rigging service can build. */
+export const RigCatalog = z.object({
+  id: z.number(),
+  provider: z.string(),
+  versionKey: z.string(),
+  displayName: z.string(),
+  status: z.string(),
+  purpose: z.string().optional(),
+  rigTypes: z.array(z.object({ type: z.string(), enabled: z.boolean(), purpose: z.string().optional() })).default([]),
+});
+export type RigCatalog = z.infer<typeof RigCatalog>;
+
+/** Servers differ in how they write the names of fields. */
+function withCamelNames(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  const renamed = Object.entries(value).map(([name, field]) => [
+    name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase()),
+    field,
+  ]);
+  return { ...Object.fromEntries(renamed), ...value };
+}
+
+const AnimationPreset = z
+  .preprocess(withCamelNames, z.object({ identifier: z.string(), displayName: optionalText, previewUrl: optionalText }))
+  .transform(({ displayName, ...preset }) => ({ ...preset, displayName: displayName ?? preset.identifier }));
+
+const PresetCatalogFields = z.object({
+  sourceMessageId: z.number().catch(0),
+  rigVersionKey: text,
+  presetVersionKey: text,
+  rigType: text,
+  categories: z.array(z.object({ category: z.string(), presets: z.array(AnimationPreset).default([]) })).catch([]),
+});
+
+/** The animations that a rigged model can take. */
+export const AnimationPresetCatalog = z
+  .preprocess(withCamelNames, PresetCatalogFields)
+  .catch(() => PresetCatalogFields.parse({}));
+export type AnimationPresetCatalog = z.infer<typeof AnimationPresetCatalog>;

@@ -1,0 +1,66 @@
+import './workspaceKit.css';
+import { Coins } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { translateKey } from '../../text';
+import { Button } from '../../ui';
+
+interface CreditCostLabelProps {
+  creditCost?: number;
+  children?: ReactNode;
+}
+
+/** What something costs, and what it is. */
+export function CreditCostLabel({ creditCost, children }: CreditCostLabelProps) {
+  return (
+    <>
+      {children}
+      {creditCost !== undefined && (
+        <span className="quorvel-credits">
+          <Coins aria-hidden />- {creditCost}
+        </span>
+      )}
+    </>
+  );
+}
+
+interface GenerateButtonProps {
+  /** Of the interface. */
+  language: string;
+  creditCost?: number;
+  busy?: boolean;
+  disabled?: boolean;
+  type?: 'button' | 'submit';
+  onClick?: () => void;
+  /** Above the button: why it can't be pressed, or what the price depends on. */
+  hint?: ReactNode;
+}
+
+export function GenerateButton({
+  language,
+  creditCost = 0,
+  busy = false,
+  disabled = false,
+  type = 'button',
+  onClick,
+  hint,
+}: GenerateButtonProps) {
+  const generate = translateKey('media.generate', language);
+  const generating = translateKey('media.generating', language);
+  return (
+    <>
+      {hint && <div className="text-caption text-pretty text-muted">{hint}</div>}
+      <Button
+        type={type}
+        className="w-full"
+        aria-label={busy ? generating : `${generate} - ${creditCost}`}
+        title={busy ? generating : generate}
+        busy={busy}
+        busyLabel={generating}
+        disabled={disabled}
+        onClick={onClick}
+      >
+        <CreditCostLabel creditCost={creditCost}>{generate}</CreditCostLabel>
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,124 @@
+import { type ReactNode, useState } from 'react';
+import { BaseButton, Button, Spinner } from '../../ui';
+import { OptionChips } from './OptionChips';
+import { QuestionPanel } from './QuestionPanel';
+
+export interface QuestionnaireQuestion {
+  /** The question "intent" decides which of the others are asked. */
+  id: string;
+  label: string;
+  options: readonly string[];
+  optionLabel?(option: string): string;
+  allowCustom?: boolean;
+  /** Also without options. */
+  showAlways?: boolean;
+  /** Also without options, as soon as the reference only lends its style. */
+  styleTarget?: boolean;
+  isMissing?: boolean;
+}
+
+type Answers = Readonly<Record<string, string>>;
+
+interface IntentQuestionnaireProps {
+  questions: readonly QuestionnaireQuestion[];
+  initial?: Answers;
+  /** Another key begins again with `initial`. */
+  resetKey?: unknown;
+  busy?: boolean;
+  loading?: boolean;
+  /** Every question that shows must be answered. */
+  requireAll?: boolean;
+  /** Without any question it can be confirmed too. */
+  allowEmpty?: boolean;
+  detectedIntent?: string | null;
+  title: string;
+  labels: Record<'analyzing' | 'custom' | 'missing' | 'cancel' | 'generate', string>;
+  confirmContent?: ReactNode;
+  onCancel(): void;
+  onConfirm(answers: Record<string, string>): void;
+}
+
+const isAnswered = (answer: string | undefined): answer is string => Boolean(answer?.trim());
+
+/** Asks what the prompt leaves open. */
+export function IntentQuestionnaire({
+  questions,
+  initial = {},
+  resetKey,
+  busy = false,
+  loading = false,
+  requireAll = true,
+  allowEmpty = true,
+  detectedIntent,
+  title,
+  labels,
+  confirmContent,
+  onCancel,
+  onConfirm,
+}: IntentQuestionnaireProps) {
+  const [held, setHeld] = useState<{ resetKey: unknown; answers: Answers }>({ resetKey, answers: initial });
+  if (held.resetKey !== resetKey) setHeld({ resetKey, answers: initial });
+  const { answers } = held;
+
+  const intentQuestion = questions.find(({ id, options }) => id === 'intent' && options.length > 0);
+  const intent = answers.intent;
+  const isStyle = detectedIntent === 'style_ref' || intent === 'style_ref';
+  const isReproduction = intentQuestion !== undefined && intent === 'reproduce';
+  const visible = questions.filter((question) => {
+    if (question === intentQuestion) return true;
+    if (intentQuestion && intent !== 'style_ref') return false;
+    return question.options.length > 0 || question.showAlways || (question.styleTarget && isStyle);
+  });
+
+  const isComplete = isReproduction || !requireAll || visible.every(({ id }) => isAnswered(answers[id]));
+  const canConfirm =
+    (!intentQuestion || isAnswered(intent)) && isComplete && (allowEmpty || visible.length > 0) && !busy && !loading;
+
+  const confirm = () => {
+    if (isReproduction) return onConfirm({ intent: 'reproduce' });
+    const given = Object.entries(answers).filter(([, answer]) => isAnswered(answer));
+    onConfirm(Object.fromEntries(given.map(([id, answer]) => [id, answer.trim()])));
+  };
+
+  return (
+    <QuestionPanel
+      title={title}
+      onCancel={busy ? undefined : onCancel}
+      footer={
+        <>
+          {!loading && !isComplete && <span className="mr-auto text-caption text-muted">{labels.missing}</span>}
+          <BaseButton disabled={busy} onClick={onCancel}>
+            {labels.cancel}
+          </BaseButton>
+          <Button aria-label={labels.generate} title={labels.generate} disabled={!canConfirm} onClick={confirm}>
+            {confirmContent ?? labels.generate}
+          </Button>
+        </>
+      }
+    >
+      {loading ? (
+        <p role="status" className="flex items-center gap-3 text-muted">
+          <Spinner label="" />
+          {labels.analyzing}
+        </p>
+      ) : (
+        visible.map(({ id, label, options, optionLabel, allowCustom, isMissing }) => (
+          <OptionChips
+            key={id}
+            label={label}
+            options={options}
+            value={answers[id]}
+            onSelect={(answer) => setHeld({ resetKey, answers: { ...answers, [id]: answer } })}
+            isMissing={isMissing}
+            allowCustomInput={allowCustom}
+            getOptionLabel={optionLabel}
+            customLabel={labels.custom}
+            missingLabel={labels.missing}
+            disabled={busy}
+            commitOnChange
+          />
+        ))
+      )}
+    </QuestionPanel>
+  );
+}

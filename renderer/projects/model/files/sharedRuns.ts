@@ -1,0 +1,18 @@
+/** Runs a task for all who ask before it begins: what many want at once, such as a file written, is done once. */
+export class SharedRuns {
+  private running: Promise<unknown> = Promise.resolve();
+  private next: Promise<void> | null = null;
+
+  constructor(private readonly task: () => Promise<void>) {}
+
+  /** Settles with a run that begins after this call. */
+  request(): Promise<void> {
+    this.next ??= this.running.then(() => {
+      this.next = null;
+      const run = this.task();
+      this.running = run.catch(() => {});
+      return run;
+    });
+    return this.next;
+  }
+}

@@ -1,0 +1,76 @@
+import { FolderX, ListX, TriangleAlert } from 'lucide-react';
+import { useServices } from '../../../core/services';
+import { useTranslation } from '../../../text';
+import { Button } from '../../../ui';
+import type { Project } from '../../model/project';
+import type { ProjectObstacle } from '../../model/projectServices';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import { StandInProjectCard } from './StandInProjectCard';
+import { useOpenProjectFolder } from './useOpenProjectFolder';
+
+interface UnreachableProjectCardProps {
+  project: Project;
+  obstacle: ProjectObstacle;
+}
+
+const TEXT_KEYS: Record<ProjectObstacle, { badge: string; hint: string }> = {
+  'folder-missing': { badge: 'projects.folderMissing', hint: 'projects.folderMissingHint' },
+  'disconnect-unsettled': { badge: 'projects.recovery', hint: 'projects.disconnectUnsettledHint' },
+};
+
+// There is room for the words in cards that stand, and are as wide as those of the projects screen.
+const SHORT_ONLY = 'hidden @max-[19rem]/card:block @max-[696px]/cards:block';
+const LONG_ONLY = '@max-[19rem]/card:hidden @max-[696px]/cards:hidden';
+
+/** A project of the list that can't be opened now, with the ways out. */
+export function UnreachableProjectCard({ project, obstacle }: UnreachableProjectCardProps) {
+  const { t } = useTranslation();
+  const { projectFolders } = useServices();
+  const folder = useOpenProjectFolder();
+  const { id, name } = project;
+  const { badge, hint } = TEXT_KEYS[obstacle];
+  const remove = async () => {
+    await projectFolders?.removeFromList(id);
+    ProjectDataRevisionStore.getState().bump();
+  };
+  return (
+    <StandInProjectCard
+      name={name}
+      icon={<FolderX aria-hidden />}
+      description={
+        folder.error === null ? (
+          t(hint)
+        ) : (
+          <span role="alert" className="text-danger">
+            {folder.error}
+          </span>
+        )
+      }
+      descriptionIcon={<TriangleAlert aria-hidden />}
+      badge={t(badge)}
+      actions={
+        <>
+          <Button
+            variant="subtle"
+            size="sm"
+            busy={folder.busy}
+            aria-label={`${t('home.openProjectFolder')}: ${name}`}
+            onClick={() => void folder.open()}
+          >
+            {t('home.openProjectFolder')}
+          </Button>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={`${t('projects.removeFromList')}: ${name}`}
+            title={t('projects.removeFromList')}
+            onClick={() => void remove()}
+          >
+            <ListX aria-hidden className={SHORT_ONLY} />
+            <span className={LONG_ONLY}>{t('projects.removeFromList')}</span>
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,51 @@
+// Frames as PNG files, in archives and drafts.
+import { canvasToPng } from '../codec/encodeApng';
+import { paintCanvas } from '../codec/paintCanvas';
+import { cloneCanvas, createCanvas, type FrameCanvas } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import type { SpriteProject } from '../document/spriteProject';
+import { pasteFloating } from '../state/floatingSelection';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+
+export const canvasToPngBlob = (canvas: FrameCanvas) => canvasToPng(canvas, 'encode failed');
+
+/** The image at the top left of a canvas of this size. */
+export async function decodePngToCanvas(png: Blob, width: number, height: number): Promise<FrameCanvas> {
+  const image = await createImageBitmap(png);
+  const canvas = paintCanvas(width, height, (context) => context.drawImage(image, 0, 0));
+  image.close();
+  return canvas;
+}
+
+/**
+ * The open animation's bitmaps by frame id, as they are at this moment: encoding takes a while. Pixels that are being
+ * moved lie where they'd land.
+ */
+export async function encodeBitmaps({ frames }: SpriteProject): Promise<Map<string, Blob>> {
+  const { project, currentIndex, selection } = SpriteEditorStore.getState();
+  const encode = async (id: string, bitmap: FrameCanvas): Promise<[string, Blob]> => {
+    if (!selection.floating || id !== project?.frames[currentIndex]?.id) return [id, await canvasToPngBlob(bitmap)];
+    const copy = cloneCanvas(bitmap);
+    pasteFloating(copy, selection.floating);
+    return [id, await canvasToPngBlob(copy)];
+  };
+  const encoding = frames.flatMap(({ id }) => {
+    const bitmap = FrameBitmapStore.get(id);
+    return bitmap ? [encode(id, bitmap)] : [];
+  });
+  return new Map(await Promise.all(encoding));
+}
+
+/** A frame without a picture is empty. */
+export async function decodeBitmaps(
+  { frames, canvasWidth, canvasHeight }: SpriteProject,
+  pictures: ReadonlyMap<string, Blob>,
+): Promise<Map<string, FrameCanvas>> {
+  const bitmaps = new Map<string, FrameCanvas>();
+  for (const { id } of frames) {
+    const picture = pictures.get(id);
+    const size = [canvasWidth, canvasHeight] as const;
+    bitmaps.set(id, picture ? await decodePngToCanvas(picture, ...size) : createCanvas(...size));
+  }
+  return bitmaps;
+}

@@ -1,0 +1,40 @@
+import { type Bytes, isPng } from '../codec/pngChunks';
+import type { LoadedSprite } from '../document/loadedSprite';
+import type { SpriteProject } from '../document/spriteProject';
+import { commitFloatingSelection } from '../state/floatingSelection';
+import { downloadBlob } from './downloadBlob';
+import { decodeBitmaps, encodeBitmaps } from './framePictures';
+import { parseStoredProject } from './storedProject';
+import { readStoredZip, StoredZipWriter } from './storedZip';
+
+const DOCUMENT = 'project.json';
+
+/** The open project with its pixels, as one file that `loadProjectFile` reads back. */
+export async function saveProjectFile(project: SpriteProject): Promise<void> {
+  commitFloatingSelection();
+  const pictures = await encodeBitmaps(project);
+  const zip = new StoredZipWriter();
+  zip.addText(DOCUMENT, JSON.stringify(project, null, 2));
+  for (const [index, { id }] of project.frames.entries()) {
+    const picture = pictures.get(id);
+    if (picture) zip.add(`frames/${String(index).padStart(4, '0')}_${id}.png`, await picture.arrayBuffer());
+  }
+  await downloadBlob(zip.toBlob(), `${project.name}.quorvel.zip`);
+}
+
+export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {
+  const entries = readStoredZip(new Uint8Array(await file.arrayBuffer()));
+  const document = entries.get(DOCUMENT);
+  if (!document) throw new Error('project.json missing from archive');
+  const project = parseStoredProject(new TextDecoder().decode(document));
+  const pictures = new Map([...entries].flatMap(([name, data]) => framePicture(name, data)));
+  return { project, bitmaps: await decodeBitmaps(project, pictures) };
+}
+
+/** Under the frame's whole id: one id may be the beginning of another. */
+function framePicture(name: string, data: Bytes): [id: string, picture: Blob][] {
+  const id = /^frames\/\d+_(.+)\.png$/.exec(name)?.[1];
+  if (id === undefined) return [];
+  if (!isPng(data)) throw new Error('Not a PNG file');
+  return [[id, new Blob([data], { type: 'image/png' })]];
+}

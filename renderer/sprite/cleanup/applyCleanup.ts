@@ -1,0 +1,92 @@
+import type { FrameCanvas } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { endDrag } from '../state/dragInProgress';
+import { prepareReplacement, replaceBitmaps, SpriteEditorStore } from '../state/spriteEditorStore';
+import { isCleanupEnabled } from './cleanPixels';
+import { clearCleanupPreview } from './cleanupPreview';
+import { MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
+import { runCleanupInWorker, runCleanupPipeline } from './runCleanupPipeline';
+
+export function cleanupScopeIndices(): number[] {
+  const { project, cleanup, selectedIndices, currentIndex } = SpriteEditorStore.getState();
+  if (!project) return [];
+  if (cleanup.scope === 'all') return project.frames.map((_, index) => index);
+  return cleanup.scope === 'selected' ? selectedIndices : [currentIndex];
+}
+
+interface CleanFrame extends ReturnType<typeof prepareReplacement> {
+  /** The bitmap that it was made from, and its version then. */
+  source: FrameCanvas;
+  version: number;
+}
+
+const isCurrent = ({ frameId, source, version }: CleanFrame) =>
+  FrameBitmapStore.get(frameId) === source && FrameBitmapStore.version(frameId) === version;
+
+/** Cleans the frames of the scope as one step. Nothing is written before all are done. */
+export async function applyCleanupToFrames(): Promise<void> {
+  const { project, cleanup, selection, setStatus } = SpriteEditorStore.getState();
+  if (!project) return;
+  if (!isCleanupEnabled(cleanup)) {
+    setStatus('Enable a cleanup stage first (De-alias, Background key or Alpha fix).');
+    return;
+  }
+  const frameIds = cleanupScopeIndices().flatMap((index) => {
+    const id = project.frames[index]?.id;
+    return id !== undefined && FrameBitmapStore.get(id) ? [id] : [];
+  });
+  if (frameIds.length === 0) {
+    setStatus('No frames to clean up.');
+    return;
+  }
+  endDrag();
+  const area = selection.rect;
+  const begin = (frameId: string) => {
+    const source = FrameBitmapStore.get(frameId);
+    return source && { frameId, source, version: FrameBitmapStore.version(frameId) };
+  };
+
+  const pixels = frameIds.length * project.canvasWidth * project.canvasHeight;
+  let cleaned: CleanFrame[] = [];
+  if (pixels <= MOST_PIXELS_AT_ONCE) {
+    cleaned = frameIds.flatMap((frameId) => {
+      const start = begin(frameId);
+      if (!start) return [];
+      const after = runCleanupPipeline(start.source, cleanup, area);
+      return [{ ...start, ...prepareReplacement(frameId, start.source, after) }];
+    });
+  } else {
+    let open = frameIds;
+    while (open.length > 0) {
+      const results = await Promise.all(
+        open.map(async (frameId): Promise<CleanFrame | null> => {
+          let start = begin(frameId);
+          if (!start) return null;
+          const after = await runCleanupInWorker(
+            () => {
+              // Others may have gone first, and somebody may have painted meanwhile.
+              start = begin(frameId) ?? start;
+              if (!start) throw new Error('The frame is gone.');
+              return start.source;
+            },
+            cleanup,
+            area,
+          );
+          return { ...start, ...prepareReplacement(frameId, start.source, after) };
+        }),
+      );
+      // Another animation is open: nothing of this one is left to clean.
+      if (SpriteEditorStore.getState().project?.id !== project.id) return;
+      cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
+      // What was painted over meanwhile is done again.
+      open = cleaned.filter((frame) => !isCurrent(frame)).map(({ frameId }) => frameId);
+      cleaned = cleaned.filter(isCurrent);
+      open = open.filter((frameId) => FrameBitmapStore.get(frameId));
+    }
+  }
+
+  replaceBitmaps(`Cleanup ${cleaned.length} frame(s)`, cleaned);
+  clearCleanupPreview();
+  const where = area ? ' inside the selection' : '';
+  setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);
+}

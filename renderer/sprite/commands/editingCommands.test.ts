@@ -1,0 +1,119 @@
+import '../testing/canvasInNode';
+import { beforeEach, expect, it } from 'vitest';
+import { alphaBoundingBox, contextOf } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { createSpriteFrame } from '../document/spriteProject';
+import { commitFloatingSelection } from '../state/floatingSelection';
+import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
+import {
+  currentFrameBitmap,
+  deleteSelectionPixels,
+  flipFrameOrSelection,
+  liftSelection,
+  nudgeSelectionOrFrames,
+  propagateRegion,
+  rotateFrameOrSelection,
+  scaleFrameOrSelection,
+} from './editingCommands';
+import { advancePlayhead } from './playback';
+
+const editor = () => SpriteEditorStore.getState();
+const box = (index = editor().currentIndex) => {
+  const bitmap = FrameBitmapStore.get(editor().project?.frames[index]?.id ?? '');
+  return bitmap && alphaBoundingBox(bitmap);
+};
+const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
+
+function fill(x: number, y: number, w: number, h: number): void {
+  const bitmap = currentFrameBitmap()?.bitmap;
+  if (!bitmap) throw new Error('There is no frame.');
+  contextOf(bitmap).fillStyle = '#ff0000';
+  contextOf(bitmap).fillRect(x, y, w, h);
+}
+
+beforeEach(() => {
+  resetSpriteEditor();
+  editor().newBlankProject(64, 32);
+});
+
+it('turns a whole frame about its middle and cuts what no longer fits', () => {
+  fill(0, 0, 64, 32);
+  rotateFrameOrSelection(90);
+  expect(box()).toEqual(rect(16, 0, 32, 32));
+  expect(editor().statusMessage).toBe('Frame rotated 90°');
+  UndoHistory.undo();
+  expect(box()).toEqual(rect(0, 0, 64, 32));
+});
+
+it('scales what is selected about its middle until it is committed, in two steps', () => {
+  fill(10, 10, 3, 3);
+  editor().setSelection({ rect: rect(10, 10, 3, 3) });
+  scaleFrameOrSelection(0.5);
+  expect(editor().selection.floating).toMatchObject({ x: 11, y: 11, canvas: { width: 2, height: 2 } });
+  expect(editor().statusMessage).toBe('Selection scaled ×0.5 — press Enter to commit');
+  expect(box()).toBeNull();
+  commitFloatingSelection();
+  expect(box()).toEqual(rect(11, 11, 2, 2));
+  expect([UndoHistory.undo(), UndoHistory.undo()]).toEqual(['Move selection', 'Lift selection']);
+  expect(box()).toEqual(rect(10, 10, 3, 3));
+});
+
+it('never leaves lifted pixels floating over the ones that an undo brought back', () => {
+  fill(4, 4, 2, 2);
+  editor().setSelection({ rect: rect(4, 4, 2, 2) });
+  expect(liftSelection()).toBe(true);
+  nudgeSelectionOrFrames(5, 0);
+  UndoHistory.undo();
+  expect([editor().selection.floating, box()]).toEqual([null, rect(4, 4, 2, 2)]);
+});
+
+it('flips the selection where it was put down', () => {
+  fill(0, 0, 1, 1);
+  editor().setSelection({ rect: rect(0, 0, 4, 4) });
+  liftSelection();
+  nudgeSelectionOrFrames(10, 0);
+  flipFrameOrSelection(true);
+  expect(box()).toEqual(rect(13, 0, 1, 1));
+  flipFrameOrSelection(false);
+  expect(box()).toEqual(rect(13, 31, 1, 1));
+});
+
+it('copies a region into the other selected frames as one step', () => {
+  fill(2, 2, 2, 2);
+  propagateRegion();
+  expect(editor().statusMessage).toBe('Select a region first, then propagate.');
+  editor().insertBlankFrame(1);
+  editor().insertBlankFrame(2);
+  editor().setCurrentIndex(0);
+  editor().setSelection({ rect: rect(2, 2, 2, 2) });
+  propagateRegion();
+  expect(editor().statusMessage).toBe('Select multiple frames in the timeline first.');
+  editor().extendSelectTo(2);
+  propagateRegion();
+  expect([box(1), box(2)]).toEqual([rect(2, 2, 2, 2), rect(2, 2, 2, 2)]);
+  expect([UndoHistory.undo(), box(1), box(2)]).toEqual(['Propagate region', null, null]);
+});
+
+it('deletes the selected pixels, or moves whole frames when nothing is selected', () => {
+  fill(0, 0, 8, 8);
+  editor().setSelection({ rect: rect(0, 0, 8, 4) });
+  deleteSelectionPixels();
+  expect([box(), editor().selection.rect]).toEqual([rect(0, 4, 8, 4), null]);
+  nudgeSelectionOrFrames(0, 10);
+  expect(editor().project?.frames[0]?.offset).toEqual({ x: 0, y: 10 });
+});
+
+it('plays frames by their durations, with and without a loop', () => {
+  const frames = [createSpriteFrame(100), createSpriteFrame(100), createSpriteFrame(50)];
+  const start = { index: 0, elapsed: 0 };
+  expect(advancePlayhead(start, 90, frames, true)).toEqual({ index: 0, elapsed: 90, ended: false });
+  expect(advancePlayhead({ index: 0, elapsed: 90 }, 180, frames, true)).toEqual({
+    index: 0,
+    elapsed: 20,
+    ended: false,
+  });
+  expect(advancePlayhead(start, 260, frames, false)).toEqual({ index: 2, elapsed: 0, ended: true });
+  const stuck = [{ ...createSpriteFrame(), durationMs: 0 }];
+  expect(advancePlayhead(start, 25, stuck, true).elapsed).toBe(5);
+});

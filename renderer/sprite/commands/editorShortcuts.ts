@@ -1,0 +1,117 @@
+import { type RefObject, useMemo } from 'react';
+import { type Shortcut, useShortcuts } from '../../ui';
+import { clampZoom } from '../stage/stageGeometry';
+import { commitFloatingSelection } from '../state/floatingSelection';
+import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
+import { deleteSelectionPixels, nudgeSelectionOrFrames } from './editingCommands';
+import { togglePlayback } from './playback';
+
+const toolKeyMap: Readonly<Record<string, SpriteTool>> = {
+  B: 'brush',
+  E: 'eraser',
+  I: 'eyedropper',
+  M: 'marquee',
+  V: 'move',
+  G: 'pan',
+  P: 'pivot',
+  S: 'socket',
+  H: 'hitbox',
+};
+
+export const toolKey = (tool: SpriteTool): string | undefined =>
+  Object.keys(toolKeyMap).find((key) => toolKeyMap[key] === tool);
+
+const editor = () => SpriteEditorStore.getState();
+
+export function undoStep(): void {
+  const label = UndoHistory.undo();
+  editor().setStatus(label === undefined ? 'Nothing to undo' : `Undo: ${label}`);
+}
+
+export function redoStep(): void {
+  const label = UndoHistory.redo();
+  editor().setStatus(label === undefined ? 'Nothing to redo' : `Redo: ${label}`);
+}
+
+export function duplicateSelectedFrames(): void {
+  editor().duplicateFrames(editor().selectedIndices);
+}
+
+export function deleteSelectedFrames(): void {
+  editor().deleteFrames(editor().selectedIndices);
+}
+
+export const toggleOnionSkin = (): void => editor().setOnion({ enabled: !editor().onion.enabled });
+export const showActualPixels = (): void => editor().setView({ zoom: 1, pan: { x: 0, y: 0 } });
+
+const zoomBy = (factor: number) => editor().setView({ zoom: clampZoom(editor().view.zoom * factor) });
+
+const changeBrushSize = (change: number) => {
+  const { brush, setBrush } = editor();
+  setBrush({ size: Math.max(1, Math.min(64, brush.size + change)) });
+};
+
+const step = (direction: number) => (event: KeyboardEvent) => {
+  const { currentIndex, setCurrentIndex } = editor();
+  setCurrentIndex(currentIndex + direction * (event.shiftKey ? 5 : 1));
+};
+
+const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
+  const distance = event.shiftKey ? 10 : 1;
+  nudgeSelectionOrFrames(dx * distance, dy * distance);
+};
+
+function commitOrPlay(): void {
+  if (!editor().selection.floating) {
+    togglePlayback();
+    return;
+  }
+  commitFloatingSelection();
+  editor().setStatus('Selection committed');
+}
+
+function deleteWhatIsSelected(): void {
+  const { rect, floating } = editor().selection;
+  if (rect || floating) deleteSelectionPixels();
+  // Whoever embeds the editor lets nobody lose frames by a slip.
+  else if (!SpriteEditorHostOptions.embedded) deleteSelectedFrames();
+}
+
+function leave(): void {
+  if (editor().playback.playing) togglePlayback();
+  else editor().setSelection(NO_SELECTION);
+}
+
+const arrow = (key: string) => [key, `Shift+${key}`];
+
+/** Every key of the editor; its menus and tooltips read the same table. Space pans: that is the stage's own. */
+export const editorShortcuts: readonly Shortcut[] = [
+  { id: 'undo', keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
+  { id: 'redo', keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },
+  { id: 'duplicate', keys: ['Mod+D', 'Ctrl+D'], run: duplicateSelectedFrames },
+  ...Object.entries(toolKeyMap).map(([keys, tool]) => ({ id: tool, keys, run: () => editor().setTool(tool) })),
+  { id: 'smaller-brush', keys: '[', run: () => changeBrushSize(-1) },
+  { id: 'larger-brush', keys: ']', run: () => changeBrushSize(1) },
+  { id: 'previous-frame', keys: [',', '<'], run: step(-1) },
+  { id: 'next-frame', keys: ['.', '>'], run: step(1) },
+  { id: 'commit', keys: 'Enter', run: commitOrPlay },
+  { id: 'onion', keys: ['O', 'Shift+O'], run: toggleOnionSkin },
+  { id: 'left', keys: arrow('ArrowLeft'), run: nudge(-1, 0) },
+  { id: 'right', keys: arrow('ArrowRight'), run: nudge(1, 0) },
+  { id: 'up', keys: arrow('ArrowUp'), run: nudge(0, -1) },
+  { id: 'down', keys: arrow('ArrowDown'), run: nudge(0, 1) },
+  { id: 'delete', keys: ['Delete', 'Backspace'], run: deleteWhatIsSelected },
+  { id: 'leave', keys: 'Escape', run: leave },
+  { id: 'fit', keys: '0', run: () => editor().requestFit() },
+  { id: 'actual-pixels', keys: '1', run: showActualPixels },
+  { id: 'zoom-in', keys: ['+', '='], run: () => zoomBy(1.25) },
+  { id: 'zoom-out', keys: '-', run: () => zoomBy(1 / 1.25) },
+];
+
+export function useEditorShortcuts(scope: RefObject<HTMLElement | null>): void {
+  const hasProject = SpriteEditorStore(({ project }) => project !== null);
+  const shortcuts = useMemo(() => (hasProject ? editorShortcuts : []), [hasProject]);
+  useShortcuts(shortcuts, { scope });
+}

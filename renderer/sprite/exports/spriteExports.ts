@@ -1,0 +1,38 @@
+// Each is done when every file has reached `downloadBlob`, and fails with the first error. The files show the open
+// animation as it was at the start.
+import { downloadBlob } from '../archive/downloadBlob';
+import type { SpriteProject } from '../document/spriteProject';
+import { makeSpriteFiles } from './makeSpriteFiles';
+import type { SpriteExport } from './spriteFiles';
+
+async function deliver(kind: SpriteExport, project: SpriteProject): Promise<void> {
+  for (const { ending, content } of await makeSpriteFiles(kind, project)) {
+    await downloadBlob(content, project.name + ending);
+  }
+}
+
+export const exportApng = (project: SpriteProject) => deliver('apng', project);
+export const exportPngSequence = (project: SpriteProject) => deliver('sequence', project);
+export const exportSpriteSheet = (project: SpriteProject) => deliver('sheet', project);
+export const exportMetadataOnly = (project: SpriteProject) => deliver('metadata', project);
+export const exportSpritePackage = (project: SpriteProject) => deliver('package', project);
+
+export interface SpriteExportBundle {
+  sheetPng: Blob;
+  apng: Blob;
+  metaJson: string;
+  /** Of the animation: the files are named after it. */
+  name: string;
+}
+
+/** What is kept of an edited animation in the history. */
+export async function buildSpriteExportBundle(project: SpriteProject): Promise<SpriteExportBundle> {
+  const [apng, sheetPng, metadata] = await makeSpriteFiles('history', project);
+  if (!apng || !sheetPng || !metadata) throw new Error('The files could not be made');
+  return {
+    sheetPng: sheetPng.content,
+    apng: apng.content,
+    metaJson: await metadata.content.text(),
+    name: project.name,
+  };
+}

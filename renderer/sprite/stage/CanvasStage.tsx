@@ -1,0 +1,247 @@
+import { Film } from 'lucide-react';
+import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { UiText } from '../../text';
+import { classNames, isTextField } from '../../ui';
+import type { Point } from '../document/spriteProject';
+import { beginDrag } from '../state/dragInProgress';
+import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+import { StagePainter } from './StagePainter';
+import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
+import { beginToolDrag, type ToolDrag } from './toolDrags';
+
+const BLINK_MS = 350;
+const CURSORS: Partial<Record<SpriteTool, string>> = { pan: 'grab', eyedropper: 'copy', move: 'move' };
+
+const editor = () => SpriteEditorStore.getState();
+
+/** The view in the middle of the editor: draws the current frame and hands the pointer to the tools. */
+export function CanvasStage() {
+  const stage = useRef<HTMLElement>(null);
+  const surface = useRef<HTMLCanvasElement>(null);
+  const drag = useRef<ToolDrag | null>(null);
+  const project = SpriteEditorStore((state) => state.project);
+  const tool = SpriteEditorStore((state) => state.tool);
+  const zoom = SpriteEditorStore((state) => state.view.zoom);
+  const [pointer, setPointer] = useState<Point | null>(null);
+  const spaceHeld = useSpaceHeld();
+  const repaint = useStageRepaint(stage, surface, drag);
+  useWheelZoom(stage);
+  useZoomToFit(stage, project !== null);
+
+  const canvasPoint = (event: { clientX: number; clientY: number }): Point | null => {
+    const box = stage.current?.getBoundingClientRect();
+    const { project: shown, view } = editor();
+    if (!box || !shown) return null;
+    return stageToCanvas({ x: event.clientX - box.left, y: event.clientY - box.top }, box, shown, view);
+  };
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    const point = canvasPoint(event);
+    const { project: shown, playback, currentIndex, view, setView } = editor();
+    if (!point || !shown?.frames[currentIndex] || playback.playing || drag.current) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    let begun: ToolDrag | null = null;
+    if (spaceHeld || event.button === 1 || (event.button === 0 && tool === 'pan')) {
+      const start = { x: event.clientX - view.pan.x, y: event.clientY - view.pan.y };
+      begun = { move: ({ x, y }) => setView({ pan: { x: x - start.x, y: y - start.y } }), end: () => {} };
+      panning.current = true;
+    } else if (event.button === 0) {
+      begun = beginToolDrag({ point, altKey: event.altKey });
+      panning.current = false;
+    }
+    if (!begun) return;
+    const started = begun;
+    drag.current = started;
+    const forget = beginDrag(() => {
+      drag.current = null;
+      started.end();
+      repaint();
+    });
+    release.current = () => {
+      forget();
+      drag.current = null;
+      started.end();
+      repaint();
+    };
+  };
+  /** A pan follows the pointer on the screen, every other drag its place on the canvas. */
+  const panning = useRef(false);
+  const release = useRef<(() => void) | null>(null);
+
+  const move = (event: PointerEvent<HTMLElement>) => {
+    const point = canvasPoint(event);
+    if (!point) return;
+    setPointer({ x: Math.floor(point.x), y: Math.floor(point.y) });
+    const { current } = drag;
+    if (!current) return;
+    if (panning.current) {
+      current.move({ x: event.clientX, y: event.clientY });
+      return;
+    }
+    // Fast strokes come with the points between two events.
+    const between = event.nativeEvent.getCoalescedEvents?.() ?? [];
+    for (const each of between.length > 1 ? between : [event]) {
+      const passed = canvasPoint(each);
+      if (passed) current.move(passed);
+    }
+    if (current.rubberBand) repaint();
+  };
+  const letGo = () => {
+    if (drag.current) release.current?.();
+    release.current = null;
+  };
+
+  return (
+    <section
+      ref={stage}
+      aria-label={project?.name || 'Canvas'}
+      className="canvas-stage"
+      style={{ cursor: spaceHeld ? 'grab' : (CURSORS[tool] ?? 'crosshair') }}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={letGo}
+      onPointerCancel={letGo}
+      onPointerLeave={() => setPointer(null)}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      <canvas ref={surface} className={classNames('canvas-stage__surface', !project && 'hidden')} />
+      {!project && <EmptyStage />}
+      {project && pointer && (
+        <span className="canvas-stage__readout">
+          {pointer.x}, {pointer.y} · {Math.round(zoom * 100)}%
+        </span>
+      )}
+    </section>
+  );
+}
+
+function EmptyStage() {
+  return (
+    <div className="canvas-stage__empty">
+      <span className="quorvel-icon-tile">
+        <Film aria-hidden />
+      </span>
+      <h2 className="text-h3 text-ink">
+        <UiText source="No sprite loaded" />
+      </h2>
+      <p>
+        {SpriteEditorHostOptions.embedded ? (
+          <UiText source="Drop an APNG anywhere in this window, or use File → Import animation." />
+        ) : (
+          <UiText source="Drop an APNG anywhere in this window, or use File → Import animation. File → Open demo sprite loads a sample with intentional defects for trying the QA and alignment tools." />
+        )}
+      </p>
+    </div>
+  );
+}
+
+/** Draws after changes, at most once a display frame. Answers how to ask for it. */
+function useStageRepaint(
+  stage: React.RefObject<HTMLElement | null>,
+  surface: React.RefObject<HTMLCanvasElement | null>,
+  drag: React.RefObject<ToolDrag | null>,
+): () => void {
+  const painter = useRef<StagePainter>(null);
+  const request = useRef(0);
+  const blink = useRef(false);
+
+  const paint = useCallback(() => {
+    request.current = 0;
+    const [element, canvas] = [stage.current, surface.current];
+    const context = canvas?.getContext('2d');
+    if (!element || !canvas || !context) return;
+    const size = { width: element.clientWidth, height: element.clientHeight };
+    const ratio = window.devicePixelRatio || 1;
+    const [width, height] = [Math.round(size.width * ratio), Math.round(size.height * ratio)];
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+    painter.current ??= new StagePainter();
+    const rubberBand = drag.current?.rubberBand ?? null;
+    painter.current.paint(context, { state: editor(), size, ratio, blink: blink.current, rubberBand });
+  }, [stage, surface, drag]);
+  const repaint = useCallback(() => {
+    request.current ||= requestAnimationFrame(paint);
+  }, [paint]);
+
+  useLayoutEffect(() => {
+    paint();
+    const observer = new ResizeObserver(paint);
+    if (stage.current) observer.observe(stage.current);
+    const unsubscribe = SpriteEditorStore.subscribe(repaint);
+    return () => {
+      observer.disconnect();
+      unsubscribe();
+      cancelAnimationFrame(request.current);
+      request.current = 0;
+    };
+  }, [stage, paint, repaint]);
+
+  const blinking = SpriteEditorStore((state) => state.compare === 'blink');
+  useEffect(() => {
+    if (!blinking) return;
+    const timer = setInterval(() => {
+      blink.current = !blink.current;
+      repaint();
+    }, BLINK_MS);
+    return () => {
+      clearInterval(timer);
+      blink.current = false;
+    };
+  }, [blinking, repaint]);
+
+  return repaint;
+}
+
+/** The page would scroll if React listened. */
+function useWheelZoom(stage: React.RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = stage.current;
+    const zoom = (event: WheelEvent) => {
+      const { project, view, setView } = editor();
+      if (!project || !element) return;
+      event.preventDefault();
+      const box = element.getBoundingClientRect();
+      const point = { x: event.clientX - box.left, y: event.clientY - box.top };
+      setView(zoomAt(point, event.deltaY < 0 ? 1.2 : 1 / 1.2, box, project, view));
+    };
+    element?.addEventListener('wheel', zoom, { passive: false });
+    return () => element?.removeEventListener('wheel', zoom);
+  }, [stage]);
+}
+
+/** It may have been asked for before there was a stage. */
+function useZoomToFit(stage: React.RefObject<HTMLElement | null>, hasProject: boolean): void {
+  const fitRequest = SpriteEditorStore((state) => state.fitRequest);
+  useLayoutEffect(() => {
+    const { project, setView } = editor();
+    if (!project || !stage.current || !hasProject || fitRequest === 0) return;
+    setView(zoomToFit({ width: stage.current.clientWidth, height: stage.current.clientHeight }, project));
+  }, [stage, fitRequest, hasProject]);
+}
+
+function useSpaceHeld(): boolean {
+  const [held, setHeld] = useState(false);
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const target = event.target instanceof Element ? event.target : null;
+      if (event.key !== ' ' || isTextField(target) || target?.matches('button:focus-visible')) return;
+      // A page that can scroll would.
+      event.preventDefault();
+      setHeld(true);
+    };
+    const letGo = (event: KeyboardEvent) => {
+      if (event.key === ' ') setHeld(false);
+    };
+    const forget = () => setHeld(false);
+    window.addEventListener('keydown', press);
+    window.addEventListener('keyup', letGo);
+    window.addEventListener('blur', forget);
+    return () => {
+      window.removeEventListener('keydown', press);
+      window.removeEventListener('keyup', letGo);
+      window.removeEventListener('blur', forget);
+    };
+  }, []);
+  return held;
+}

@@ -1,0 +1,251 @@
+// What a press on the stage begins, by tool. A drag keeps to the frame that it began on, and ends in at most one step.
+
+import { pickColorKey } from '../cleanup/cleanupPreview';
+import { toWhole } from '../commands/canvasTransforms';
+import { liftSelection } from '../commands/editingCommands';
+import { cloneCanvas, type FrameCanvas } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import {
+  clamp01,
+  newSpriteId,
+  type Point,
+  type Rect,
+  type SpriteFrame,
+  type SpriteProject,
+} from '../document/spriteProject';
+import { patchFrameDirect, SpriteEditorStore } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
+import { pickPixelColor, strokeBrush } from './brush';
+import { isInRect, isInShape, shapeAt, shapePosition, spannedRect, toBitmap } from './stageGeometry';
+
+/** In canvas pixels, fractions and all. */
+export interface ToolDrag {
+  move(point: Point): void;
+  end(): void;
+  /** A rectangle that is being drawn on the canvas. */
+  rubberBand?: Rect | null;
+}
+
+interface Press {
+  point: Point;
+  altKey: boolean;
+}
+
+interface Target {
+  project: SpriteProject;
+  index: number;
+  frame: SpriteFrame;
+  bitmap: FrameCanvas;
+}
+
+const editor = () => SpriteEditorStore.getState();
+const SMALLEST_SIDE = 2;
+const isTooSmall = (rect: Rect | null | undefined) => !rect || rect.w < SMALLEST_SIDE || rect.h < SMALLEST_SIDE;
+
+export function beginToolDrag(press: Press): ToolDrag | null {
+  const { project, currentIndex, tool } = editor();
+  const frame = project?.frames[currentIndex];
+  const bitmap = frame && FrameBitmapStore.get(frame.id);
+  if (!bitmap) return null;
+  const target: Target = { project, index: currentIndex, frame, bitmap };
+  if (tool === 'eyedropper' || press.altKey) {
+    pickColor(target, press.point);
+    return null;
+  }
+  switch (tool) {
+    case 'brush':
+    case 'eraser':
+      return paint(target, press.point, tool === 'eraser');
+    case 'marquee':
+      return drawMarquee(target, press.point);
+    case 'move':
+      return moveFloating(target, press.point) ?? moveFrame(target, press.point);
+    case 'pivot':
+      return placePivot(target, press.point);
+    case 'socket':
+      return moveSocket(target, press.point);
+    case 'hitbox':
+      return moveHitbox(target, press.point) ?? drawHitbox(target, press.point);
+    default:
+      return null;
+  }
+}
+
+function pickColor({ frame, bitmap }: Target, point: Point): void {
+  const { cleanup, setBrush, setStatus } = editor();
+  const place = toBitmap(point, frame);
+  if (cleanup.colorKey.picking) {
+    pickColorKey(bitmap, place.x, place.y);
+    return;
+  }
+  const color = pickPixelColor(bitmap, place);
+  if (color === null) return;
+  setBrush({ color });
+  setStatus(`Picked ${color}`);
+}
+
+function paint({ project, frame, bitmap }: Target, start: Point, erase: boolean): ToolDrag {
+  const before = cloneCanvas(bitmap);
+  let last = toBitmap(start, frame);
+  const stroke = (to: Point) => {
+    strokeBrush(bitmap, last, to, editor().brush, erase, project.mode === 'pixel');
+    last = to;
+    editor().touchBitmap(frame.id);
+  };
+  stroke(last);
+  return {
+    move: (point) => stroke(toBitmap(point, frame)),
+    end: () => editor().commitPixelEdit(frame.id, erase ? 'Erase' : 'Brush stroke', before),
+  };
+}
+
+function drawMarquee({ frame, bitmap }: Target, start: Point): ToolDrag {
+  const from = toBitmap(start, frame);
+  editor().setSelection({ rect: null });
+  return {
+    move: (point) => editor().setSelection({ rect: spannedRect(from, toBitmap(point, frame), bitmap) }),
+    end: () => {
+      if (isTooSmall(editor().selection.rect)) editor().setSelection({ rect: null });
+    },
+  };
+}
+
+function moveFloating({ project, frame }: Target, start: Point): ToolDrag | null {
+  const { floating, rect } = editor().selection;
+  const from = toBitmap(start, frame);
+  const area = floating && { ...floating, w: floating.canvas.width, h: floating.canvas.height };
+  const hit = (area && isInRect(from, area)) || (rect && isInRect(from, rect));
+  if (!hit || !liftSelection()) return null;
+  const held = editor().selection.floating;
+  if (!held) return null;
+  const round = project.mode === 'pixel' ? toWhole : (value: number) => value;
+  return {
+    move: (point) => {
+      const { x, y } = toBitmap(point, frame);
+      editor().setSelection({ floating: { ...held, x: round(held.x + x - from.x), y: round(held.y + y - from.y) } });
+    },
+    // It floats until it is committed.
+    end: () => {},
+  };
+}
+
+/** One step between two states of the frame, which were written directly. */
+function pushFrameStep(label: string, index: number, before: Partial<SpriteFrame>, after: Partial<SpriteFrame>): void {
+  UndoHistory.push({
+    label,
+    undo: () => patchFrameDirect(index, before),
+    redo: () => patchFrameDirect(index, after),
+  });
+}
+
+const frameAt = (index: number) => editor().project?.frames[index];
+const isSame = (a: Point, b: Point) => a.x === b.x && a.y === b.y;
+
+function moveFrame({ frame, index }: Target, start: Point): ToolDrag {
+  return {
+    move: (point) => {
+      const offset = {
+        x: toWhole(frame.offset.x + point.x - start.x),
+        y: toWhole(frame.offset.y + point.y - start.y),
+      };
+      patchFrameDirect(index, { offset });
+    },
+    end: () => {
+      const offset = frameAt(index)?.offset;
+      if (!offset || isSame(offset, frame.offset)) return;
+      pushFrameStep('Move frame', index, { offset: frame.offset }, { offset });
+      editor().setStatus(`Frame offset ${offset.x}, ${offset.y}px (non-destructive — bake from Align panel)`);
+    },
+  };
+}
+
+function placePivot({ project, frame, index }: Target, start: Point): ToolDrag {
+  const place = (point: Point) => {
+    const share = (value: number, whole: number) => Math.floor(clamp01(value / whole) * 1000 + 0.5) / 1000;
+    const { canvasWidth, canvasHeight } = project;
+    patchFrameDirect(index, {
+      pivot: { x: share(point.x, canvasWidth), y: share(point.y, canvasHeight), preset: 'custom' },
+    });
+  };
+  place(start);
+  return {
+    move: place,
+    end: () => {
+      const pivot = frameAt(index)?.pivot;
+      if (pivot) pushFrameStep('Set pivot', index, { pivot: frame.pivot }, { pivot });
+    },
+  };
+}
+
+function moveSocket({ frame, index }: Target, start: Point): ToolDrag | null {
+  const { view, updateFrame, setStatus } = editor();
+  const reach = 6 / view.zoom + 3;
+  const whole = ({ x, y }: Point) => ({ x: toWhole(x), y: toWhole(y) });
+  const socket = frame.sockets.find(({ position }) => Math.hypot(position.x - start.x, position.y - start.y) < reach);
+  if (!socket) {
+    const name = `socket_${frame.sockets.length + 1}`;
+    const added = { id: newSpriteId('sock'), name, position: whole(start) };
+    updateFrame(index, { sockets: [...frame.sockets, added] }, 'Add socket');
+    setStatus(`Added ${name} — rename it in the Metadata panel`);
+    return null;
+  }
+  const withPosition = (position: Point) => ({
+    sockets: frame.sockets.map((each) => (each.id === socket.id ? { ...each, position } : each)),
+  });
+  let position = socket.position;
+  return {
+    move: (point) => {
+      position = whole(point);
+      patchFrameDirect(index, withPosition(position));
+    },
+    end: () => {
+      if (isSame(position, socket.position)) return;
+      pushFrameStep('Move socket', index, withPosition(socket.position), withPosition(position));
+    },
+  };
+}
+
+function moveHitbox({ frame, index }: Target, start: Point): ToolDrag | null {
+  const hitbox = frame.hitboxes.findLast(({ shape }) => isInShape(start, shape));
+  if (!hitbox) return null;
+  const from = shapePosition(hitbox.shape);
+  const withPosition = (position: Point) => ({
+    hitboxes: frame.hitboxes.map((each) =>
+      each.id === hitbox.id ? { ...each, shape: shapeAt(each.shape, position) } : each,
+    ),
+  });
+  let position = from;
+  return {
+    move: (point) => {
+      position = { x: toWhole(from.x + point.x - start.x), y: toWhole(from.y + point.y - start.y) };
+      patchFrameDirect(index, withPosition(position));
+    },
+    end: () => {
+      if (!isSame(position, from)) pushFrameStep('Move hitbox', index, withPosition(from), withPosition(position));
+    },
+  };
+}
+
+function drawHitbox({ project, frame, index }: Target, start: Point): ToolDrag {
+  const canvas = { width: project.canvasWidth, height: project.canvasHeight };
+  editor().setSelection({ rect: null });
+  const drag: ToolDrag = {
+    rubberBand: null,
+    move: (point) => {
+      drag.rubberBand = spannedRect(start, point, canvas);
+    },
+    end: () => {
+      const { rubberBand } = drag;
+      if (!rubberBand || isTooSmall(rubberBand)) return;
+      const added = {
+        id: newSpriteId('hb'),
+        label: `box_${frame.hitboxes.length + 1}`,
+        type: 'hitbox' as const,
+        shape: { kind: 'rect' as const, ...rubberBand },
+        enabled: true,
+      };
+      editor().updateFrame(index, { hitboxes: [...frame.hitboxes, added] }, 'Add hitbox');
+    },
+  };
+  return drag;
+}

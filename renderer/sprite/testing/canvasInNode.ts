@@ -1,0 +1,10 @@
+// Import first in tests that draw: real canvases and pixels outside a browser.
+import { Canvas, ImageData, loadImage } from '@napi-rs/canvas';
+
+/** An image from a file, or a copy of a canvas. */
+async function createImageBitmap(source: Blob | Canvas) {
+  const file = source instanceof Canvas ? source.toBuffer('image/png') : Buffer.from(await source.arrayBuffer());
+  return Object.assign(await loadImage(file), { close: () => {} });
+}
+
+Object.assign(globalThis, { OffscreenCanvas: Canvas, ImageData, createImageBitmap });

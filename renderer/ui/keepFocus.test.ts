@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { keepFocus } from './keepFocus';
+
+let stop = () => {};
+const element = (id: string) => document.getElementById(id) as HTMLButtonElement;
+const focusedId = () => document.activeElement?.id;
+const settled = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 20)));
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <main id="home" tabindex="-1">
+      <div id="form"><input id="name"><button id="save">Save</button></div>
+      <ul><li><button id="first"></button></li><li id="row"><button id="second"></button></li><li><button id="third"></button></li></ul>
+    </main>`;
+  stop = keepFocus(document, () => element('home'));
+});
+afterEach(() => stop());
+
+/** Browsers take the focus from what is disabled; this one has to be told. */
+async function startWork(control: HTMLButtonElement): Promise<void> {
+  control.focus();
+  control.blur();
+  control.ariaBusy = 'true';
+  control.disabled = true;
+  await settled();
+}
+
+async function endWork(control: HTMLButtonElement, disabled = false): Promise<void> {
+  control.ariaBusy = 'false';
+  control.disabled = disabled;
+  await settled();
+}
+
+it('gives the focus back to a control that was disabled while it worked', async () => {
+  await startWork(element('save'));
+  expect(focusedId()).toBe('');
+  await endWork(element('save'));
+  expect(focusedId()).toBe('save');
+});
+
+it('leaves it with what a person has chosen meanwhile, and where a person has left a control', async () => {
+  await startWork(element('save'));
+  element('first').focus();
+  await endWork(element('save'));
+  expect(focusedId()).toBe('first');
+
+  element('first').blur();
+  await settled();
+  expect(focusedId()).toBe('');
+});
+
+it('goes to the neighbour of a control that stays disabled or is gone, and to the screen when all is gone', async () => {
+  await startWork(element('save'));
+  await endWork(element('save'), true);
+  expect(focusedId()).toBe('name');
+
+  const remove = async (id: string, control: string) => {
+    element(control).focus();
+    element(control).blur();
+    element(id).remove();
+    await settled();
+  };
+  await remove('row', 'second');
+  expect(focusedId()).toBe('third');
+  element('third').focus();
+  element('third').blur();
+  element('home').replaceChildren();
+  await settled();
+  expect(focusedId()).toBe('home');
+});

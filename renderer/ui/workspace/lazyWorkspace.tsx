@@ -1,0 +1,61 @@
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+
+interface LazyWorkspace {
+  preload(): Promise<unknown>;
+}
+
+const known = new Set<LazyWorkspace>();
+
+/**
+ * A workspace that is too large for the first load. Its code comes when the page is idle, or with the first visit; once
+ * it is there, it is drawn at once. (Suspense would hold its fallback for 300 ms, though the code takes 20.)
+ */
+export function lazyWorkspace<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  loading: ReactNode = null,
+): ComponentType<Props> {
+  let loaded: ComponentType<Props> | null = null;
+  let request: Promise<ComponentType<Props>> | null = null;
+  const preload = () => {
+    request ??= load().then(
+      (component) => {
+        loaded = component;
+        return component;
+      },
+      (error: unknown) => {
+        // The next visit asks again.
+        request = null;
+        throw error;
+      },
+    );
+    return request;
+  };
+  known.add({ preload });
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each workspace, when its module loads.
+  return function LazyWorkspace(props: Props) {
+    const [state, setState] = useState<{ failure: unknown } | 'waiting' | 'ready'>(loaded ? 'ready' : 'waiting');
+    useEffect(() => {
+      if (state !== 'waiting') return;
+      let shown = true;
+      preload().then(
+        () => shown && setState('ready'),
+        (failure: unknown) => shown && setState({ failure }),
+      );
+      return () => {
+        shown = false;
+      };
+    }, [state]);
+    if (typeof state === 'object') throw state.failure;
+    const Workspace = loaded;
+    return Workspace ? <Workspace {...props} /> : loading;
+  };
+}
+
+/** Loads the large workspaces one after the other, each when the page has nothing else to do. */
+export async function preloadWorkspaces(): Promise<void> {
+  for (const workspace of known) {
+    await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
+    await workspace.preload().catch(() => {});
+  }
+}

@@ -1,0 +1,74 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
+import { expect, it, vi } from 'vitest';
+import { lazyWorkspace } from './lazyWorkspace';
+import { Rail } from './Rail';
+import { Splitter } from './Splitter';
+import { WorkspaceBoundary } from './WorkspaceBoundary';
+
+const TOOLS = ['info', 'create', 'remesh', 'history'].map((id) => ({ id, label: id, icon: null }));
+function Tabs() {
+  const [value, setValue] = useState('create');
+  return (
+    <Rail
+      label="Tools"
+      items={TOOLS.map((item) => ({ ...item, disabled: item.id === 'remesh' }))}
+      value={value}
+      onSelect={setValue}
+    />
+  );
+}
+
+it('moves a splitter with the arrow keys towards the side that they point to, within its limits', () => {
+  const onChange = vi.fn();
+  const { rerender } = render(
+    <Splitter label="Explorer" value={200} min={180} max={210} panel="before" onChange={onChange} />,
+  );
+  const key = (name: string) => fireEvent.keyDown(screen.getByRole('separator'), { key: name });
+  key('ArrowRight');
+  key('ArrowLeft');
+  rerender(<Splitter label="Chat" value={200} min={100} max={600} panel="after" onChange={onChange} />);
+  key('ArrowRight');
+  key('ArrowLeft');
+  expect(onChange.mock.calls.flat()).toEqual([210, 184, 184, 216]);
+});
+
+it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is off', async () => {
+  render(
+    <>
+      <Tabs />
+      <button type="button">after</button>
+    </>,
+  );
+  const user = userEvent.setup();
+  const focused = () => document.activeElement?.textContent || document.activeElement?.getAttribute('aria-label');
+  await user.tab();
+  expect(focused()).toBe('create');
+  await user.keyboard('{ArrowDown}');
+  expect(focused()).toBe('history');
+  await user.keyboard('{ArrowDown}{Enter}');
+  expect(screen.getByRole('tab', { selected: true }).getAttribute('aria-label')).toBe('info');
+  await user.tab();
+  expect(focused()).toBe('after');
+});
+
+it('draws a workspace at once when its code is there, and asks again after a failure', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const load = vi.fn<() => Promise<() => string>>().mockRejectedValueOnce(new Error('offline'));
+  load.mockResolvedValue(() => 'the editor');
+  const Workspace = lazyWorkspace(load, 'loading');
+  const screenOf = (scopeKey: string) => (
+    <WorkspaceBoundary scopeKey={scopeKey}>
+      <Workspace />
+    </WorkspaceBoundary>
+  );
+  const { unmount } = render(screenOf('one'));
+  fireEvent.click(await screen.findByRole('button', { name: 'Open it again' }));
+  await screen.findByText('the editor');
+  unmount();
+
+  render(screenOf('two'));
+  expect(screen.getByText('the editor')).toBeTruthy();
+  expect(load).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,87 @@
+// Keys of a workspace: one table of shortcuts is read by the key listener, the menus and the tooltips.
+
+export interface Shortcut {
+  id: string;
+  /** Such as "Mod+Shift+S", "Delete" or "?": Mod is ⌘ on a Mac and Ctrl elsewhere. Several mean the same. */
+  keys: string | readonly string[];
+  run(event: KeyboardEvent): void;
+  /** Off: the key does what it does elsewhere. */
+  enabled?: boolean;
+  /** Also while somebody is writing; only for keys with Mod, or for Escape. */
+  inTextFields?: boolean;
+}
+
+interface KeyPress {
+  key: string;
+  code: string;
+  ctrlKey: boolean;
+  metaKey: boolean;
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+export const isMac = (): boolean => /mac/i.test(navigator.platform);
+
+/** Letters and digits by their place on the keyboard where the layout writes others, as Korean does. */
+function pressedKeys({ key, code }: KeyPress): string[] {
+  const named = key === ' ' ? 'Space' : key;
+  const place = /^(?:Key|Digit)(.)$/.exec(code)?.[1];
+  return place && !/^[\x20-\x7e]$/.test(key) ? [named, place] : [named];
+}
+
+export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boolean {
+  const parts = keys.split(/\+(?=.)/);
+  const key = parts.pop() ?? '';
+  const wants = (modifier: string) => parts.includes(modifier);
+  const mod = mac ? press.metaKey : press.ctrlKey;
+  const otherMod = mac ? press.ctrlKey : press.metaKey;
+  // "?" and "+" are written with Shift on some keyboards only.
+  const shiftMatters = key.length > 1 || /[a-z0-9]/i.test(key);
+  return (
+    mod === wants('Mod') &&
+    otherMod === wants('Ctrl') &&
+    press.altKey === wants('Alt') &&
+    (!shiftMatters || press.shiftKey === wants('Shift')) &&
+    pressedKeys(press).some((pressed) => pressed.toLowerCase() === key.toLowerCase())
+  );
+}
+
+const MAC_SIGNS: Record<string, string> = { Mod: '⌘', Ctrl: '⌃', Alt: '⌥', Shift: '⇧' };
+const KEY_SIGNS: Record<string, string> = {
+  ArrowLeft: '←',
+  ArrowRight: '→',
+  ArrowUp: '↑',
+  ArrowDown: '↓',
+  Escape: 'Esc',
+  Delete: 'Del',
+};
+
+/** As menus and tooltips write it: "Ctrl+Shift+S", on a Mac "⌘⇧S". */
+export function shortcutText({ keys }: Pick<Shortcut, 'keys'>, mac = isMac()): string {
+  const parts = (typeof keys === 'string' ? keys : (keys[0] ?? '')).split(/\+(?=.)/);
+  const key = parts.pop() ?? '';
+  const sign = KEY_SIGNS[key] ?? (key.length === 1 ? key.toUpperCase() : key);
+  if (mac) return parts.map((part) => MAC_SIGNS[part] ?? part).join('') + sign;
+  return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : part)), sign].join('+');
+}
+
+const TEXT_FIELD =
+  'textarea, select, [contenteditable=""], [contenteditable="true"], [role="textbox"], ' +
+  'input:not([type="checkbox"], [type="radio"], [type="range"], [type="button"], [type="color"], [type="file"])';
+
+export const isTextField = (element: Element | null): boolean => element?.closest(TEXT_FIELD) != null;
+
+const ARROWS = /^(Arrow|Home$|End$|Page)/;
+/** Controls whose arrow keys move something of their own. */
+const MOVES_ITSELF =
+  'input[type="range"], input[type="radio"], [role="slider"], [role="separator"], [role="tab"], [role="option"], ' +
+  '[role="treeitem"], [role="radio"], [role="combobox"], [role="listbox"], [role="toolbar"] *, [role="menu"] *';
+
+/** Whether the focused control does something of its own with the key: Enter on a button, arrows on a slider. */
+export function ownsKey(element: Element | null, { key, ctrlKey, metaKey, altKey }: KeyPress): boolean {
+  if (!element || ctrlKey || metaKey || altKey) return false;
+  if (key === 'Enter' || key === ' ') {
+    return element.matches('button, a[href], summary, input, [role="button"], [role="menuitem"], [role="treeitem"]');
+  }
+  return ARROWS.test(key) && element.matches(MOVES_ITSELF);
+}

@@ -1,0 +1,103 @@
+// The history of a work channel and of a whole project, a page at a time.
+import { type Context, Hono } from 'hono';
+import { z } from 'zod';
+import { positiveId, readBody, refuse, type ServiceEnv, signedIn } from './http';
+import { inLanguage, languageOf } from './language';
+import { pluginOfKey } from './pluginCatalog';
+import { findWorkChannel, projectOf } from './projects';
+import type { ChannelMessage, WorkChannel } from './records';
+import type { ServiceState } from './state';
+import { channelsWithin } from './workChannels';
+
+const ITEMS_A_PAGE = 20;
+const MOST_ITEMS_A_PAGE = 100;
+
+/** The plugins that nobody offers any more all drew pictures. */
+const categoryOf = (channel: WorkChannel | undefined) =>
+  pluginOfKey(channel?.plugin?.pluginKey ?? '')?.category ?? 'IMAGE_GENERATION';
+
+/**
+ * A cursor is the place of the last message that was handed out, counted from 1 in the whole list of the account, so
+ * that new messages don't move the pages of somebody who reads from the newest on.
+ */
+function pageOf(c: Context<ServiceEnv>, matches: (message: ChannelMessage) => boolean) {
+  const { limit = ITEMS_A_PAGE, cursor, sort_order: order = 'desc' } = c.req.query();
+  const most = Number(limit);
+  if (!Number.isInteger(most) || most < 1 || most > MOST_ITEMS_A_PAGE) {
+    refuse(400, `limit must be a number from 1 to ${MOST_ITEMS_A_PAGE}.`);
+  }
+  if (order !== 'asc' && order !== 'desc') refuse(400, 'sort_order must be asc or desc.');
+  const after = cursor === undefined ? undefined : positiveId(cursor);
+  const placed = c.var.account.messages.map((message, index) => ({ message, place: index + 1 }));
+  if (order === 'desc') placed.reverse();
+  const rest = placed.filter(
+    ({ message, place }) =>
+      (after === undefined || (order === 'desc' ? place < after : place > after)) && matches(message),
+  );
+  const page = rest.slice(0, most);
+  const hasNext = rest.length > page.length;
+  return { messages: page.map(({ message }) => message), hasNext, nextCursor: hasNext ? page.at(-1)!.place : null };
+}
+
+export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
+  const api = new Hono<ServiceEnv>();
+
+  api.get('/ai-workspace/work-channels/:id/history', signedIn(state), (c) => {
+    const id = positiveId(c.req.param('id'));
+    const { messages, projects } = c.var.account;
+    const channel = findWorkChannel(projects, id)?.channel;
+    if (!channel && !state.isFromEarlierRun(id) && !messages.some(({ workChannelId }) => workChannelId === id)) {
+      refuse(404, 'There is no such work channel.');
+    }
+    const category = c.req.query('category');
+    const page = pageOf(
+      c,
+      ({ workChannelId }) => workChannelId === id && (!category || category === categoryOf(channel)),
+    );
+    return c.json({
+      items: page.messages.map(({ workChannelId: _, turnId, ...message }) => ({
+        ...message,
+        work_channel_message_id: turnId ?? message.id,
+      })),
+      nextCursor: page.nextCursor,
+      hasNext: page.hasNext,
+    });
+  });
+
+  api.get('/ai-workspace/projects/:id/history', signedIn(state), (c) => {
+    const { project } = projectOf(state, c.var.account.projects, positiveId(c.req.param('id')));
+    const channels = new Map(channelsWithin(project).map((channel) => [channel.id, channel]));
+    const category = c.req.query('category');
+    const language = languageOf(c);
+    const page = pageOf(c, ({ workChannelId }) => {
+      const channel = channels.get(workChannelId);
+      return channel !== undefined && (!category || category === categoryOf(channel));
+    });
+    return c.json({
+      items: page.messages.map(({ content, turnId: _, ...message }) => {
+        const channel = channels.get(message.workChannelId);
+        const pluginKey = channel?.plugin?.pluginKey;
+        const title = pluginOfKey(pluginKey ?? '')?.title;
+        return {
+          ...message,
+          categoryCode: categoryOf(channel),
+          pluginKey,
+          pluginTitle: title ? inLanguage(title, language) : '',
+          workChannelName: channel?.name,
+          content: typeof content === 'string' ? { text: content } : content,
+        };
+      }),
+      nextCursor: page.nextCursor === null ? null : String(page.nextCursor),
+      hasNext: page.hasNext,
+    });
+  });
+
+  api.delete('/ai-workspace/plugins/history', signedIn(state), async (c) => {
+    const { messageIds } = await readBody(c, z.object({ messageIds: z.array(z.int()).min(1) }));
+    const { account } = c.var;
+    account.messages = account.messages.filter(({ id }) => !messageIds.includes(id));
+    return c.json({});
+  });
+
+  return api;
+}

@@ -1,0 +1,68 @@
+// Which picture answers a prompt: scenery, a figure, icons, panels or the views of a character.
+import type { Account } from '../records';
+import { anyFits, choosePiece, fitting, isNamed, type Piece, pieces } from './art';
+import type { IconsRecipe, Palette, PictureRecipe, Size } from './pictures';
+
+export interface ImageWish {
+  prompt: string;
+  size: Size;
+  transparent: boolean;
+  photo?: boolean;
+  palette?: Palette | undefined;
+}
+
+const ICONS_IN_A_SET = 9;
+const speaksOfASet = /\b(sets?|packs?|icons|collection|jeu d|icones|icônes)\b|세트|모음|여러/i;
+
+export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe {
+  const scenery = pieces('picture').filter(({ transparent }) => !transparent);
+  const figures = pieces('picture', 'item-icon').filter(({ transparent }) => transparent);
+  const isWide = ({ width, height }: Size) => Math.sign(width - height);
+  // Scenery has no transparent form, but where it fits it is better than something else.
+  const choices = wish.transparent
+    ? [figures, scenery, figures.filter(({ kind }) => kind === 'picture')]
+    : [[...scenery, ...figures], scenery.filter((piece) => isWide(piece) === isWide(wish.size))];
+  const candidates = choices.find((choice) => anyFits(choice, wish.prompt)) ?? choices.at(-1)!;
+  const { piece, repeats } = choosePiece(account, candidates, wish.prompt);
+  const needsBackdrop = piece.transparent && !wish.transparent;
+  return {
+    kind: 'picture',
+    file: piece.file,
+    backdrop: needsBackdrop ? fitting(scenery, wish.prompt)[0]!.file : undefined,
+    ...wish.size,
+    repeats,
+    photo: wish.photo ?? false,
+    palette: wish.palette,
+  };
+}
+
+export function chooseTurnaround(account: Account, wish: ImageWish): PictureRecipe {
+  const { piece, repeats } = choosePiece(account, pieces('turnaround'), wish.prompt);
+  return { kind: 'picture', file: piece.file, whole: true, ...wish.size, repeats, palette: wish.palette };
+}
+
+export function chooseIcons(account: Account, kind: Piece['kind'], wish: ImageWish): IconsRecipe {
+  const all = pieces(kind);
+  const best = fitting(all, wish.prompt);
+  const wanted = speaksOfASet.test(wish.prompt)
+    ? [...best, ...all.filter((piece) => !best.includes(piece))].slice(0, ICONS_IN_A_SET)
+    : oneForEachName(best, wish.prompt);
+  const { piece, repeats } = choosePiece(account, wanted.length > 1 ? wanted : all, wish.prompt);
+  return {
+    kind: 'icons',
+    files: (wanted.length > 1 ? wanted : [piece]).map(({ file }) => file),
+    ...wish.size,
+    transparent: wish.transparent,
+    repeats,
+    palette: wish.palette,
+  };
+}
+
+/** "A sword and a shield" are two icons, "a red potion" is one. */
+function oneForEachName(candidates: Piece[], prompt: string): Piece[] {
+  const named = new Map<string, Piece>();
+  for (const piece of candidates) {
+    if (isNamed(piece, prompt) && !named.has(piece.keywords[0]!)) named.set(piece.keywords[0]!, piece);
+  }
+  return [...named.values()];
+}

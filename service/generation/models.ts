@@ -1,0 +1,51 @@
+// Models: a finished one, in other colours or with fewer faces, as a file of any format or as a picture.
+import { readFileSync } from 'node:fs';
+import { encodePng } from '../drawing/png';
+import { convert } from '../models/exports';
+import type { Format } from '../models/formats';
+import { type Model, readGlb } from '../models/glb';
+import { paint } from '../models/paint';
+import { drawPortrait } from '../models/portrait';
+import { remesh } from '../models/remesh';
+import { loadScene, surfaceOf } from '../models/surface';
+import { artFile, findModel } from './art';
+
+export interface ModelLook {
+  /** Which finished model, and in what state: "textured", "rigged", "walk" and the like. */
+  model: string;
+  variant: string;
+  mostFaces?: number | undefined;
+  paint?: { colours: number[][]; share: number; isShiny: boolean } | undefined;
+}
+
+export interface ModelRecipe {
+  kind: 'model';
+  look: ModelLook;
+  format: Format;
+}
+
+export interface PortraitRecipe {
+  kind: 'portrait';
+  look: ModelLook;
+}
+
+async function build({ model, variant, mostFaces, paint: colours }: ModelLook): Promise<Model> {
+  const read = (name: string) => readGlb(readFileSync(artFile(findModel(model, name)!.file)));
+  const finished = findModel(model, 'remesh');
+  let built: Model;
+  if (mostFaces === undefined) built = read(variant);
+  else if (finished && finished.triangles <= mostFaces) built = read('remesh');
+  else {
+    const whole = read(variant);
+    const { scene } = await loadScene(whole);
+    built = remesh(surfaceOf(scene), whole.gltf.materials, model, mostFaces);
+  }
+  return colours ? paint(built, colours.colours, colours.share, colours.isShiny) : built;
+}
+
+export const writeModel = async ({ look, format }: ModelRecipe): Promise<Buffer> => convert(await build(look), format);
+
+export async function drawModel({ look }: PortraitRecipe): Promise<Buffer> {
+  const { scene } = await loadScene(await build(look));
+  return encodePng(drawPortrait(surfaceOf(scene)));
+}

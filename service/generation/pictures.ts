@@ -1,0 +1,219 @@
+// Makes a picture of the size that was asked for from a finished piece. A piece that somebody has had before comes from
+// another side, at another time of day.
+import sharp, { type Sharp } from 'sharp';
+import { artFile } from './art';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** The mean of red, green and blue, and how far they spread around it. */
+export interface Palette {
+  mean: number[];
+  spread: number[];
+}
+
+export interface PictureRecipe extends Size {
+  kind: 'picture';
+  /** A piece of art. */
+  file: string;
+  /** All of the piece has to be seen. */
+  whole?: boolean;
+  /** Scenery behind a figure; without it the background stays transparent. */
+  backdrop?: string | undefined;
+  repeats: number;
+  photo?: boolean;
+  /** The colours of a reference picture. */
+  palette?: Palette | undefined;
+}
+
+export interface IconsRecipe extends Size {
+  kind: 'icons';
+  files: string[];
+  transparent: boolean;
+  repeats: number;
+  palette?: Palette | undefined;
+}
+
+/** Somebody's own picture, painted anew. */
+export interface RedrawingRecipe extends Size {
+  kind: 'redrawing';
+  /** The address of an upload. */
+  picture: string;
+}
+
+/** Brightness, saturation, and what each colour is multiplied with. */
+const lights = [
+  { brightness: 1, saturation: 1, colours: [1, 1, 1] },
+  { brightness: 1.02, saturation: 1.08, colours: [1.1, 0.98, 0.86] },
+  { brightness: 0.82, saturation: 0.92, colours: [0.84, 0.94, 1.16] },
+  { brightness: 1.08, saturation: 0.85, colours: [1.02, 1.03, 0.98] },
+  { brightness: 0.95, saturation: 1.12, colours: [1.08, 0.9, 1.08] },
+];
+/** How much of the reference's colours a picture takes over. */
+const PALETTE_SHARE = 0.65;
+
+/** For pictures that only go on to the next step. */
+const unpacked = { compressionLevel: 0 };
+const clear = { r: 0, g: 0, b: 0, alpha: 0 };
+
+async function linear(picture: Sharp, factors: number[], offsets = [0, 0, 0]): Promise<Sharp> {
+  const { channels } = await picture.clone().metadata();
+  return channels === 4 ? picture.linear([...factors, 1], [...offsets, 0]) : picture.linear(factors, offsets);
+}
+
+/** Further steps see what the earlier ones have made. */
+async function settle(picture: Sharp): Promise<Sharp> {
+  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+  return sharp(data, { raw: info });
+}
+
+/** A cut of the wanted proportions; the more often it was seen, the closer. */
+async function scene(file: string, { width, height }: Size, repeats: number): Promise<Sharp> {
+  const closer = 1 + (repeats % 3) * 0.1;
+  const wide = { width: Math.round(width * closer), height: Math.round(height * closer) };
+  const cut = await settle(
+    sharp(artFile(file))
+      .removeAlpha()
+      .resize({ ...wide, fit: 'cover', position: 'attention' }),
+  );
+  const share = repeats % 2 === 0 ? 0.5 : 0.25;
+  return cut.extract({
+    left: Math.round((wide.width - width) * share),
+    top: Math.round((wide.height - height) * 0.4),
+    width,
+    height,
+  });
+}
+
+async function figure(file: string, size: Size, share: number): Promise<Sharp> {
+  const inner = { width: Math.round(size.width * share), height: Math.round(size.height * share) };
+  const drawn = sharp(await sharp(artFile(file)).trim().toBuffer()).resize({
+    ...inner,
+    fit: 'contain',
+    background: clear,
+  });
+  const [left, top] = [Math.floor((size.width - inner.width) / 2), Math.floor((size.height - inner.height) / 2)];
+  return settle(
+    drawn.extend({
+      left,
+      top,
+      right: size.width - inner.width - left,
+      bottom: size.height - inner.height - top,
+      background: clear,
+    }),
+  );
+}
+
+export async function paletteOf(picture: Uint8Array): Promise<Palette> {
+  const { channels } = await sharp(picture).flatten({ background: '#808080' }).toColourspace('srgb').stats();
+  const three = [0, 1, 2].map((index) => channels[index] ?? channels[0]!);
+  return { mean: three.map(({ mean }) => mean), spread: three.map(({ stdev }) => stdev) };
+}
+
+export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
+  const { file, backdrop, repeats } = recipe;
+  const size = { width: recipe.width, height: recipe.height };
+  let picture: Sharp;
+  if (recipe.whole) picture = await onPaper(file, size);
+  else if (!file.endsWith('.png')) picture = await scene(file, size, repeats);
+  else if (!backdrop) picture = await figure(file, size, 0.94);
+  else {
+    const behind = (await scene(backdrop, size, repeats)).blur(Math.max(size.width, size.height) / 70);
+    picture = behind.composite([{ input: await (await figure(file, size, 0.86)).png(unpacked).toBuffer() }]);
+  }
+  picture = await settle(repeats % 2 === 1 && !recipe.whole ? picture.flop() : picture);
+  picture = await coloured(picture, recipe);
+  if (recipe.photo) picture = await photographed(picture, size);
+  return png(picture);
+}
+
+/** Icons in rows and columns, each as large as the room allows. */
+export async function drawIcons({ files, transparent, ...recipe }: IconsRecipe): Promise<Buffer> {
+  const { width, height } = recipe;
+  const columns = Math.max(1, Math.round(Math.sqrt((files.length * width) / height)));
+  const rows = Math.ceil(files.length / columns);
+  const cell = Math.floor(Math.min(width / columns, height / rows));
+  const icon = Math.round(cell * (files.length > 1 ? 0.82 : 0.9));
+  const edge = (length: number, count: number) => Math.round((length - count * cell) / 2 + (cell - icon) / 2);
+  const placed = await Promise.all(
+    files.map(async (file, index) => ({
+      input: await sharp(artFile(file))
+        .resize(icon, icon, { fit: 'contain', background: clear })
+        .png(unpacked)
+        .toBuffer(),
+      left: edge(width, columns) + (index % columns) * cell,
+      top: edge(height, rows) + Math.floor(index / columns) * cell,
+    })),
+  );
+  const empty = sharp({ create: { width, height, channels: 4, background: clear } });
+  const icons = await coloured(await settle(empty.composite(placed)), recipe);
+  if (transparent) return png(icons);
+  return png(sharp(boardBehind(recipe)).composite([{ input: await icons.png(unpacked).toBuffer() }]));
+}
+
+export async function redraw({ width, height }: RedrawingRecipe, picture: Uint8Array): Promise<Buffer> {
+  const cut = await settle(sharp(picture).rotate().resize(width, height, { fit: 'cover', position: 'attention' }));
+  // Small surfaces grow together, as under a broad brush.
+  const painted = await settle(cut.median(Math.max(3, Math.round(Math.min(width, height) / 300) * 2 + 1)));
+  return png(painted.modulate({ saturation: 1.18, brightness: 1.02 }).sharpen({ sigma: 1.4 }));
+}
+
+const png = (picture: Sharp) => picture.png({ compressionLevel: 6 }).toBuffer();
+
+async function onPaper(file: string, { width, height }: Size): Promise<Sharp> {
+  const drawn = await settle(sharp(artFile(file)).resize(width, height, { fit: 'inside' }));
+  const { width: inner, height: tall } = await drawn.clone().metadata();
+  const [left, top] = [Math.floor((width - inner) / 2), Math.floor((height - tall) / 2)];
+  const paper = await settle(
+    drawn.clone().extend({ left, right: width - inner - left, top, bottom: height - tall - top, extendWith: 'copy' }),
+  );
+  return settle(paper.blur(30).composite([{ input: await drawn.png(unpacked).toBuffer(), left, top }]));
+}
+
+/** A light for each time that somebody has had the piece, and the colours of the reference. */
+async function coloured(
+  drawn: Sharp,
+  { repeats, palette }: Pick<PictureRecipe, 'repeats' | 'palette'>,
+): Promise<Sharp> {
+  const light = lights[repeats % lights.length]!;
+  const lit = await linear(drawn, light.colours);
+  const picture = await settle(lit.modulate({ brightness: light.brightness, saturation: light.saturation }));
+  if (!palette) return picture;
+  const own = await paletteOf(await picture.clone().png(unpacked).toBuffer());
+  const factors = own.spread.map(
+    (spread, index) => 1 + PALETTE_SHARE * (Math.min(1.6, palette.spread[index]! / Math.max(1, spread)) - 1),
+  );
+  const offsets = own.mean.map((mean, index) => {
+    const target = mean + PALETTE_SHARE * (palette.mean[index]! - mean);
+    return target - mean * factors[index]!;
+  });
+  return settle(await linear(picture, factors, offsets));
+}
+
+function boardBehind({ width, height, repeats }: Size & { repeats: number }): Buffer {
+  const hue = 255 + repeats * 47;
+  return Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><radialGradient id="g" r=".75"><stop stop-color="hsl(${hue}, 30%, 38%)"/><stop offset="1" stop-color="hsl(${hue}, 36%, 15%)"/></radialGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
+  );
+}
+
+/** Softer colours, grain, and corners that grow dark. */
+async function photographed(picture: Sharp, { width, height }: Size): Promise<Sharp> {
+  const grain = await sharp({
+    create: { width, height, channels: 3, background: '#808080', noise: { type: 'gaussian', mean: 128, sigma: 9 } },
+  })
+    .png()
+    .toBuffer();
+  const corners = Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><radialGradient id="g" r=".78"><stop offset=".55" stop-color="#fff"/><stop offset="1" stop-color="#888"/></radialGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
+  );
+  const { hasAlpha } = await picture.clone().metadata();
+  return picture
+    .modulate({ saturation: 0.82 })
+    .composite([
+      { input: grain, blend: 'soft-light' },
+      ...(hasAlpha ? [] : [{ input: corners, blend: 'multiply' as const }]),
+    ]);
+}

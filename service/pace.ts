@@ -1,0 +1,63 @@
+// How long things take, and what a test holds back: one for everything that works on after its request.
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** The waits of one piece of work. They fail when the service starts afresh. */
+export interface Waits {
+  /** As long as something takes at the real pace. */
+  pause(ms: number): Promise<void>;
+  /** Until the control request `/__release`. */
+  hold(): Promise<void>;
+  check(): void;
+}
+
+export class Pace {
+  /** 1: everything takes as long as the real thing. 0: no time. */
+  factor: number;
+  private readonly held = new Set<() => void>();
+  private afresh = new AbortController();
+  private hurry = () => {};
+  private readonly hurried = new Promise<void>((hurry) => {
+    this.hurry = hurry;
+  });
+
+  constructor(private readonly usualFactor: number) {
+    this.factor = usualFactor;
+  }
+
+  begin(): Waits {
+    const { signal } = this.afresh;
+    const check = () => signal.throwIfAborted();
+    return {
+      check,
+      pause: async (ms) => {
+        const { factor, hurried } = this;
+        if (factor > 0) await Promise.race([wait(ms * factor, undefined, { signal, ref: false }), hurried]);
+        check();
+      },
+      hold: async () => {
+        await new Promise<void>((goOn) => this.held.add(goOn));
+        check();
+      },
+    };
+  }
+
+  /** Lets everything go on that is held. */
+  release(): void {
+    for (const goOn of this.held) goOn();
+    this.held.clear();
+  }
+
+  /** Nothing takes any time from now on, not even what has begun. */
+  stopWaiting(): void {
+    this.factor = 0;
+    this.hurry();
+    this.release();
+  }
+
+  reset(): void {
+    this.afresh.abort();
+    this.afresh = new AbortController();
+    this.release();
+    this.factor = this.usualFactor;
+  }
+}
