@@ -12,6 +12,10 @@ const layouts: WorkspaceLayouts = {
     async () => (await import('../../agents/planning/screens/AgentChatWorkspace')).AgentChatWorkspace,
     <WorkspaceLoading />,
   ),
+  SpriteEditorWorkspace: lazyWorkspace(
+    async () => (await import('../../sprite/workspace/SpriteEditorChannelWorkspace')).SpriteEditorChannelWorkspace,
+    <WorkspaceLoading />,
+  ),
 };
 
 /** What the project's screen shows below its tabs. */

@@ -25,6 +25,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const [hydrated, setHydrated] = useState(context === undefined);
   const [loadError, setLoadError] = useState<Error | null>(null);
   const [reloads, setReloads] = useState(0);
+  const [historyPages, setHistoryPages] = useState(0);
 
   /** The messages as they are, also between two renders. */
   const latest = useRef(messages);
@@ -102,6 +103,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     const history = items.toReversed();
     const missed = hasAnswerFor(latest.current, history);
     apply((shown) => mergePlanningMessages(shown, history));
+    setHistoryPages(data.pages.length);
     if (missed) onMissedAnswer();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for every answer of the service, also for an equal one.
@@ -120,7 +122,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     historyBlocked: !hydrated || isFirstPagePending || loadError !== null || (pages.isError && !data),
     historyError: pages.error ?? loadError,
     historyPageError: pages.isFetchNextPageError,
-    historyPages: data?.pages.length ?? 0,
+    /** Those whose messages are shown. */
+    historyPages,
     historyHasMore: pages.hasNextPage,
     loadOlderHistory: pages.loadMore,
     refreshHistory: async () => {
