@@ -55,7 +55,9 @@ const screens: Screen[] = [
   { name: 'My account', path: '/mypage/credits' },
   { name: 'My account', path: '/auth/password/change' },
   { name: 'My account', path: '/leave' },
-  { name: 'Skyforge', path: 'PROJECT' },
+  { name: 'Skyforge', path: 'PROJECT?category=game-design' },
+  { name: 'Skyforge', path: 'PROJECT?category=2d' },
+  { name: 'Skyforge', path: 'PROJECT?category=sound' },
   { name: 'Skyforge', path: 'PROJECT/settings' },
 ];
 
