@@ -77,5 +77,5 @@ function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } 
     };
   }, [monaco, path, original, modified]);
 
-  return <div ref={element} className="quorvel-editor__text" />;
+  return <div ref={element} className="quorvel-editor__text monaco-component" />;
 }
