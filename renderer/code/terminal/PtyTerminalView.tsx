@@ -129,10 +129,15 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
   useEffect(() => {
     if (!active) return;
     emulator.current?.fitScreen();
-    emulator.current?.terminal.focus();
+    // A shell that starts on its own leaves alone whoever is writing elsewhere.
+    const { activeElement, body } = document;
+    const isNear = container.current?.closest('.terminal')?.contains(activeElement);
+    if (activeElement === body || isNear) emulator.current?.terminal.focus();
   }, [active]);
   useEffect(() => {
-    if (clearSignal > 0) emulator.current?.terminal.clear();
+    // After what it has still to draw.
+    const terminal = emulator.current?.terminal;
+    if (clearSignal > 0) terminal?.write('', () => terminal.clear());
   }, [clearSignal]);
 
   return (
