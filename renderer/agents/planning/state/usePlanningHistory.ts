@@ -86,10 +86,11 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     };
   }, [scope, reloads]);
 
+  const historyKey = context
+    ? queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId)
+    : ['plan', 'history', 'none'];
   const pages = useCursorPagination<ChatMessage, number | null>({
-    queryKey: context
-      ? [...queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId), 'pages']
-      : ['plan', 'history', 'none'],
+    queryKey: [...historyKey, 'pages'],
     initialPageParam: null,
     enabled: context !== undefined,
     fetchPage: async (cursor, signal) => {
@@ -127,11 +128,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     historyHasMore: pages.hasNextPage,
     loadOlderHistory: pages.loadMore,
     refreshHistory: async () => {
-      const queryKey = context
-        ? queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId)
-        : ['plan', 'history', 'none'];
-      await queries.cancelQueries({ queryKey });
-      await queries.invalidateQueries({ queryKey });
+      await queries.cancelQueries({ queryKey: historyKey });
+      await queries.invalidateQueries({ queryKey: historyKey });
     },
     retryHistory: () => {
       if (loadError) {
