@@ -125,7 +125,10 @@ const trials = {
     const draft = await restoreDraft();
     await clearDraft();
     const countVisible = (sprite: LoadedSprite | null) =>
-      sprite && describe(sprite).pixels.flat().filter((value) => value > 0).length;
+      sprite &&
+      describe(sprite)
+        .pixels.flat()
+        .filter((value) => value > 0).length;
     return { draft: countVisible(draft), open: countVisible(openBitmaps()) };
   },
 };
