@@ -14,6 +14,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // Node.js has no browser's form of it.
+        resolve: { alias: { 'vscode-jsonrpc/browser': 'vscode-jsonrpc/node' } },
         test: {
           name: 'renderer',
           environment: 'jsdom',

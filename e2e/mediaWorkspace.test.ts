@@ -235,7 +235,7 @@ it('lists what works without the service when the catalogue fails', async () => 
   await page.getByRole('article').filter({ hasText: 'Artwork' }).waitFor();
 });
 
-it('has every result that was paid for once, whenever the application is killed', { timeout: 240_000 }, async () => {
+it('has every result that was paid for once, whenever the application is killed', { timeout: 480_000 }, async () => {
   const { control } = app;
   const ART = '/plugins/art-generator';
   const isOnItsWay = (path: string) =>

@@ -134,3 +134,38 @@ it('shows a prompt once, with the answer that came while the application was dea
   expect(await said('Count to six').count()).toBe(1);
   expect(await said('One two three').count()).toBe(1);
 });
+
+it('keeps what is read in its place while older messages come in', async () => {
+  const { page, control } = app;
+  const { accounts } = await control.fixture();
+  const account = accounts.find(({ messages }) => messages.some(({ workChannelId }) => workChannelId === 5))!;
+  const older = Array.from({ length: 150 }, (_, index) => ({
+    ...{ id: 1000 + index, workChannelId: 5, turnId: 1000 + index, role: 'user', status: 'completed' },
+    createdAt: new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString(),
+    content: { text: `Older message ${index}. `.repeat(1 + (index % 9)) },
+  }));
+  const { email, messages } = account;
+  await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
+  await page.reload();
+  await said('One two three four five six.').waitFor();
+  const places = () =>
+    page.evaluate(() => {
+      const [viewport] = document.getElementsByClassName('quorvel-chat-viewport');
+      const top = viewport!.getBoundingClientRect().top;
+      const shown = [...document.getElementsByClassName('quorvel-from-user')];
+      const first = shown.find((message) => message.getBoundingClientRect().top >= top);
+      return { count: shown.length, text: first?.textContent, place: first && first.getBoundingClientRect().top - top };
+    });
+  // To the start of what is there, by the keyboard.
+  const start = await waitFor(async () => {
+    await page.evaluate(() => document.getElementsByClassName('quorvel-chat-viewport')[0]!.scrollTo({ top: 0 }));
+    const now = await places();
+    return now.count >= 90 && now.place === 16 ? now : null;
+  }, 'the start of the first page');
+  const end = await waitFor(async () => {
+    const now = await places();
+    return now.count > 150 ? now : null;
+  }, 'the older messages');
+  expect(end.text).toBe(start.text);
+  expect(Math.abs(end.place! - start.place!)).toBeLessThan(2);
+});

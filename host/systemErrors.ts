@@ -12,7 +12,7 @@ const SENTENCES: Readonly<Record<string, string>> = {
   EDQUOT: 'The disk space you may use is full',
   ENOTDIR: 'Part of this path is a file, not a folder',
   EISDIR: 'This is a folder, not a file',
-  ENOTSUP: 'This is neither a file nor a folder',
+  NOT_A_FILE: 'This is neither a file nor a folder',
   ENOTEMPTY: 'The folder is not empty',
   ENAMETOOLONG: 'This name is too long',
   EINVAL: 'The disk does not accept this name',

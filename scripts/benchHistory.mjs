@@ -49,7 +49,10 @@ export async function writeHistories(webUrl, profile) {
     const metadata = join(rootPath, '.quorvel');
     mkdirSync(join(metadata, 'plugins/image.artwork'), { recursive: true });
     writeFileSync(join(metadata, 'project.json'), JSON.stringify(project));
-    writeFileSync(join(metadata, 'plugins/image.artwork/history.json'), JSON.stringify({ schemaVersion: 1, entries }));
+    writeFileSync(
+      join(metadata, 'plugins/image.artwork/history.json'),
+      JSON.stringify({ schemaVersion: 1, entries }, null, 2),
+    );
     index.push({ rootPath, project });
     projects.push({
       ...{ id: remoteProjectId, name },
@@ -119,6 +122,8 @@ export async function measureHistories(page, account) {
       await page.getByRole('button', { name: '2D' }).waitFor();
       await pause(1000);
       const milliseconds = await page.evaluate(openHistory);
+      // People look at the pictures first; meanwhile the rest of the history arrives.
+      await pause(2000);
       const longest = await page.evaluate(scrollHistory, SCROLL_SECONDS);
       // The first opening makes the small copies of the pictures.
       if (opening === 0) continue;

@@ -65,15 +65,22 @@ export class CommandOutput {
       return;
     }
     const { token } = this.#parts;
-    const recent = this.#tail + text;
-    const found = recent.indexOf(token);
+    const found = this.#find(token, text);
     if (this.#shown.length < MAX_LINE_CHARS) this.#shown = (this.#shown + text).slice(0, MAX_LINE_CHARS);
-    if (found >= 0) {
-      this.#shown = this.#shown.slice(0, this.#length - this.#tail.length + found);
-      this.#report = recent.slice(found + token.length);
+    if (found !== null) {
+      this.#shown = this.#shown.slice(0, this.#length + found);
+      this.#report = text.slice(found + token.length);
     }
     this.#length += text.length;
-    this.#tail = recent.slice(1 - token.length);
+    this.#tail = (text.length < token.length ? this.#tail + text : text).slice(1 - token.length);
+  }
+
+  /** Where the token begins: before the text, when its first half came earlier. Long pieces are never put together. */
+  #find(token: string, text: string): number | null {
+    const seam = (this.#tail + text.slice(0, token.length - 1)).indexOf(token);
+    if (seam >= 0) return seam - this.#tail.length;
+    const inside = text.indexOf(token);
+    return inside >= 0 ? inside : null;
   }
 
   #finishLine(): void {

@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import path from 'node:path';
+import { driveOf } from './drives';
 
 /** An operation that has waited this long asks whether its drive is still there. */
 const PATIENCE_MS = 10_000;
@@ -15,8 +14,11 @@ export class DriveTurns {
   readonly #driveOf: (path: string) => string;
   readonly #answers: (drive: string) => Promise<unknown>;
 
-  constructor(driveOf = mountPointOf, answers: (drive: string) => Promise<unknown> = lstat) {
-    this.#driveOf = driveOf;
+  constructor(
+    nameOf = (path: string) => driveOf(path).mountPoint,
+    answers: (drive: string) => Promise<unknown> = lstat,
+  ) {
+    this.#driveOf = nameOf;
     this.#answers = answers;
   }
 
@@ -95,20 +97,3 @@ class Drive {
 
   #silence = () => new Error(`The drive does not answer: ${this.#name}`);
 }
-
-/** Read from the system's own list: asking the file system would mean to ask the drive. */
-function mountPointOf(target: string): string {
-  const { root } = path.parse(target);
-  if (process.platform === 'darwin') return /^\/(Volumes|Network)\/[^/]+/.exec(target)?.[0] ?? root;
-  if (process.platform !== 'linux') return root.toLowerCase();
-  const mounts = new Set(readFileSync('/proc/self/mounts', 'utf8').split('\n').map(mountPoint));
-  let folder = target;
-  while (folder !== root && !mounts.has(folder)) folder = path.dirname(folder);
-  return folder;
-}
-
-/** Blanks and the like stand in the list as `\040`. */
-const mountPoint = (line: string): string =>
-  (line.split(' ')[1] ?? '').replace(/\\([0-7]{3})/g, (_, code: string) =>
-    String.fromCharCode(Number.parseInt(code, 8)),
-  );

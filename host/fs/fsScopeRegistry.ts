@@ -2,7 +2,7 @@ import { mkdirSync, realpathSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { GrantedFolders } from './grantedFolders';
-import { isWithin, OutsideScopeError, PathScope, physicalPath } from './pathScope';
+import { isWithin, knownPlace, OutsideScopeError, PathScope, physicalPath } from './pathScope';
 
 interface FsScopeOptions {
   userDataDir: string;
@@ -45,19 +45,20 @@ export class FsScopeRegistry {
   /** For a folder that the user picked in a dialog: good for this run and, through the record, for later ones. */
   async grantPicked(folder: string): Promise<string> {
     const absolute = resolve(folder);
-    this.#granted.add(await physicalPath(absolute));
-    await this.scope.add(absolute);
+    const physical = await physicalPath(absolute);
+    this.#granted.add(physical);
+    this.scope.add(physical);
     return absolute;
   }
 
   /** For a folder that the page knows from its own records: it must lie in a picked one or in user-data. */
   async registerProjectRoot(folder: string): Promise<string> {
     const absolute = resolve(folder);
-    const physical = await physicalPath(absolute).catch(() => null);
+    const physical = await knownPlace(absolute);
     const sources = [realpathSync.native(this.userDataDir), ...this.#granted.list()];
     const granted = physical && sources.some((source) => isWithin(source, physical, this.#platform));
     if (!granted || this.scope.isClosed(physical)) throw new OutsideScopeError(absolute);
-    await this.scope.add(absolute);
+    this.scope.add(physical);
     return absolute;
   }
 }

@@ -66,10 +66,10 @@ export class PartialFile {
     try {
       const replaced = await replaceableFile(this.#entry.path);
       if (replaced) {
-        // Only the system's administrator may give files away.
+        // Only the system's administrator may give files away, and not every disk keeps permissions.
         const isOwn = replaced.uid === process.geteuid?.() && replaced.gid === process.getegid?.();
         if (!isOwn) await this.file.chown(replaced.uid, replaced.gid).catch(() => {});
-        await this.file.chmod(replaced.mode);
+        await this.file.chmod(replaced.mode).catch(() => {});
       }
       // Else a power cut can leave an empty file behind the rename.
       await this.file.sync();
@@ -107,7 +107,7 @@ async function replaceableFile(entry: string): Promise<Stats | null> {
 
 /** A pipe or a device may keep whoever opens it waiting for ever. */
 export function assertFile(present: Stats, path: string): void {
-  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'ENOTSUP', 'open', path);
+  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
 }
 
 const LOCKED = new Set<string | undefined>(['EPERM', 'EACCES', 'EBUSY']);

@@ -3,6 +3,7 @@ import { lstat, mkdir, open, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
+import { realPathOf, statusOf } from './drives';
 
 /** Answers the real path of an allowed one, and fails for any other. */
 export type ScopeTest = (path: string) => Promise<string>;
@@ -32,7 +33,7 @@ export async function physicalPath(target: string): Promise<string> {
   const missing: string[] = [];
   for (;;) {
     try {
-      return path.join(await realpath(existing), ...missing);
+      return path.join(await realPathOf(existing), ...missing);
     } catch (error) {
       const parent = path.dirname(existing);
       if (!NOTHING_THERE.has(errorCode(error)) || parent === existing || (await isThere(existing))) throw error;
@@ -42,9 +43,16 @@ export async function physicalPath(target: string): Promise<string> {
   }
 }
 
+/** The same; null when nobody can tell, though the drive answers. */
+export const knownPlace = (target: string): Promise<string | null> =>
+  physicalPath(target).catch((error: unknown) => {
+    if (OUT_OF_REACH.has(errorCode(error))) throw error;
+    return null;
+  });
+
 /** Also a link that points nowhere. */
 const isThere = (entry: string): Promise<boolean> =>
-  lstat(entry).then(
+  statusOf(entry).then(
     () => true,
     () => false,
   );
@@ -102,9 +110,9 @@ export class PathScope {
     this.#roots.add(comparable(realpathSync.native(open), platform));
   }
 
-  /** The root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
-  async add(folder: string): Promise<void> {
-    this.#roots.add(comparable(await physicalPath(folder), this.#platform));
+  /** A root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
+  add(physical: string): void {
+    this.#roots.add(comparable(physical, this.#platform));
   }
 
   isClosed(physical: string): boolean {
@@ -117,10 +125,7 @@ export class PathScope {
 
   /** Answers where an allowed path really leads. */
   async locate(target: string): Promise<string> {
-    const physical = await physicalPath(target).catch((error: unknown) => {
-      if (OUT_OF_REACH.has(errorCode(error))) throw error;
-      return null;
-    });
+    const physical = await knownPlace(target);
     if (physical === null || !this.#holds(physical)) throw new OutsideScopeError(path.resolve(target));
     return physical;
   }
@@ -199,7 +204,7 @@ export function withPath(error: unknown, from: string, to: string): unknown {
   const told = error as { path?: unknown; dest?: unknown };
   for (const key of ['path', 'dest'] as const) {
     const value = told?.[key];
-    if (typeof value === 'string' && value.startsWith(from)) told[key] = to + value.slice(from.length);
+    if (typeof value === 'string' && value.startsWith(`${from}/`)) told[key] = to + value.slice(from.length);
   }
   return error;
 }

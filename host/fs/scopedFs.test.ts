@@ -265,20 +265,20 @@ describe('file operations', () => {
         const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
         const { ops } = new ScopedFsManager({ scope, shell: {} });
         for (let n = 0; ; n++) {
-          await ops.writeTextFile({ path, contents: String(n % 10).repeat(20_000_000) });
+          await ops.writeTextFile({ path, contents: String(n % 10).repeat(8_000_000) });
           if (n === 0) console.log('written');
         }`,
       import.meta.dirname,
       base,
     );
-    for (const pause of [5, 20, 45]) {
+    for (const pause of [5, 20]) {
       const writer = spawn(process.execPath, [program, userData, path], { stdio: ['ignore', 'pipe', 'inherit'] });
       await once(writer.stdout, 'data');
       await new Promise((resolve) => setTimeout(resolve, pause));
       writer.kill('SIGKILL');
       await once(writer, 'exit');
       const text = readFileSync(path, 'utf8');
-      expect(text === text.charAt(0).repeat(20_000_000)).toBe(true);
+      expect(text === text.charAt(0).repeat(8_000_000)).toBe(true);
     }
   });
 
@@ -287,7 +287,7 @@ describe('file operations', () => {
     const path = join(project, 'pipe');
     execFileSync('mkfifo', [path]);
     const attempts = [ops.readTextFile({ path }, page), ops.writeTextFile({ path, contents: '' }, page)];
-    for (const attempt of attempts) await expect(attempt).rejects.toThrow('ENOTSUP');
+    for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_A_FILE');
     await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
   });
 

@@ -1,12 +1,13 @@
 // The page's file operations, confined to the folders that the scope allows.
-import { constants } from 'node:fs';
-import { open, readdir, rm, stat } from 'node:fs/promises';
+import { constants, type Stats } from 'node:fs';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { dirname, extname, join, resolve } from 'node:path';
 import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
+import { statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
@@ -102,11 +103,12 @@ export class ScopedFsManager {
       this.#downloads.add(download);
       return download.finally(() => this.#downloads.delete(download));
     },
-    revealInFolder: this.#inTurn(async (path) => {
-      await this.#scope.locate(path);
+    revealInFolder: async (args) => {
+      const path = resolve(textArg(args.path));
+      await this.#turns.run([path], () => this.#scope.locate(path));
       await this.#shell.revealItem(path);
       return { path };
-    }),
+    },
     mkdir: this.#inTurn(async (path) => {
       await this.#scope.makeFolder(await this.#scope.locate(path));
       this.#hiddenDirs.hideAround(path);
@@ -172,7 +174,7 @@ export class ScopedFsManager {
   readonly #copy = this.#fromTo(async (sourcePath, targetPath) => {
     const source = await this.#scope.locate(sourcePath);
     const target = await this.#scope.locateEntry(targetPath);
-    if (!(await stat(source)).isFile()) throw new Error('Copy source must be a file.');
+    if (!(await statusOf(source)).isFile()) throw new Error('Copy source must be a file.');
     await this.#scope.makeFolder(dirname(target));
     await this.#reachBoth(source, target, copyToNewFile);
   });
@@ -181,8 +183,8 @@ export class ScopedFsManager {
     return this.#scope.reach(source, (from) => this.#scope.reach(target, (to) => use(from, to)));
   }
 
-  async #stat(path: string) {
-    return stat(await this.#scope.locate(path)).catch(unlessMissing(null));
+  async #stat(path: string): Promise<Stats | null> {
+    return statusOf(await this.#scope.locate(path)).catch(unlessMissing(null));
   }
 
   async #describe(path: string): Promise<FsStat> {
@@ -198,15 +200,10 @@ export class ScopedFsManager {
   }
 
   async #read(path: string) {
-    // A pipe would keep the whole drive waiting for somebody who writes into it.
-    const flags = constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW;
-    const file = await open(await this.#scope.locate(path), flags);
-    try {
-      assertFile(await file.stat(), path);
-      return await file.readFile();
-    } finally {
-      await file.close();
-    }
+    const source = await this.#scope.locate(path);
+    assertFile(await statusOf(source), path);
+    // Should a pipe have taken its place since, nobody waits for somebody who writes into it.
+    return readFile(source, { flag: constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW });
   }
 
   async #write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {

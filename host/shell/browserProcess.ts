@@ -40,8 +40,10 @@ const UNUSED_FEATURES = [
   'WebUIOmniboxAimPopup',
 ];
 
-/** A browser that was told to end, or whose application died, gets this long to write its profile. */
+/** A browser that was told to end gets this long to write its profile. */
 const FAREWELL_MS = 3_000;
+/** One whose application was killed ends by itself, which nobody else can hurry. */
+const ORPHAN_MS = 10_000;
 
 /** The browser in its own process, with its DevTools on the other end of a pipe: when the pipe ends, it ends. */
 export class BrowserProcess {
@@ -165,7 +167,7 @@ function writePreferences(profileDir: string): void {
 /** A browser whose application was killed may still be writing it. */
 async function waitForProfile(profileDir: string): Promise<void> {
   for (let waited = 0; await isInUse(profileDir); waited += 100) {
-    if (waited >= FAREWELL_MS) throw new Error(PROFILE_IN_USE);
+    if (waited >= ORPHAN_MS) throw new Error(PROFILE_IN_USE);
     await pause(100);
   }
 }

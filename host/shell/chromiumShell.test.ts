@@ -140,7 +140,7 @@ describe('the bridge', () => {
     shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
     const window = await open();
     const save = (name: string, bytes = 0) => `quorvelDesktop.invoke('quorvel:fs', '${name}' + ' '.repeat(${bytes}))`;
-    await runInPage(window, `location.href = '/next'; setTimeout(() => void ${save('left', 5e6)}, 2); 0`);
+    await runInPage(window, `location.href = '/next'; void ${save('left', 5e6)}; 0`);
     await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'), soon);
     expect(saved.splice(0)).toEqual(['left']);
 

@@ -117,7 +117,10 @@ class ChromiumShell implements Shell {
     const hidden = selfCheck || (this.#options.hidden ?? false);
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
-    this.#lock = await ProfileLock.take(this.profileDir, () => this.#started?.windows.focus());
+    this.#lock = await ProfileLock.take(this.profileDir, () => {
+      this.#started?.windows.focus();
+      return !this.#quitting;
+    });
     if (!this.#lock) throw new Error(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({

@@ -5,8 +5,9 @@ import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** How long another start waits for an application that is about to end. */
-const PATIENCE_MS = 3_000;
+/** An application that is about to end may have much to write first. */
+const PATIENCE_MS = 15_000;
+const IN_USE = 'in use';
 
 /**
  * Keeps a profile to one application at a time; the browser's own lock lets two through that start at the same moment. It
@@ -19,20 +20,22 @@ export class ProfileLock {
     this.#server = server;
   }
 
-  /** null when another application keeps it; that one is told. */
-  static async take(profileDir: string, onOtherStart: () => void): Promise<ProfileLock | null> {
+  /**
+   * null when another application keeps it, and will. That one is asked by its `onOtherStart`, which is false when it is
+   * about to end.
+   */
+  static async take(profileDir: string, onOtherStart: () => boolean): Promise<ProfileLock | null> {
     const address = addressOf(profileDir);
     for (let waited = 0; waited <= PATIENCE_MS; waited += 100) {
       const server = await listen(address);
       if (server) {
-        server.on('connection', (socket) => {
-          socket.on('error', () => {}).destroy();
-          onOtherStart();
-        });
+        server.on('connection', (socket) => socket.on('error', () => {}).end(onOtherStart() ? IN_USE : ''));
         return new ProfileLock(server.unref());
       }
+      const answer = await ask(address);
+      if (answer === IN_USE) return null;
       // Where the address is a file, it outlives a holder that was killed.
-      if (waited === 0 && !(await knock(address)) && process.platform === 'darwin') rmSync(address, { force: true });
+      if (answer === null && process.platform === 'darwin') rmSync(address, { force: true });
       await pause(100);
     }
     return null;
@@ -60,11 +63,16 @@ const listen = (address: string): Promise<Server | null> =>
     server.listen(address, () => resolve(server));
   });
 
-const knock = (address: string): Promise<boolean> =>
+/** null when nobody listens. */
+const ask = (address: string): Promise<string | null> =>
   new Promise((resolve) => {
-    const socket = connect(address, () => {
-      socket.destroy();
-      resolve(true);
+    let answer = '';
+    const socket = connect(address);
+    socket.setEncoding('utf8').on('data', (text: string) => {
+      answer += text;
     });
-    socket.once('error', () => resolve(false));
+    socket.once('end', () => resolve(answer));
+    // It hangs, and keeps the profile all the same.
+    socket.setTimeout(3_000, () => resolve(IN_USE));
+    socket.once('error', () => resolve(null));
   });

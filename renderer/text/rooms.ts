@@ -73,6 +73,19 @@ interface RoomRows {
   literals: readonly FeatureLiterals[];
 }
 
+/** Saving a file of the project, which several rooms offer. */
+const { savedLocally, destination, thisWorkChannelFolder, localProjectsOnly, chooseFolder, browse, noFolderSelected } =
+  production;
+const saving = {
+  savedLocally,
+  destination,
+  thisWorkChannelFolder,
+  localProjectsOnly,
+  chooseFolder,
+  browse,
+  noFolderSelected,
+};
+
 export const textRooms = {
   application: {
     keyed: {
@@ -133,7 +146,7 @@ export const textRooms = {
     },
     literals: [mediaLiterals],
   },
-  agents: { keyed: { agent, conversationHistory }, literals: [agentLiterals] },
+  agents: { keyed: { agent, conversationHistory, production: saving }, literals: [agentLiterals] },
   code: { keyed: { code }, literals: [codeLiterals] },
   sprite: { keyed: { spriteEditor }, literals: [spriteLiterals] },
   threeD: { keyed: { production, animationWs, viewport, bake }, literals: [threeDLiterals] },

@@ -46,6 +46,7 @@ export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';
+export { UnsavedChangesDialog } from './UnsavedChangesDialog';
 export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';
 export { JoinedAction, JoinedList } from './workspace/JoinedList';

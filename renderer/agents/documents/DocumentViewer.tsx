@@ -120,7 +120,13 @@ export function DocumentViewer({
         {renderSaveStatus?.(document, version)}
         <div className="ml-auto flex flex-none items-center gap-1">
           {!isDraft && (
-            <ToolbarSelect ariaLabel={labels.version} options={options} value={version} onChange={setVersion} />
+            <ToolbarSelect
+              fitContent
+              ariaLabel={labels.version}
+              options={options}
+              value={version}
+              onChange={setVersion}
+            />
           )}
           {draftName === null ? (
             <IconButton

@@ -21,7 +21,7 @@ it('draws no bubble around nothing', () => {
       <ChatBubble author="assistant" extra="files" />
     </>,
   );
-  expect(container.querySelector('[class*="rounded-2xl"]')).toBeNull();
+  expect(container.querySelector('.quorvel-said')).toBeNull();
   expect(container.textContent).toBe('chipsfiles');
 });
 

@@ -14,12 +14,18 @@ interface GradualList<Item> {
   restHeight: number;
 }
 
-/** More than a window shows. */
-const AT_ONCE = 16;
 const AT_A_TIME = 8;
 
 /** A guess that keeps the scroll bar from jumping about. */
 const heightOf = ({ text }: ListItem) => 60 + 21 * Math.ceil(text.length / 80);
+
+/** How many items stand before those that fill the window, and a little more. */
+function countMissing(items: readonly ListItem[]): number {
+  let missing = items.length;
+  for (let height = 0; missing > 0 && height < window.innerHeight * 1.5; missing--)
+    height += heightOf(items[missing - 1]!);
+  return missing;
+}
 
 /**
  * Draws a long conversation from its end: what people see at once, and everything above it while the page is idle. What
@@ -28,13 +34,15 @@ const heightOf = ({ text }: ListItem) => 60 + 21 * Math.ceil(text.length / 80);
 export function useGradualList<Item extends ListItem>(items: readonly Item[]): GradualList<Item> {
   const listRef = useRef<HTMLDivElement>(null);
   const firstId = items[0]?.id;
-  const [state, setState] = useState({ firstId, missing: Math.max(0, items.length - AT_ONCE) });
+  const [state, setState] = useState(() => ({ firstId, missing: countMissing(items) }));
   let { missing } = state;
   if (firstId !== state.firstId) {
     // Older items that come in before the others are missing at first; those that are drawn stay.
-    const added = items.findIndex(({ id }) => id === state.firstId);
-    missing = state.firstId === undefined ? items.length - AT_ONCE : missing + Math.max(0, added);
-    missing = Math.min(Math.max(0, missing), Math.max(0, items.length - AT_ONCE));
+    const added = Math.max(
+      0,
+      items.findIndex(({ id }) => id === state.firstId),
+    );
+    missing = state.firstId === undefined ? countMissing(items) : Math.min(missing + added, items.length);
     setState({ firstId, missing });
   }
 

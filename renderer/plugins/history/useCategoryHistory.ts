@@ -31,7 +31,7 @@ export function useCategoryHistory(
   category: PluginCategory,
   channel: ProjectPluginContext,
   plugin: PluginDefinition,
-  ownEntries: readonly MediaHistoryEntry[],
+  { ownEntries, enabled }: { ownEntries: readonly MediaHistoryEntry[]; enabled: boolean },
 ) {
   const services = useServices();
   const queries = useQueryClient();
@@ -44,6 +44,7 @@ export function useCategoryHistory(
     queryKey: ['media-category-history', projectId, category, metadataScope, dataRevision, bindingsRevision],
     queryFn: () => readCategory(services, { projectId, category, scope, queries }),
     retry: false,
+    enabled,
   });
   const held = useScopedFallbackData({ data: query.data, error: query.error, scope, fallback: sameInEveryLanguage });
 

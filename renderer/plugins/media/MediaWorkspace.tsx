@@ -26,6 +26,7 @@ import { MediaHistoryGrid } from './gallery/MediaHistoryGrid';
 import { firstImageOutput, RecentHistoryRail } from './gallery/RecentHistoryRail';
 import { MediaWorkspaceBody } from './MediaWorkspaceBody';
 import { thumbnails } from './pictures/thumbnails';
+import { usePicturesFirst } from './pictures/usePicturesFirst';
 import { useMediaWorkspace } from './state/useMediaWorkspace';
 import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
 
@@ -64,11 +65,15 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     () => ({ projectId, pluginType, category, legacyWorkChannelId, pluginName: plugin.displayName }),
     [projectId, pluginType, category, legacyWorkChannelId, plugin],
   );
-  const media = useMediaWorkspace(config, context);
+  const serverPages = useProjectMediaHistory(projectId, isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION');
+  const hasTime = usePicturesFirst(serverPages.isPending);
+  const media = useMediaWorkspace(config, context, hasTime);
   const { history, refreshHistory, historyFailed, applyEntryInputs, addOutputReference } = media;
 
-  const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, history);
-  const serverPages = useProjectMediaHistory(projectId, isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION');
+  const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, {
+    ownEntries: history,
+    enabled: hasTime,
+  });
   const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
   const { items: serverItems } = serverPages;
   const merged = useMemo(
@@ -93,12 +98,13 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     };
   }, [scopeKey]);
 
-  const ownIds = history.map(({ id }) => id).join('|');
+  const ownIds = useMemo(() => history.map(({ id }) => id).join('|'), [history]);
   const knownIds = useRef({ pluginType, ownIds });
   useEffect(() => {
     const before = knownIds.current;
     knownIds.current = { pluginType, ownIds };
-    if (before.pluginType !== pluginType || before.ownIds === ownIds) return;
+    // The first that are known are no news to the others.
+    if (before.pluginType !== pluginType || before.ownIds === ownIds || before.ownIds === '') return;
     void queries.invalidateQueries({ queryKey: ['media-category-history', projectId, category] });
     void queries.invalidateQueries({ queryKey: ['project-media-history', projectId] });
   }, [queries, projectId, category, pluginType, ownIds]);

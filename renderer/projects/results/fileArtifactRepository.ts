@@ -63,7 +63,8 @@ class ArtifactFile {
       // Any other one says that the file can't be reached: it may be sound.
       if (!(failure instanceof AggregateError)) throw failure;
       console.warn(`Unreadable file at ${path}; starting fresh.`, failure);
-      await this.unreadable.setAside(await this.fs.readTextFile(path));
+      // Only the backup may be there.
+      await this.unreadable.setAside(await this.fs.readTextFile(path).catch(() => ''));
       return [];
     }
   }

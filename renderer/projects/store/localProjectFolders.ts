@@ -6,7 +6,6 @@ import type { ProjectIndex } from './projectIndex';
 
 interface Parts {
   index: ProjectIndex;
-  /** As they lie on disk, whatever became of a disconnect. */
   projects: Pick<ProjectRepository, 'getById'>;
   caches: readonly ProjectCache[];
   connection: Pick<LocalProjectConnection, 'recover'>;
@@ -19,8 +18,8 @@ export class LocalProjectFolders implements ProjectFolders {
 
   async findObstacle(projectId: string): Promise<ProjectObstacle | null> {
     const { projects, connection } = this.parts;
-    if (!(await projects.getById(projectId))) return 'folder-missing';
-    return (await connection.recover()).has(projectId) ? 'disconnect-unsettled' : null;
+    if ((await connection.recover()).has(projectId)) return 'disconnect-unsettled';
+    return (await projects.getById(projectId)) ? null : 'folder-missing';
   }
 
   removeFromList(projectId: string): Promise<void> {

@@ -12,6 +12,14 @@ const layouts: WorkspaceLayouts = {
     async () => (await import('../../agents/planning/screens/AgentChatWorkspace')).AgentChatWorkspace,
     <WorkspaceLoading />,
   ),
+  CodeEditorWorkspace: lazyWorkspace(
+    async () => (await import('../../code/workbench/CodeEditorWorkspace')).CodeEditorWorkspace,
+    <WorkspaceLoading />,
+  ),
+  SpriteEditorWorkspace: lazyWorkspace(
+    async () => (await import('../../sprite/workspace/SpriteEditorChannelWorkspace')).SpriteEditorChannelWorkspace,
+    <WorkspaceLoading />,
+  ),
 };
 
 /** What the project's screen shows below its tabs. */

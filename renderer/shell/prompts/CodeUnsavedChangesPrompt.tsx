@@ -1,5 +1,5 @@
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
-import { UnsavedChangesDialog } from './UnsavedChangesDialog';
+import { UnsavedChangesDialog } from '../../ui';
 
 /** Asks about unsaved code files before a navigation goes on. */
 export function CodeUnsavedChangesPrompt() {

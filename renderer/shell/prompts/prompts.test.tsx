@@ -4,9 +4,9 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { guardedNavigate } from '../../core/guards/guardedNavigate';
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
 import { usePluginWorkspaceGuard } from '../../core/guards/usePluginWorkspaceGuard';
+import { UnsavedChangesDialog } from '../../ui';
 import { CodeUnsavedChangesPrompt } from './CodeUnsavedChangesPrompt';
 import { SpriteDiscardDialog } from './SpriteDiscardDialog';
-import { UnsavedChangesDialog } from './UnsavedChangesDialog';
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
 

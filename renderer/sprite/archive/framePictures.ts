@@ -1,6 +1,7 @@
 // Frames as PNG files, in archives and drafts.
 import { canvasToPng } from '../codec/encodeApng';
-import { cloneCanvas, contextOf, createCanvas, type FrameCanvas } from '../document/canvas';
+import { paintCanvas } from '../codec/paintCanvas';
+import { cloneCanvas, createCanvas, type FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';
 import { pasteFloating } from '../state/floatingSelection';
@@ -11,8 +12,7 @@ export const canvasToPngBlob = (canvas: FrameCanvas) => canvasToPng(canvas, 'enc
 /** The image at the top left of a canvas of this size. */
 export async function decodePngToCanvas(png: Blob, width: number, height: number): Promise<FrameCanvas> {
   const image = await createImageBitmap(png);
-  const canvas = createCanvas(width, height);
-  contextOf(canvas).drawImage(image, 0, 0);
+  const canvas = paintCanvas(width, height, (context) => context.drawImage(image, 0, 0));
   image.close();
   return canvas;
 }

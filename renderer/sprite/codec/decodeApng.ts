@@ -1,4 +1,4 @@
-import { cloneCanvas, contextOf, createCanvas, type FrameCanvas } from '../document/canvas';
+import type { FrameCanvas, FrameContext } from '../document/canvas';
 import {
   type ApngFrame,
   BLEND_SOURCE,
@@ -8,6 +8,7 @@ import {
   parsePngFile,
 } from './apngFrames';
 import { assertFramesFit } from './assertFramesFit';
+import { paintCanvas } from './paintCanvas';
 import { assemblePng, type Bytes, buildPngChunk, viewOf } from './pngChunks';
 import { readAhead } from './readAhead';
 
@@ -46,32 +47,36 @@ export async function decodeApng(bytes: Bytes, keepOn: () => void = () => {}): P
   const file = parsePngFile(bytes);
   const { width, height, animation } = file;
   assertFramesFit(width, height, animation?.frames.length ?? 1);
-  const work = createCanvas(width, height);
-  const context = contextOf(work);
   if (!animation) {
     const image = await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
-    context.drawImage(image, 0, 0);
+    const canvas = paintCanvas(width, height, (context) => context.drawImage(image, 0, 0));
     image.close();
-    return { width, height, loopCount: 0, isAnimated: false, frames: [{ canvas: work, durationMs: 100 }] };
+    return { width, height, loopCount: 0, isAnimated: false, frames: [{ canvas, durationMs: 100 }] };
   }
 
   const frames: DecodedFrame[] = [];
-  const images = readAhead(
-    animation.frames,
-    (frame) => decodeApngFrame(file, frame),
-    (image) => image.close(),
-  );
+  /** Paints what lies under the next frame. */
+  let paintGround = (_context: FrameContext) => {};
+  const images = readAhead(animation.frames, {
+    load: (frame) => decodeApngFrame(file, frame),
+    release: (image) => image.close(),
+    ahead: 4,
+  });
   for await (const [{ control }, image] of images) {
     keepOn();
     const { x, y, disposeOp, blendOp, durationMs } = control;
-    const before = disposeOp === DISPOSE_PREVIOUS ? cloneCanvas(work) : null;
-    if (blendOp === BLEND_SOURCE) context.clearRect(x, y, control.width, control.height);
-    context.drawImage(image, x, y);
-    frames.push({ canvas: cloneCanvas(work), durationMs });
-    if (disposeOp === DISPOSE_BACKGROUND) context.clearRect(x, y, control.width, control.height);
-    if (before) {
-      context.clearRect(0, 0, width, height);
-      context.drawImage(before, 0, 0);
+    const clear = (context: FrameContext) => context.clearRect(x, y, control.width, control.height);
+    const canvas = paintCanvas(width, height, (context) => {
+      paintGround(context);
+      if (blendOp === BLEND_SOURCE) clear(context);
+      context.drawImage(image, x, y);
+    });
+    frames.push({ canvas, durationMs });
+    if (disposeOp !== DISPOSE_PREVIOUS) {
+      paintGround = (context) => {
+        context.drawImage(canvas, 0, 0);
+        if (disposeOp === DISPOSE_BACKGROUND) clear(context);
+      };
     }
   }
   return { width, height, loopCount: animation.loopCount, isAnimated: true, frames };

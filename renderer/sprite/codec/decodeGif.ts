@@ -1,6 +1,6 @@
-import { contextOf, createCanvas } from '../document/canvas';
 import { assertFramesFit } from './assertFramesFit';
 import type { DecodedAnimation, DecodedFrame } from './decodeApng';
+import { paintCanvas } from './paintCanvas';
 import type { Bytes } from './pngChunks';
 import { readAhead } from './readAhead';
 
@@ -15,16 +15,20 @@ export async function decodeGif(bytes: Bytes, keepOn: () => void = () => {}): Pr
     const track = decoder.tracks.selectedTrack;
     if (!track?.frameCount) throw new Error('The GIF contains no decodable frames.');
     const indexes = Array.from({ length: track.frameCount }, (_, index) => index);
-    const decode = async (frameIndex: number) => (await decoder.decode({ frameIndex })).image;
+    const images = readAhead(indexes, {
+      load: async (frameIndex) => (await decoder.decode({ frameIndex })).image,
+      release: (image) => image.close(),
+      ahead: 1,
+    });
     const frames: DecodedFrame[] = [];
-    for await (const [, image] of readAhead(indexes, decode, (done) => done.close())) {
+    for await (const [, image] of images) {
       keepOn();
       if (frames.length === 0) assertFramesFit(image.displayWidth, image.displayHeight, indexes.length);
-      const canvas = createCanvas(image.displayWidth, image.displayHeight);
-      contextOf(canvas).drawImage(image, 0, 0);
+      const { displayWidth, displayHeight } = image;
+      const canvas = paintCanvas(displayWidth, displayHeight, (context) => context.drawImage(image, 0, 0));
       frames.push({ canvas, durationMs: toMilliseconds(image.duration) });
     }
-    const { width, height } = frames.at(-1)?.canvas ?? createCanvas(1, 1);
+    const { width, height } = frames.at(-1)?.canvas ?? { width: 0, height: 0 };
     return { width, height, loopCount: playsOf(track.repetitionCount), isAnimated: false, frames };
   } finally {
     decoder.close();

@@ -1,19 +1,26 @@
-/** Loads the next one while the caller is busy with this one. Each is released once the caller goes on, or stops. */
+interface Loader<Item, Loaded> {
+  load(item: Item): Promise<Loaded>;
+  release(loaded: Loaded): void;
+  /** How many may be on their way while the caller is busy with one. */
+  ahead: number;
+}
+
+/** Loads the next ones while the caller is busy. Each is released once the caller goes on, or stops. */
 export async function* readAhead<Item, Loaded>(
   items: readonly Item[],
-  load: (item: Item) => Promise<Loaded>,
-  release: (loaded: Loaded) => void,
+  { load, release, ahead }: Loader<Item, Loaded>,
 ): AsyncGenerator<[Item, Loaded]> {
-  const start = (item: Item | undefined) => {
-    const loading = item === undefined ? undefined : load(item);
-    loading?.catch(() => {}); // Told when its turn comes.
-    return loading;
-  };
-  let next = start(items[0]);
+  const loading: Promise<Loaded>[] = [];
+  let started = 0;
   try {
     for (const [at, item] of items.entries()) {
-      const loaded = (await next) as Loaded;
-      next = start(items[at + 1]);
+      for (const next of items.slice(started, at + 1 + ahead)) {
+        const result = load(next);
+        result.catch(() => {}); // Told when its turn comes.
+        loading.push(result);
+        started += 1;
+      }
+      const loaded = (await loading.shift()) as Loaded;
       try {
         yield [item, loaded];
       } finally {
@@ -21,6 +28,6 @@ export async function* readAhead<Item, Loaded>(
       }
     }
   } finally {
-    next?.then(release, () => {});
+    for (const rest of loading) rest.then(release, () => {});
   }
 }

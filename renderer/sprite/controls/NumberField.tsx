@@ -1,39 +1,55 @@
-import { useId, useState } from 'react';
+import { type ComponentProps, useId, useState } from 'react';
 import { classNames, TextInput } from '../../ui';
 
-interface NumberFieldProps {
-  label: string;
+interface TypedNumberProps extends Omit<ComponentProps<typeof TextInput>, 'value' | 'onChange' | 'onBlur' | 'type'> {
   value: number;
-  min?: number;
-  max?: number;
-  step?: number;
-  disabled?: boolean;
-  /** Of the input. */
-  className?: string;
   /** With every change, as it was typed; empty when it is no number. */
   onType(text: string): void;
 }
 
-/** A number behind its label. What is typed stays as typed until the field is left, whatever becomes of it. */
-export function NumberField({ label, value, className, onType, ...input }: NumberFieldProps) {
-  const id = useId();
+/** What is typed stays as typed until the field is left, whatever becomes of it. */
+export function TypedNumber({ value, onType, className, ...input }: TypedNumberProps) {
   const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <TextInput
+      size="sm"
+      {...input}
+      type="number"
+      className={classNames('tabular-nums', className)}
+      value={typed ?? value}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        onType(target.value);
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  );
+}
+
+interface NumberFieldProps extends Omit<TypedNumberProps, 'id'> {
+  label: string;
+}
+
+/** A number behind its label. */
+export function NumberField({ label, className, ...field }: NumberFieldProps) {
+  const id = useId();
   return (
     <div className="flex items-center justify-between gap-3">
       <label htmlFor={id}>{label}</label>
-      <TextInput
-        id={id}
-        type="number"
-        size="sm"
-        {...input}
-        className={classNames('w-14 flex-none tabular-nums', className)}
-        value={typed ?? value}
-        onChange={({ target }) => {
-          setTyped(target.value);
-          onType(target.value);
-        }}
-        onBlur={() => setTyped(null)}
-      />
+      <TypedNumber id={id} className={classNames('w-14 flex-none', className)} {...field} />
+    </div>
+  );
+}
+
+/** A number with its short name inside the field. */
+export function AxisField({ label, className, ...field }: NumberFieldProps) {
+  const id = useId();
+  return (
+    <div className="relative flex min-w-0">
+      <label htmlFor={id} className="pointer-events-none absolute inset-y-0 left-2.5 leading-8 text-subtle">
+        {label}
+      </label>
+      <TypedNumber id={id} className={classNames(label.length > 2 ? 'pl-16' : 'pl-7', className)} {...field} />
     </div>
   );
 }

@@ -15,7 +15,12 @@ export function QaPanel() {
   const hasProject = SpriteEditorStore(({ project }) => project !== null);
   const issues = SpriteEditorStore(({ qaIssues }) => qaIssues);
   const [state, setState] = useState<'new' | 'running' | 'checked'>('new');
-  if (!hasProject) return <PanelSection>{text('Load a sprite to run QA.')}</PanelSection>;
+  if (!hasProject)
+    return (
+      <PanelSection>
+        <PanelHint>{text('Load a sprite to run QA.')}</PanelHint>
+      </PanelSection>
+    );
 
   const run = async () => {
     const { project } = SpriteEditorStore.getState();
@@ -34,8 +39,8 @@ export function QaPanel() {
   const dismissed = issues.length - open.length;
   return (
     <PanelSection>
-      <Button size="sm" disabled={state === 'running'} onClick={run}>
-        {{ new: 'Run QA checks', running: 'Scanning frames…', checked: 'Re-run QA checks' }[state]}
+      <Button size="sm" busy={state === 'running'} busyLabel="Scanning frames…" onClick={run}>
+        {state === 'checked' ? 'Re-run QA checks' : 'Run QA checks'}
       </Button>
       <PanelHint>
         {text(

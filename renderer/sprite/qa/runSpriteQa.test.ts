@@ -3,7 +3,8 @@ import { beforeEach, expect, it } from 'vitest';
 import { contextOf, createCanvas, type FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame, type SpriteProject } from '../document/spriteProject';
-import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
+import { createDemoProject } from '../shell/demoSprite';
+import { resetSpriteEditor, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 import { frameDifference } from './frameDifference';
 import { runSpriteQa } from './runSpriteQa';
 
@@ -116,6 +117,14 @@ it('says where and how much', () => {
       message: 'Content area changes ×0.17 between frames 1 and 2 — possible scale inconsistency.',
     },
   ]);
+});
+
+it('finds what is wrong with the demo', () => {
+  const { project, bitmaps } = createDemoProject();
+  showLoadedProject(project, bitmaps);
+  const stray = runSpriteQa(project).filter(({ code }) => code === 'stray-pixels');
+  expect(stray.map(({ message }) => message.slice(0, 31))).toEqual(['Frame 7 has 6 opaque pixel(s) f']);
+  expect(found(project)).toContainEqual(['duplicate-frame', 8]);
 });
 
 it('measures how much bitmaps differ, where both have pixels', () => {

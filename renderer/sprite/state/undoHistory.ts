@@ -11,6 +11,7 @@ const MOST_STEPS = 64;
 const listeners = new Set<() => void>();
 let done: UndoStep[] = [];
 let undone: UndoStep[] = [];
+let collected: UndoStep[] | null = null;
 
 function notify(): void {
   for (const listener of [...listeners]) listener();
@@ -19,9 +20,35 @@ function notify(): void {
 /** What was done to the open animation, and can be taken back: the last 64 steps. */
 export const UndoHistory = {
   push(step: UndoStep): void {
+    if (collected) {
+      collected.push(step);
+      return;
+    }
     done = [...done, step].slice(-MOST_STEPS);
     undone = [];
     notify();
+  },
+
+  /** Makes one step of all that are pushed meanwhile. */
+  group(label: string, act: () => void): void {
+    const outer = collected;
+    const steps: UndoStep[] = [];
+    collected = steps;
+    try {
+      act();
+    } finally {
+      collected = outer;
+    }
+    if (steps.length === 0) return;
+    UndoHistory.push({
+      label,
+      undo: () => {
+        for (const step of steps.toReversed()) step.undo();
+      },
+      redo: () => {
+        for (const step of steps) step.redo();
+      },
+    });
   },
 
   /** Adds to the newest step what it has to do besides. */

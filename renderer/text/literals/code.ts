@@ -14,8 +14,30 @@ export const code: FeatureLiterals = {
       '프로젝트 트리에서 파일을 선택하거나 에이전트에게 생성을 요청하세요.',
       'Sélectionnez un fichier dans l’arborescence du projet ou demandez à l’agent d’en générer un.',
     ],
+    ['Open files', '열린 파일', 'Fichiers ouverts'],
+    [
+      'This file is larger than 20 MB and can’t be shown as text.',
+      '이 파일은 20MB보다 커서 텍스트로 표시할 수 없습니다.',
+      'Ce fichier dépasse 20 Mo et ne peut pas être affiché sous forme de texte.',
+    ],
+    [
+      'This file isn’t UTF-8 text. It can’t be changed here, because saving would damage it.',
+      '이 파일은 UTF-8 텍스트가 아닙니다. 저장하면 손상되므로 여기서 변경할 수 없습니다.',
+      'Ce fichier n’est pas un texte UTF-8. Il ne peut pas être modifié ici, car l’enregistrement l’endommagerait.',
+    ],
+    ['Overwrite the changed file?', '변경된 파일을 덮어쓸까요?', 'Remplacer le fichier modifié ?'],
+    [
+      'another program has changed this file since it was opened.',
+      '파일을 연 뒤에 다른 프로그램이 변경했습니다.',
+      'un autre programme a modifié ce fichier depuis son ouverture.',
+    ],
+    ['Code agent', '코드 에이전트', 'Agent de code'],
+    ['Overwrite', '덮어쓰기', 'Remplacer'],
     ['Retry', '재시도'],
     ['Close', '닫기'],
+
+    ['New File', '새 파일', 'Nouveau fichier'],
+    ['New Folder', '새 폴더', 'Nouveau dossier'],
 
     ['Language changes', '언어 서버 변경 사항', 'Modifications du serveur de langage'],
     ['Review language changes', '언어 서버 변경 사항 검토', 'Vérifier les modifications du serveur de langage'],
@@ -74,6 +96,7 @@ export const code: FeatureLiterals = {
     ['Already added', '이미 추가됨', 'Déjà ajouté'],
     ['Add copy', '사본 추가', 'Ajouter une copie'],
     ['Asset could not be added', '에셋을 추가하지 못했습니다', 'La ressource n’a pas pu être ajoutée'],
+    ['Preview', '미리보기', 'Aperçu'],
     ['Preview unavailable', '미리보기를 사용할 수 없습니다', 'Aperçu indisponible'],
     ['Columns', '열 수', 'Colonnes'],
     ['Rows', '행 수', 'Lignes'],

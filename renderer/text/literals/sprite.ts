@@ -37,6 +37,17 @@ export const sprite: FeatureLiterals = {
       'Mode pixel : plus proche voisin, positions entières. Mode sprite : transformations lissées.',
     ],
     ['Canvas preview background', '캔버스 미리보기 배경', 'Arrière-plan de l’aperçu du canevas'],
+    [
+      'Discard unsaved changes?',
+      '저장하지 않은 변경 사항을 버릴까요?',
+      'Abandonner les modifications non enregistrées ?',
+    ],
+    [
+      'The open sprite has changes that are not saved.',
+      '열려 있는 스프라이트에 저장하지 않은 변경 사항이 있습니다.',
+      'Le sprite ouvert contient des modifications non enregistrées.',
+    ],
+    ['Discard changes', '변경 사항 버리기', 'Abandonner les modifications'],
     ['Drop APNG to import', 'APNG를 놓아 가져오기', 'Déposez un APNG pour l’importer'],
     ['Checking for a local draft…', '로컬 초안 확인 중…', 'Recherche d’un brouillon local…'],
     ['selected', '선택됨', 'sélectionnées'],

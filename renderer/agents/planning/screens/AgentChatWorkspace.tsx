@@ -10,12 +10,14 @@ import { failureText } from '../../../ui';
 import { PlanningChatScreen, type PlanningPanel } from './PlanningChatScreen';
 import { usePlanningConversations } from './usePlanningConversations';
 
-await loadTexts('agents', 'threeD');
+await loadTexts('agents');
 
 /** null is a choice too: the chat that the plugin begins with. */
 interface ChosenConversation {
   scopeKey: string;
   id: string | null;
+  /** The user has gone there, to write. */
+  opened?: boolean;
 }
 
 export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
@@ -30,6 +32,7 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const isCreating = useRef(false);
 
   const choose = (id: string | null) => setChosen({ scopeKey, id });
+  const open = (id: string | null) => setChosen({ scopeKey, id, opened: true });
   const isChosen = chosen?.scopeKey === scopeKey;
   const activeId = isChosen ? chosen.id : (conversations.data?.[0]?.id ?? null);
   // From then on it stays, whichever conversation is the newest.
@@ -52,7 +55,7 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         queries.invalidateQueries({ queryKey: queryKeys.plan.categoryHistory(projectId) }),
         queries.invalidateQueries({ queryKey: queryKeys.workChannels.all }),
       ]);
-      choose(created.id);
+      open(created.id);
       setActivePanel('history');
     } catch (error) {
       setCreationError(failureText(error));
@@ -74,7 +77,8 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         setActivePanel={setActivePanel}
         planningHistory={conversations}
         onNewChat={() => void createChat()}
-        onSelectChat={choose}
+        onSelectChat={open}
+        startsWriting={isChosen && chosen.opened === true}
         creatingChat={creatingChat}
         creationError={creationError}
       />

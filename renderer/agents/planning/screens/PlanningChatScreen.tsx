@@ -1,5 +1,5 @@
 import { Files, History, Sparkles } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { SplitPanel } from '../../../plugins/media/views/SplitPanel';
@@ -33,6 +33,8 @@ interface PlanningChatScreenProps extends PluginWorkspaceProps {
   planningHistory: ReturnType<typeof usePlanningConversations>;
   onNewChat: () => void;
   onSelectChat: (id: string | null) => void;
+  /** The composer has the focus at once. */
+  startsWriting: boolean;
   creatingChat: boolean;
   creationError: string | null;
 }
@@ -47,6 +49,7 @@ export function PlanningChatScreen({
   planningHistory,
   onNewChat,
   onSelectChat,
+  startsWriting,
   creatingChat,
   creationError,
 }: PlanningChatScreenProps) {
@@ -102,6 +105,9 @@ export function PlanningChatScreen({
     activity: messages,
     sent: messages.findLast(({ id, role }) => role === 'user' && id.startsWith('cm_'))?.id,
   });
+  useEffect(() => {
+    if (startsWriting) composer?.querySelector('textarea')?.focus();
+  }, [startsWriting, composer]);
   useComposerRoom(scroll.viewport, composer, scroll.keepAtEnd);
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);

@@ -5,6 +5,8 @@ const NEAR_END = 80;
 /** So near to the start older messages are asked for. */
 const NEAR_START = 100;
 
+const SHOWN_WITHIN_MS = 500;
+
 interface ChatScrollAnchor {
   /** Names the conversation. */
   scope: string;
@@ -67,9 +69,10 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     const asked = { height: viewport.scrollHeight, top: viewport.scrollTop, pages };
     pending.current = asked;
     await loadMore().catch(() => {});
-    requestAnimationFrame(() => {
+    // Its messages are shown a moment later, unless somebody has said something meanwhile.
+    setTimeout(() => {
       if (pending.current === asked) pending.current = null;
-    });
+    }, SHOWN_WITHIN_MS);
   };
   useEffect(() => {
     if (error && !fetching) pending.current = null;

@@ -36,53 +36,53 @@ export function mergePlanningMessages(base: readonly ChatMessage[], incoming: re
     copies.set(turnKey(message), message.id);
     if (message.workChannelMessageId !== undefined) lastOfTurn.set(message.workChannelMessageId, message.id);
   }
-  const copyOf = (message: ChatMessage) => {
+  const copyOf = (message: ChatMessage): string | null => {
     const key = turnKey(message);
-    return canonical.has(message.id) ? message.id : key === null ? undefined : copies.get(key);
+    return canonical.has(message.id) ? message.id : (key !== null && copies.get(key)) || null;
   };
 
   const before = new Map<string | null, ChatMessage[]>();
   const behind = new Map<string | null, ChatMessage[]>();
   const add = (places: typeof before, place: string | null, message: ChatMessage) =>
     places.set(place, [...(places.get(place) ?? []), message]);
-  const nextIncoming = nextPlaces(base, (message) => canonical.has(message.id));
-  const hadIncoming = base.some(({ id }) => canonical.has(id));
+  const next = nextOfEach(base.map(copyOf));
   let above: string | null = null;
   for (const [index, message] of base.entries()) {
     const copy = copyOf(message);
-    if (copy !== undefined) above = copy;
+    const below = next[index] ?? null;
+    if (copy !== null) above = copy;
     else if (isFromHistory(message)) {
-      add(before, nextIncoming[index] ?? null, message);
+      add(before, below, message);
       above = message.id;
     } else {
       const turn = message.workChannelMessageId;
       const place = (turn !== undefined && lastOfTurn.get(turn)) || above;
-      const next = nextIncoming[index] ?? null;
-      if (place === null && next !== null) add(before, next, message);
+      if (place === null && below !== null) add(before, below, message);
       else add(behind, place, message);
     }
   }
 
   const place = (message: ChatMessage): ChatMessage[] => [message, ...(behind.get(message.id) ?? [])];
   const unplaced = (before.get(null) ?? []).flatMap(place);
+  const isNewer = next.some((id) => id !== null);
   return [
-    ...(hadIncoming ? [] : unplaced),
+    ...(isNewer ? [] : unplaced),
     ...[...canonical.values()].flatMap((message) => [
       ...(before.get(message.id) ?? []).flatMap(place),
       ...place(message),
     ]),
-    ...(hadIncoming ? unplaced : []),
+    ...(isNewer ? unplaced : []),
     ...(behind.get(null) ?? []),
   ];
 }
 
-/** For every message the id of the next one that is wanted. */
-function nextPlaces(messages: readonly ChatMessage[], isWanted: (message: ChatMessage) => boolean): (string | null)[] {
-  let next: string | null = null;
-  return messages
+/** For every place of a list the next value from there on. */
+function nextOfEach<Value>(values: readonly (Value | null)[]): (Value | null)[] {
+  let next: Value | null = null;
+  return values
     .toReversed()
-    .map((message) => {
-      if (isWanted(message)) next = message.id;
+    .map((value) => {
+      next = value ?? next;
       return next;
     })
     .toReversed();

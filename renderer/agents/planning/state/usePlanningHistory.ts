@@ -25,6 +25,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const [hydrated, setHydrated] = useState(context === undefined);
   const [loadError, setLoadError] = useState<Error | null>(null);
   const [reloads, setReloads] = useState(0);
+  const [historyPages, setHistoryPages] = useState(0);
 
   /** The messages as they are, also between two renders. */
   const latest = useRef(messages);
@@ -85,10 +86,11 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     };
   }, [scope, reloads]);
 
+  const historyKey = context
+    ? queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId)
+    : ['plan', 'history', 'none'];
   const pages = useCursorPagination<ChatMessage, number | null>({
-    queryKey: context
-      ? [...queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId), 'pages']
-      : ['plan', 'history', 'none'],
+    queryKey: [...historyKey, 'pages'],
     initialPageParam: null,
     enabled: context !== undefined,
     fetchPage: async (cursor, signal) => {
@@ -102,6 +104,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     const history = items.toReversed();
     const missed = hasAnswerFor(latest.current, history);
     apply((shown) => mergePlanningMessages(shown, history));
+    setHistoryPages(data.pages.length);
     if (missed) onMissedAnswer();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for every answer of the service, also for an equal one.
@@ -120,15 +123,13 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     historyBlocked: !hydrated || isFirstPagePending || loadError !== null || (pages.isError && !data),
     historyError: pages.error ?? loadError,
     historyPageError: pages.isFetchNextPageError,
-    historyPages: data?.pages.length ?? 0,
+    /** Those whose messages are shown. */
+    historyPages,
     historyHasMore: pages.hasNextPage,
     loadOlderHistory: pages.loadMore,
     refreshHistory: async () => {
-      const queryKey = context
-        ? queryKeys.plan.history(context.projectId, context.pluginType, context.planningWorkChannelId)
-        : ['plan', 'history', 'none'];
-      await queries.cancelQueries({ queryKey });
-      await queries.invalidateQueries({ queryKey });
+      await queries.cancelQueries({ queryKey: historyKey });
+      await queries.invalidateQueries({ queryKey: historyKey });
     },
     retryHistory: () => {
       if (loadError) {

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { avatarGradient, classNames } from '../../../ui';
@@ -37,11 +38,11 @@ interface HistoryTileProps {
   /** While several are chosen: whether this one is. */
   isSelected?: boolean;
   tabIndex: number;
-  onPress(): void;
+  onPress(entryId: string): void;
 }
 
-/** One result in the gallery. */
-export function HistoryTile(props: HistoryTileProps) {
+/** One result in the gallery. While others scroll into sight it isn't drawn again. */
+export const HistoryTile = memo(function HistoryTile(props: HistoryTileProps) {
   const language = useUiLanguage();
   if (!isFinished(props.entry)) {
     return (
@@ -51,7 +52,7 @@ export function HistoryTile(props: HistoryTileProps) {
     );
   }
   return isSound(props.config) ? <SoundTile {...props} /> : <PictureTile {...props} />;
-}
+});
 
 function Marks({ entry, isSelected }: Pick<HistoryTileProps, 'entry' | 'isSelected'>) {
   const { t } = useTranslation();
@@ -74,7 +75,7 @@ function PictureTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: H
       aria-pressed={isSelected}
       selected={isOpen || isSelected}
       tabIndex={tabIndex}
-      onClick={onPress}
+      onClick={() => onPress(entry.id)}
       style={source ? undefined : { background: avatarGradient(output?.seed ?? entry.id) }}
     >
       {source && (
@@ -109,12 +110,12 @@ function SoundTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: His
       aria-pressed={isSelected}
       selected={isOpen || isSelected}
       className="h-full"
-      onClick={onPress}
+      onClick={() => onPress(entry.id)}
       onKeyDown={(event) => {
         // Keys pressed on the player belong to it.
         if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
         event.preventDefault();
-        onPress();
+        onPress(entry.id);
       }}
     >
       <SoundHistoryCard

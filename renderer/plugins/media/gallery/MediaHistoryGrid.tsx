@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { useTranslation, useUiLanguage } from '../../../text';
@@ -101,6 +101,11 @@ export function MediaHistoryGrid({
     (entry: MediaHistoryEntry, width: number) => historyTileHeight(entry, getEntryConfig(entry), width),
     [getEntryConfig],
   );
+  const pressed = useRef<(entryId: string) => void>(() => {});
+  useLayoutEffect(() => {
+    pressed.current = selection.isOpen ? selection.toggleSelection : setOpenId;
+  });
+  const press = useCallback((entryId: string) => pressed.current(entryId), []);
   const areAllSelected = list.length > 0 && selection.selectedCount === list.filter(isFinished).length;
 
   return (
@@ -165,7 +170,7 @@ export function MediaHistoryGrid({
               isOpen={entry.id === open?.id}
               isSelected={selection.isOpen ? selection.isSelected(entry.id) : undefined}
               tabIndex={tabIndex}
-              onPress={() => (selection.isOpen ? selection.toggleSelection(entry.id) : setOpenId(entry.id))}
+              onPress={press}
             />
           )}
         />

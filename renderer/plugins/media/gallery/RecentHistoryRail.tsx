@@ -35,7 +35,7 @@ export function RecentHistoryRail({ entries, loading = false, onOpen }: RecentHi
       )}
       {entries.length === 0 && !loading && <p>{text('This category has no results yet.')}</p>}
       {entries.slice(0, SHOWN).map((item) => (
-        <RecentCard key={item.key} item={item} onOpen={onOpen} />
+        <RecentCard key={`${item.channel.pluginType}:${item.entry.id}`} item={item} onOpen={onOpen} />
       ))}
     </aside>
   );

@@ -29,6 +29,7 @@ class Thumbnails {
   #wanted: Wanted[] = [];
   #worker: Worker | null = null;
   #requests = 0;
+  #awaited: (() => void)[] = [];
 
   /** The first copies don't wait for it then. */
   start(): void {
@@ -52,6 +53,12 @@ class Thumbnails {
     return () => {
       this.#wanted = this.#wanted.filter((other) => other !== wanted);
     };
+  }
+
+  /** Once no picture is wanted any more. */
+  settled(): Promise<void> {
+    if (this.#wanted.length === 0) return Promise.resolve();
+    return new Promise((resolve) => void this.#awaited.push(resolve));
   }
 
   /** What was asked for last is in sight now. */
@@ -84,6 +91,7 @@ class Thumbnails {
       this.#wanted = this.#wanted.filter((wanted) => wanted.source !== source);
       for (const { tell } of waiting) tell(address);
     }
+    if (this.#wanted.length === 0) for (const resolve of this.#awaited.splice(0)) resolve();
     this.#next();
   }
 

@@ -26,8 +26,8 @@ const without = (entries: readonly MediaHistoryEntry[], id: string) => entries.f
 const isSameResult = (entry: MediaHistoryEntry, other: MediaHistoryEntry) =>
   entry.id === other.id || entry.outputs.some(({ url }) => url && other.outputs.some((output) => output.url === url));
 
-/** The history of one plugin of a project, with what it is making now. */
-export function useMediaHistory(context: GenerationContext) {
+/** The history of one plugin of a project, with what it is making now. It is read as soon as there is time. */
+export function useMediaHistory(context: GenerationContext, hasTime = true) {
   const services = useServices();
   const queries = useQueryClient();
   const { projectId, pluginType, legacyWorkChannelId = '' } = context;
@@ -66,9 +66,11 @@ export function useMediaHistory(context: GenerationContext) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key names the context.
   useEffect(() => {
-    void refreshHistory();
-  }, [key, revision]);
-  useHistoryReload(() => void refreshHistory());
+    if (hasTime) void refreshHistory();
+  }, [key, revision, hasTime]);
+  useHistoryReload(() => {
+    if (hasTime) void refreshHistory();
+  });
 
   const hasJob = activeJob !== null;
   const hadJob = useRef({ key, hasJob });

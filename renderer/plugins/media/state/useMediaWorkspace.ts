@@ -5,9 +5,9 @@ import { useMediaHistory } from './useMediaHistory';
 import { useMediaInputs } from './useMediaInputs';
 
 /** Everything behind the workspace of one media plugin. */
-export function useMediaWorkspace(config: MediaInputConfig, context: GenerationContext) {
+export function useMediaWorkspace(config: MediaInputConfig, context: GenerationContext, hasTime?: boolean) {
   const inputs = useMediaInputs(config, JSON.stringify([context.projectId, context.pluginType]));
-  const history = useMediaHistory(context);
+  const history = useMediaHistory(context, hasTime);
   const generation = useMediaGeneration({ config, context, inputs, ...history });
   return { config, context, ...inputs, ...history, ...generation };
 }

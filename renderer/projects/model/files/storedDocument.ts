@@ -9,8 +9,8 @@ export type DocumentContents<T> =
   | { state: 'unreadable'; error: unknown };
 
 /**
- * A JSON file that is read and replaced whole, such as the project index, the job queue or a plugin's history. Writing
- * over contents that could not be understood first moves them aside, so that they can still be rescued.
+ * A JSON file that holds one record, such as a project's, and is replaced whole. Writing over contents that could not be
+ * understood first moves them aside, so that they can still be rescued.
  */
 export class StoredDocument<T> {
   private isUnreadable = false;

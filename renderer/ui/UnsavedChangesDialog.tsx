@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
-import { useTranslation } from '../../text';
-import { Button, FormModal } from '../../ui';
+import { useTranslation } from '../text';
+import { Button } from './Button';
+import { FormModal } from './FormModal';
 
 const TEXTS = {
   close: {

@@ -1,0 +1,192 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PNG } from 'pngjs';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { writeApng } from '../renderer/sprite/testing/writeApng';
+import { Application, waitFor } from './application';
+
+let app: Application;
+const projects: Record<'first' | 'second', { id: string; folder: string }> = {
+  first: { id: '', folder: '' },
+  second: { id: '', folder: '' },
+};
+
+beforeAll(async () => {
+  app = await Application.launch();
+  const games = join(app.folder, 'games');
+  mkdirSync(games);
+  await app.signIn();
+  for (const [key, name] of [['first', 'Skyforge'] as const, ['second', 'Moonfall'] as const]) {
+    await visit('/projects');
+    await button('New Project').click();
+    const dialog = app.page.getByRole('dialog');
+    await dialog.getByRole('textbox').first().fill(name);
+    app.answerFolderDialogs(games);
+    await dialog.getByRole('button', { name: 'Browse' }).click();
+    await dialog.getByText(join(games, name)).waitFor();
+    await dialog.getByRole('button', { name: 'Create Project' }).click();
+    await app.page.waitForURL(/\/projects\/prj_/);
+    projects[key] = { id: /prj_[\w-]+/.exec(app.page.url())![0], folder: join(games, name) };
+  }
+});
+afterAll(() => app?.close());
+beforeEach(() => openEditor('first'));
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
+const status = () => app.page.locator('.sprite-status');
+const saved = () => {
+  const folder = join(projects.first.folder, 'sprite-editor');
+  return existsSync(folder) ? readdirSync(folder).sort() : [];
+};
+
+async function visit(path: string): Promise<void> {
+  await app.page.goto(new URL(path, app.page.url()).href);
+}
+
+const editorAddress = (project: 'first' | 'second') =>
+  `/projects/${projects[project].id}?category=sprite-editor&plugin=sprite.sprite_editor`;
+
+async function openEditor(project: 'first' | 'second'): Promise<void> {
+  await visit(editorAddress(project));
+  await button('File').waitFor();
+}
+
+async function chooseInMenu(menu: string, item: string): Promise<void> {
+  await button(menu).click();
+  await app.page.getByRole('menuitem', { name: item }).click();
+}
+
+const panel = (name: string) => app.page.getByRole('tab', { name, exact: true }).click();
+
+async function importFile(name: string, bytes: Uint8Array): Promise<void> {
+  writeFileSync(join(app.folder, name), bytes);
+  await app.pickFiles('input[type=file][accept*=gif]', [join(app.folder, name)]);
+}
+
+async function paintMiddle(): Promise<void> {
+  const stage = app.page.locator('.editor__middle canvas').first();
+  const box = (await stage.boundingBox())!;
+  await app.page.keyboard.press('b');
+  await app.page.mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+}
+
+/** Four by four blocks of one color each, from the third column on. */
+function drawUpscaled(side: number): PNG {
+  const picture = new PNG({ width: side, height: side });
+  for (let y = 0; y < side; y += 1)
+    for (let x = 0; x < side; x += 1) {
+      const value = Math.floor((x + 2) / 4) * 71 + Math.floor(y / 4) * 37;
+      picture.data.set([value % 256, (value * 3) % 256, (value * 7) % 256, 255], (y * side + x) * 4);
+    }
+  return picture;
+}
+
+it('exports what was drawn as a sheet, and says so when it can not', async () => {
+  await chooseInMenu('File', 'New blank 64×64');
+  await paintMiddle();
+  await panel('Export');
+  await button('Sprite sheet (.png + .json)').click();
+  await waitFor(() => saved().length === 2, 'the sheet and its description');
+  const folder = join(projects.first.folder, 'sprite-editor');
+  const sheet = PNG.sync.read(readFileSync(join(folder, 'Untitled sprite_sheet.png')));
+  expect([sheet.width, sheet.height]).toEqual([68, 68]);
+  const painted: number[][] = [];
+  for (let y = 0; y < 68; y += 1)
+    for (let x = 0; x < 68; x += 1) {
+      const color = sheet.data.subarray((y * 68 + x) * 4).subarray(0, 4);
+      if (color[3]) painted.push([x, y, ...color]);
+    }
+  const ink = [0xe8, 0xee, 0xf8, 255];
+  expect(painted).toEqual([33, 34].flatMap((y) => [33, 34].map((x) => [x, y, ...ink])));
+  const told = JSON.parse(readFileSync(join(folder, 'Untitled sprite_sheet.json'), 'utf8'));
+  expect(JSON.stringify(told)).toContain('"sheetRect":{"x":2,"y":2,"w":64,"h":64}');
+
+  // A file stands where the folder should be.
+  renameSync(folder, `${folder} away`);
+  writeFileSync(folder, '');
+  await button('Metadata only (.json)').click();
+  await status().getByText('Export failed:').waitFor();
+  rmSync(folder);
+});
+
+it('finds the grid of upscaled art, and cleans up many frames as one step', async () => {
+  const { page } = app;
+  await importFile('blocks.png', PNG.sync.write(drawUpscaled(64)));
+  await panel('Fix');
+  await page.getByLabel('Re-staircase blurred edges').check();
+  await button('Grid snap').click();
+  await page.getByText('Detected 4x upscale (phase 2, 0).').waitFor();
+
+  const whole = { x: 0, y: 0, width: 24, height: 24, dispose: 0, blend: 0 };
+  await importFile('noise.png', await writeApng(24, [whole, whole, whole]));
+  await page.getByText('24×24', { exact: true }).waitFor();
+  const before = saved().length;
+  const exportAnimation = async (times: number) => {
+    await panel('Export');
+    await button('APNG animation (.png)').click();
+    await waitFor(() => saved().length === before + times, 'the exported animation');
+    await status().getByText('Exported APNG.').waitFor();
+  };
+  await exportAnimation(1);
+  await panel('Fix');
+  await page.getByLabel('Harden the semi-transparent fringe').check();
+  await button('All (3)').click();
+  await button('Apply to 3 frames').click();
+  await status().getByText('Cleanup applied to 3 frame(s)').waitFor();
+  await exportAnimation(2);
+  await page.keyboard.press('Control+z');
+  await exportAnimation(3);
+  const [original, cleaned, restored] = ['noise.png', 'noise (2).png', 'noise (3).png'].map((name) =>
+    readFileSync(join(projects.first.folder, 'sprite-editor', name)),
+  );
+  expect(cleaned!.equals(original!)).toBe(false);
+  expect(restored!.equals(original!)).toBe(true);
+});
+
+it('keeps what is painted in one project while the import of another goes on', async () => {
+  const { page } = app;
+  const whole = { x: 0, y: 0, width: 900, height: 900, dispose: 0, blend: 0 };
+  await importFile('large.png', await writeApng(900, Array(12).fill(whole)));
+  await status().getByText('Importing large.png…').waitFor();
+  await page.evaluate((address) => {
+    // Within the page, as a link does: loading it anew would end the import.
+    window.history.pushState(null, '', address);
+    window.dispatchEvent(new PopStateEvent('popstate'));
+  }, editorAddress('second'));
+  await page.getByText('Moonfall').first().waitFor();
+  await chooseInMenu('File', 'New blank 64×64');
+  await paintMiddle();
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  expect(await page.getByLabel('Project name — used for exported file names').inputValue()).toBe('Untitled sprite');
+});
+
+it('saves to the history again and again, and asks before unsaved work is left', async () => {
+  const whole = { x: 0, y: 0, width: 24, height: 24, dispose: 0, blend: 0 };
+  await importFile('walk.png', await writeApng(24, [whole, whole, whole]));
+  await app.page.getByText('24×24').waitFor();
+  const before = saved().length;
+  await paintMiddle();
+  await panel('History');
+  for (const times of [1, 2]) {
+    await button('Save to history').click();
+    await waitFor(() => saved().length === before + 3 * times, 'three more files');
+    await status().getByText('Edited sheet added to history').waitFor();
+  }
+  expect(saved().filter((name) => name.startsWith('walk'))).toEqual([
+    'walk (2).png',
+    'walk.png',
+    'walk_sheet (2).json',
+    'walk_sheet (2).png',
+    'walk_sheet.json',
+    'walk_sheet.png',
+  ]);
+  const history = join(projects.first.folder, '.quorvel/plugins/sprite.sprite_editor/history.json');
+  const entries = await waitFor(() => {
+    const stored: { id: string; outputs: unknown[] }[] = JSON.parse(readFileSync(history, 'utf8')).entries;
+    return stored.length === 2 && stored;
+  }, 'both entries of the history');
+  const edit = [expect.stringMatching(/^edit_/), 2];
+  expect(entries.map(({ id, outputs }) => [id, outputs.length])).toEqual([edit, edit]);
+  await button('Skyforge').click();
+  await app.page.getByRole('dialog').getByText('Leave Sprite Editor?').waitFor();
+});

@@ -1,0 +1,91 @@
+// The browser's decoders, encoders, workers and storage, as the sprite editor uses them.
+import { mkdtempSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type {} from '../renderer/sprite/testing/filesInPage';
+import { type Frame, writeApng } from '../renderer/sprite/testing/writeApng';
+import { findBrowser } from '../scripts/findBrowser.mjs';
+import { removeFolder } from '../scripts/removeFolder.mjs';
+
+const ORIGIN = 'https://sprites.test';
+const folder = mkdtempSync(join(tmpdir(), 'quorvel-sprites-'));
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  await build({
+    configFile: false,
+    root: 'renderer',
+    logLevel: 'warn',
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'chrome120',
+      rolldownOptions: { input: 'renderer/sprite/testing/filesInPage.ts', output: { entryFileNames: 'page.js' } },
+    },
+  });
+  browser = await chromium.launch({ executablePath: findBrowser() ?? undefined, args: ['--no-sandbox'] });
+  page = await browser.newPage();
+  await page.route(`${ORIGIN}/**`, async (route) => {
+    const { pathname } = new URL(route.request().url());
+    if (pathname === '/')
+      return route.fulfill({ contentType: 'text/html', body: '<script type="module" src="/page.js"></script>' });
+    return route.fulfill({ contentType: 'text/javascript', body: await readFile(join(folder, pathname)) });
+  });
+  await page.goto(ORIGIN);
+  await page.waitForFunction(() => window.spriteTrials);
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await removeFolder(folder);
+});
+
+it('exports an animation as it was opened, whatever kinds of frames it had', async () => {
+  const whole = { x: 0, y: 0, width: 9, height: 9, dispose: 0, blend: 0 };
+  const part = { ...whole, x: 2, y: 1, width: 5, height: 6 };
+  const kinds = [0, 1, 2].flatMap((dispose) => [0, 1].map((blend) => ({ ...part, dispose, blend })));
+  const frames: Frame[] = [{ ...whole, delay: [1, 3] }, { ...whole, delay: [0, 0] }, ...kinds, part];
+  const file = await writeApng(9, frames, { plays: 3 });
+  const { first, second } = await page.evaluate((bytes) => window.spriteTrials.reopenApng(bytes), [...file]);
+  expect(first).toMatchObject({ plays: 3, times: [333, 10, ...Array(7).fill(100)] });
+  expect(new Set(first.pixels.map(String)).size).toBeGreaterThan(5);
+  expect(second).toEqual(first);
+});
+
+it('opens GIFs with their times and plays', async () => {
+  const open = (delays: number[], repeat: number) =>
+    page.evaluate(([delays, repeat]) => window.spriteTrials.openGif(delays, repeat), [delays, repeat] as const);
+  const endless = await open([250, 40, 1000], 0);
+  expect(endless).toMatchObject({ name: 'run', times: [250, 40, 1000], plays: 0 });
+  const clear = [0, 0, 0, 0];
+  const red = [255, 0, 0, 255];
+  const blue = [0, 0, 255, 255];
+  expect(endless.pixels).toEqual([red, blue, red].map((color) => [...clear, ...color, ...clear, ...clear]));
+  expect([await open([100, 100], -1), await open([100, 100], 2)].map(({ plays }) => plays)).toEqual([1, 2]);
+});
+
+it.each([
+  ['apng', { scale: 2 }],
+  ['sheet', {}],
+  ['sheet', { trimTransparent: true, scale: 4, sheetLayout: 'vertical' }],
+] as const)('makes %s files beside the page, which goes on painting (%o)', async (kind, settings) => {
+  const { here, there } = await page.evaluate(
+    ([kind, settings]) => window.spriteTrials.compareExports(kind, settings),
+    [kind, settings] as const,
+  );
+  expect(here).toHaveLength(1);
+  expect(there).toEqual(here);
+});
+
+it('keeps one draft, the newest', async () => {
+  const { none, drawn, saved, restored, cleared } = await page.evaluate(() => window.spriteTrials.keepDraft());
+  expect([none, saved, cleared]).toEqual([null, [true, true], null]);
+  expect(restored).toEqual({ ...drawn, times: drawn.times.slice(0, 2), pixels: drawn.pixels.slice(0, 2) });
+  // What is being moved is part of the draft, and stays in hand.
+  expect(await page.evaluate(() => window.spriteTrials.keepDraftOfMove())).toEqual({ draft: 1, open: 0 });
+});

@@ -1,0 +1,56 @@
+// Which drive a path lies on. It is read from the system's own list: to ask the file system would mean to ask the drive,
+// and one on the network may never answer.
+import { lstatSync, readFileSync, realpathSync, type Stats } from 'node:fs';
+import { lstat, realpath } from 'node:fs/promises';
+import path from 'node:path';
+
+interface Drive {
+  mountPoint: string;
+  /** It answers at once, or tells at once that it is gone. */
+  isLocal: boolean;
+}
+
+const LOCAL_SYSTEMS = new Set(
+  'ext2 ext3 ext4 btrfs xfs zfs f2fs tmpfs overlay vfat exfat ntfs ntfs3 hfsplus squashfs iso9660'.split(' '),
+);
+/** A drive that is plugged in counts after this time. */
+const LIST_AGE_MS = 1_000;
+
+let mounts = new Map<string, boolean>();
+let readAt = Number.NEGATIVE_INFINITY;
+
+export function driveOf(target: string): Drive {
+  const { root } = path.parse(target);
+  if (process.platform === 'darwin') {
+    const [volume] = /^\/(Volumes|Network)\/[^/]+/.exec(target) ?? [];
+    return { mountPoint: volume ?? root, isLocal: volume === undefined };
+  }
+  if (process.platform !== 'linux') {
+    const mountPoint = root.toLowerCase();
+    return { mountPoint, isLocal: mountPoint === `${process.env.SystemDrive?.toLowerCase()}\\` };
+  }
+  const now = performance.now();
+  if (now - readAt > LIST_AGE_MS) {
+    mounts = new Map(readFileSync('/proc/self/mounts', 'utf8').split('\n').map(readMount));
+    readAt = now;
+  }
+  let folder = target;
+  while (folder !== root && !mounts.has(folder)) folder = path.dirname(folder);
+  return { mountPoint: folder, isLocal: mounts.get(folder) ?? false };
+}
+
+// A local drive is asked right here, which is several times as fast.
+
+export const realPathOf = async (target: string): Promise<string> =>
+  driveOf(target).isLocal ? realpathSync.native(target) : realpath(target);
+
+/** Of a link itself, not of what it leads to. */
+export const statusOf = async (target: string): Promise<Stats> =>
+  driveOf(target).isLocal ? lstatSync(target) : lstat(target);
+
+/** `<device> <folder> <file system> …`; blanks and the like stand there as `\040`. */
+function readMount(line: string): [mountPoint: string, isLocal: boolean] {
+  const [, folder = '', system = ''] = line.split(' ');
+  const character = (_: string, code: string) => String.fromCharCode(Number.parseInt(code, 8));
+  return [folder.replace(/\\([0-7]{3})/g, character), LOCAL_SYSTEMS.has(system)];
+}

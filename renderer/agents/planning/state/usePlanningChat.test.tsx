@@ -1,0 +1,187 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { type AppServices, ServicesProvider } from '../../../core/services';
+import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
+import { gate } from '../../../core/testing/gate';
+import { createProject } from '../../../projects/model/project';
+import type { ComposerMessage } from '../../composer/buildComposerMessage';
+import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
+import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
+import { MemoryChatSessionStore } from '../../sessions/memoryChatSessionStore';
+import type { PlanCurationReply, PlanningDocument, PlanPrompt, PlanTurnResult } from '../planningAgent';
+import { usePlanningChat } from './usePlanningChat';
+
+const project = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky' });
+const context = { projectId: project.id, pluginType: 'planning.game_planning' };
+const said = (id: string, text: string, turn?: number): ChatMessage => ({
+  ...{ id, role: 'assistant', kind: 'text', text },
+  ...(turn !== undefined && { workChannelMessageId: turn }),
+});
+
+/** The service's agent: a test decides what comes of each turn. */
+class ScriptedAgent extends MockPlanningAgent {
+  turns: { given: PlanPrompt | PlanCurationReply; end: ReturnType<typeof gate<PlanTurnResult>> }[] = [];
+  refusal: Error | null = null;
+  history: ChatMessage[] = [];
+  documents: PlanningDocument[] = [];
+  listConversations = async () => [];
+  override processTurn = (given: Partial<PlanPrompt>) => this.begin(given as PlanPrompt);
+  override continueCuration = (given: PlanCurationReply) => this.begin(given);
+  override listMessages = async () => ({ items: this.history.toReversed(), nextCursor: null, hasNext: false });
+  override listDocuments = async () => this.documents;
+
+  private async begin(given: PlanPrompt | PlanCurationReply): Promise<PlanTurnResult> {
+    const end = gate<PlanTurnResult>();
+    this.turns.push({ given, end });
+    if (this.refusal) throw this.refusal;
+    given.onAccepted?.(40 + this.turns.length);
+    return end.passed;
+  }
+
+  get last() {
+    return this.turns.at(-1)!;
+  }
+}
+
+let agent: ScriptedAgent;
+let services: AppServices;
+let disk: FaultyFileSystem;
+beforeEach(() => {
+  vi.stubGlobal('quorvelDesktop', { isDesktopShell: true });
+  agent = new ScriptedAgent();
+  disk = new FaultyFileSystem();
+  const chatSessions = new MemoryChatSessionStore();
+  const projects = { getById: async () => project };
+  services = { planningAgent: agent, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
+  return () => vi.unstubAllGlobals();
+});
+
+async function open() {
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ServicesProvider services={services}>{children}</ServicesProvider>
+  );
+  const onUnsent = vi.fn();
+  const hook = renderHook(() => usePlanningChat('Sky', context, () => {}, undefined, onUnsent), { wrapper });
+  await waitFor(() => expect(hook.result.current.historyBlocked).toBe(false));
+  return {
+    onUnsent,
+    leave: hook.unmount,
+    get chat() {
+      return hook.result.current;
+    },
+    texts: () => hook.result.current.messages.map(({ text }) => text),
+    end: async (result: Partial<PlanTurnResult>) => {
+      await act(async () => agent.last.end.open({ state: { step: 0, answers: {} }, messages: [], ...result }));
+      await waitFor(() => expect(hook.result.current.busy).toBe(false));
+    },
+  };
+}
+
+it('sends everything that was written, in its order', async () => {
+  const screen = await open();
+  const code = { type: 'code_reference' as const, path: 'a.gd', startLine: 1, endLine: 1, content: 'pass', label: 'a' };
+  const link = { type: 'external_url' as const, url: 'https://a.kr', resourceType: 'file' as const, label: 'a.kr' };
+  const message: ComposerMessage = {
+    displayText: '',
+    content: [{ type: 'text', text: 'Like ' }, code, { type: 'text', text: ' and ' }, link],
+    pendingFiles: [],
+    references: [],
+  };
+  act(() => screen.chat.sendPromptInput(message));
+  act(() => screen.chat.sendPrompt('Too early'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  expect(agent.last.given).toMatchObject({ text: 'Like pass and https://a.kr' });
+  expect(screen.texts()).toEqual(['Like pass and https://a.kr']);
+});
+
+it('keeps the half of an answer that fails, and gives back a prompt that was never taken', async () => {
+  const screen = await open();
+  act(() => screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  act(() => agent.last.given.onText?.('Hel'));
+  await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hel']));
+  expect(screen.chat.streaming).toBe(true);
+  await act(async () => agent.last.end.open(Promise.reject(new Error('Out of coal')) as never));
+  await waitFor(() => expect(screen.chat.busy).toBe(false));
+  expect(screen.texts()).toEqual(['Hi', 'Hel', 'Something went wrong with this turn: Out of coal']);
+  expect(screen.chat.messages.every(({ workChannelMessageId }) => workChannelMessageId === 41)).toBe(true);
+  expect(screen.onUnsent).not.toHaveBeenCalled();
+
+  agent.refusal = new Error('Offline');
+  act(() => screen.chat.sendPrompt('Again'));
+  await waitFor(() => expect(screen.onUnsent).toHaveBeenCalledExactlyOnceWith('Again'));
+});
+
+const questions: CurationMessage = {
+  ...{ id: 'q', role: 'assistant', kind: 'curation', text: 'Which?', workChannelMessageId: 41 },
+  park: { parkId: 'i', interactionId: 'i', userQuery: '', prompts: [] },
+};
+const answers = [{ prompt_id: 'danger', selected_ids: ['a'], selected_labels: ['Storms'], free_text: '' }];
+
+it('keeps questions that came while nobody looked, and opens them again when their answers were not taken', async () => {
+  const first = await open();
+  act(() => first.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  act(() => agent.last.given.onText?.('Let me '));
+  first.leave();
+  await act(async () => agent.last.given.onText?.('ask'));
+  const back = await open();
+  await waitFor(() => expect(back.texts()).toEqual(['Hi', 'Let me ask']));
+  back.leave();
+  await act(async () => agent.last.end.open({ state: { step: 0, answers: {} }, messages: [questions] }));
+  const stored = async () => (await services.chatSessions.load(context))?.sessions[0]?.messages.map(({ text }) => text);
+  await waitFor(async () => expect(await stored()).toEqual(['Hi', 'Which?']));
+
+  const later = await open();
+  await waitFor(() => expect([later.chat.busy, later.texts()]).toEqual([false, ['Hi', 'Which?']]));
+  agent.refusal = new Error('Offline');
+  act(() => later.chat.submitCuration('q', answers));
+  expect(agent.last.given).toMatchObject({
+    state: { pendingCuration: { interactionId: 'i', workChannelMessageId: 41 } },
+    answers: [{ questionId: 'danger', selectedOptionIds: ['a'] }],
+  });
+  await waitFor(() => expect(later.texts()).toEqual(['Hi', 'Which?', expect.stringContaining('Offline')]));
+  expect(later.chat.messages[1]).toEqual(questions);
+
+  agent.refusal = null;
+  act(() => later.chat.submitCuration('q', answers));
+  expect(later.chat.messages[1]).toMatchObject({ answers: { danger: { selectedIds: ['a'] } } });
+  await later.end({ messages: [said('a', 'Thanks', 43)] });
+  expect(later.texts().slice(-2)).toEqual(['Storms', 'Thanks']);
+});
+
+const gdd = (version: number): PlanningDocument => ({
+  ...{ id: '57', name: 'GDD.md', markdown: `# v${version}`, version, updatedAt: '2026-01-01T00:00:00.000Z' },
+});
+const files = () => Object.keys(disk.texts()).map((path) => path.split('/').at(-1));
+
+it('saves the versions that turns bring, and those of a turn that ended while the application was closed', async () => {
+  agent.documents = [gdd(1)];
+  const screen = await open();
+  await waitFor(() => expect(screen.chat.documents).toEqual([gdd(1)]));
+  act(() => screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  const { onDocument } = agent.last.given;
+  act(() => {
+    onDocument?.({ type: 'started', id: '57', name: 'GDD.md', version: 2, isNewDocument: false });
+    onDocument?.({ type: 'markdown_delta', id: '57', markdown: '# ' });
+    onDocument?.({ type: 'markdown_delta', id: '57', markdown: 'v2' });
+  });
+  await waitFor(() => expect(screen.chat.documents).toMatchObject([{ version: 2, markdown: '# v2' }]));
+  agent.documents = [gdd(2)];
+  await screen.end({ messages: [said('a', 'Done', 41)] });
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v2.md']));
+  screen.leave();
+
+  const store = services.chatSessions;
+  const [session] = (await store.load(context))!.sessions;
+  const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
+  await store.save(context, { activeSessionId: session!.id, sessions: [{ ...session!, messages: [prompt] }] });
+  services = { ...services, planningAgent: Object.assign(new ScriptedAgent(), { documents: [gdd(3)] }) };
+  agent = services.planningAgent as ScriptedAgent;
+  agent.history = [{ ...prompt, id: 'history_50' }, said('history_51', 'Done', 50)];
+  const later = await open();
+  await waitFor(() => expect(later.texts()).toEqual(['More', 'Done']));
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v2.md', 'GDD__3537_v3.md']));
+});

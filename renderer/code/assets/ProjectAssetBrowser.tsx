@@ -1,0 +1,282 @@
+import { AudioLines, Box, FileCode, Image as ImageIcon, type LucideIcon } from 'lucide-react';
+import { type ComponentType, useRef, useState } from 'react';
+import { errorMessage } from '../../../shared/errorMessage';
+import { compareText, useTranslation, useUiText } from '../../text';
+import { BaseButton, Button, Spinner, TextInput, ToolbarSelect } from '../../ui';
+import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
+import type { ProjectAsset } from '../model/projectAsset';
+import { AssetPreviewDialog, type ModelViewProps } from './AssetPreviewDialog';
+
+const PAGE = 60;
+const KINDS = ['image', 'spritesheet', 'audio', 'model', 'sound_code'] as const;
+
+const KIND_ICONS: Record<ProjectAsset['kind'], LucideIcon> = {
+  image: ImageIcon,
+  spritesheet: ImageIcon,
+  audio: AudioLines,
+  model: Box,
+  sound_code: FileCode,
+};
+
+export interface ProjectAssetBrowserProps {
+  assets: readonly ProjectAsset[];
+  /** Earlier copies in the target folder, by the assets' ids. */
+  addedPaths: Readonly<Record<string, string>>;
+  loading: boolean;
+  /** Assets can be added: the code folder lies on the disk. */
+  live: boolean;
+  targetName: string;
+  /** Gives the copy's path, or nothing when there is none; `force` makes another copy. */
+  onAdd(assetId: string, force: boolean): Promise<string | null | undefined>;
+  error?: string | null;
+  Viewport3D?: ComponentType<ModelViewProps>;
+}
+
+type AddResult = { path: string } | { error: string };
+
+/** What the other plugins of the project made, to be copied into the code folder. */
+export function ProjectAssetBrowser({
+  assets,
+  addedPaths,
+  loading,
+  live,
+  targetName,
+  ...props
+}: ProjectAssetBrowserProps) {
+  const { t } = useTranslation();
+  const ui = useUiText();
+  const [search, setSearch] = useState('');
+  const [kind, setKind] = useState<(typeof KINDS)[number] | 'all'>('all');
+  const [sort, setSort] = useState<'newest' | 'name'>('newest');
+  const [isList, setIsList] = useState(false);
+  const [count, setCount] = useState(PAGE);
+  const [checked, setChecked] = useState<ReadonlySet<string>>(new Set());
+  const [results, setResults] = useState<Readonly<Record<string, AddResult>>>({});
+  const [progress, setProgress] = useState<{ done: number; of: number } | null>(null);
+  const [addingId, setAddingId] = useState<string | null>(null);
+  const [preview, setPreview] = useState<ProjectAsset | null>(null);
+  const isAdding = useRef(false);
+
+  if (loading && assets.length === 0) {
+    return (
+      <div className="flex flex-1 items-center justify-center gap-2 text-muted">
+        <Spinner label={t('code.assetsLoading')} />
+        <span aria-hidden>{t('code.assetsLoading')}</span>
+      </div>
+    );
+  }
+
+  const wanted = search.trim().toLowerCase();
+  const matching = assets
+    .filter((asset) => (kind === 'all' || asset.kind === kind) && asset.name.toLowerCase().includes(wanted))
+    .sort((a, b) => {
+      if (sort === 'name') return compareText(a.name, b.name);
+      const [before, after] = [a.createdAt ?? '', b.createdAt ?? ''];
+      return before === after ? 0 : before < after ? 1 : -1;
+    });
+  const failedIds = assets.flatMap(({ id }) => (results[id] && 'error' in results[id] ? id : []));
+  const checkedIds = assets.flatMap(({ id }) => (checked.has(id) ? id : []));
+  const adding = addingId !== null;
+
+  const add = async (ids: readonly string[], force = false) => {
+    if (isAdding.current || !live) return;
+    isAdding.current = true;
+    setProgress({ done: 0, of: ids.length });
+    for (const [index, id] of ids.entries()) {
+      setAddingId(id);
+      let result: AddResult;
+      try {
+        const path = await props.onAdd(id, force);
+        result = path ? { path } : { error: ui('Asset could not be added') };
+      } catch (failure) {
+        result = { error: errorMessage(failure) };
+      }
+      setResults((known) => ({ ...known, [id]: result }));
+      setProgress({ done: index + 1, of: ids.length });
+    }
+    setAddingId(null);
+    isAdding.current = false;
+  };
+
+  return (
+    <div className="assets">
+      <div className="assets__tools">
+        <TextInput
+          size="sm"
+          type="search"
+          aria-label={ui('Search assets')}
+          placeholder={ui('Search assets')}
+          value={search}
+          className="w-44"
+          onChange={(event) => {
+            setSearch(event.target.value);
+            setCount(PAGE);
+          }}
+        />
+        <ToolbarSelect
+          ariaLabel={ui('Asset type')}
+          options={['all' as const, ...KINDS]}
+          getOptionLabel={(option) => (option === 'all' ? ui('All') : option)}
+          value={kind}
+          fitContent
+          onChange={(next) => {
+            setKind(next);
+            setCount(PAGE);
+          }}
+        />
+        <ToolbarSelect
+          ariaLabel={ui('Sort')}
+          options={[
+            { value: 'newest' as const, label: ui('Newest') },
+            { value: 'name' as const, label: ui('Name') },
+          ]}
+          value={sort}
+          fitContent
+          onChange={setSort}
+        />
+        <Button variant="ghost" size="sm" onClick={() => setIsList(!isList)}>
+          {ui(isList ? 'Cards' : 'List')}
+        </Button>
+        <span className="ml-auto" />
+        {failedIds.length > 0 && (
+          <Button size="sm" disabled={adding} onClick={() => void add(failedIds)}>
+            {ui('Retry failed')}
+          </Button>
+        )}
+        <BaseButton
+          size="sm"
+          disabled={!live || adding || checkedIds.length === 0}
+          onClick={() => void add(checkedIds)}
+        >
+          {`${ui('Add selected')} (${checkedIds.length})`}
+        </BaseButton>
+      </div>
+      <div className="assets__scroll">
+        <p className="assets__target">
+          {progress && <span role="status">{`${progress.done}/${progress.of}`}</span>}
+          <span>{t('code.assetsTarget', { name: targetName })}</span>
+        </p>
+        {props.error && (
+          <p role="alert" className="text-danger">
+            {props.error}
+          </p>
+        )}
+        {assets.length === 0 && <p className="assets__empty">{t('code.assetsEmpty')}</p>}
+        {assets.length > 0 && matching.length === 0 && <p className="assets__empty">{ui('No matching assets')}</p>}
+        <ul className="assets__items" data-list={isList || undefined}>
+          {matching.slice(0, count).map((asset) => (
+            <AssetItem
+              key={asset.id}
+              asset={asset}
+              checked={checked.has(asset.id)}
+              addedPath={addedPaths[asset.id]}
+              result={results[asset.id]}
+              live={live}
+              adding={adding}
+              isBeingAdded={addingId === asset.id}
+              onCheck={() =>
+                setChecked((ids) => {
+                  const next = new Set(ids);
+                  if (!next.delete(asset.id)) next.add(asset.id);
+                  return next;
+                })
+              }
+              onAdd={(force) => void add([asset.id], force)}
+              onPreview={() => setPreview(asset)}
+            />
+          ))}
+        </ul>
+        {matching.length > count && (
+          <Button size="sm" className="self-center" onClick={() => setCount(count + PAGE)}>
+            {ui('Load more')}
+          </Button>
+        )}
+      </div>
+      {preview && <AssetPreviewDialog asset={preview} onClose={() => setPreview(null)} Viewport3D={props.Viewport3D} />}
+    </div>
+  );
+}
+
+interface AssetItemProps {
+  asset: ProjectAsset;
+  checked: boolean;
+  addedPath?: string;
+  result?: AddResult;
+  live: boolean;
+  adding: boolean;
+  isBeingAdded: boolean;
+  onCheck(): void;
+  onAdd(force: boolean): void;
+  onPreview(): void;
+}
+
+function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdded, ...actions }: AssetItemProps) {
+  const { t } = useTranslation();
+  const ui = useUiText();
+  const isAdded = addedPath !== undefined || (result !== undefined && 'path' in result);
+  return (
+    <li
+      className="asset"
+      draggable={live}
+      onDragStart={(event) => {
+        event.dataTransfer.setData(PROJECT_ASSET_DRAG, asset.id);
+        event.dataTransfer.effectAllowed = 'copy';
+      }}
+    >
+      <AssetPicture asset={asset} />
+      <div className="asset__text">
+        <label title={asset.name}>
+          <input type="checkbox" checked={checked} onChange={actions.onCheck} />
+          <span className="truncate">{asset.name}</span>
+        </label>
+        <span className="text-subtle">{asset.origin}</span>
+        {addedPath !== undefined && (
+          <span className="truncate text-muted" title={addedPath}>{`${ui('Already added')}: ${addedPath}`}</span>
+        )}
+        {result && 'path' in result && result.path !== addedPath && (
+          <span className="truncate text-success" title={result.path}>
+            {result.path}
+          </span>
+        )}
+        {result && 'error' in result && (
+          <span role="alert" className="text-danger">
+            {result.error}
+          </span>
+        )}
+      </div>
+      <div className="asset__actions">
+        <button type="button" onClick={actions.onPreview}>
+          {ui('Preview')}
+        </button>
+        {isAdded && (
+          <button type="button" disabled={adding || !live} onClick={() => actions.onAdd(true)}>
+            {ui('Add copy')}
+          </button>
+        )}
+        <button
+          type="button"
+          disabled={!live || adding}
+          aria-label={t('code.assetAddNamed', { name: asset.name })}
+          onClick={() => actions.onAdd(false)}
+        >
+          {t(isBeingAdded ? 'code.assetAdding' : 'code.assetAdd')}
+        </button>
+      </div>
+    </li>
+  );
+}
+
+function AssetPicture({ asset: { kind, url, thumbnailUrl } }: { asset: ProjectAsset }) {
+  const [failed, setFailed] = useState(false);
+  const source = kind === 'model' ? thumbnailUrl : kind === 'image' || kind === 'spritesheet' ? url : undefined;
+  const Icon = KIND_ICONS[kind];
+  return (
+    <div className="asset__picture">
+      {source && !failed ? (
+        <img src={source} alt="" loading="lazy" draggable={false} onError={() => setFailed(true)} />
+      ) : (
+        <Icon aria-hidden />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,192 @@
+import { ArrowDown, Square } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import { ChatComposer } from '../../agents/composer/ChatComposer';
+import type { CodeReference } from '../../agents/composer/codeReferences';
+import type { CodeReferenceItem } from '../../agents/composer/contentItems';
+import { ChatMessageList } from '../../agents/messages/ChatMessageList';
+import { useTranslation, useUiText } from '../../text';
+import { BaseButton, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
+import { ChatSessionMenu } from './ChatSessionMenu';
+import type { useCodeAgentChat } from './useCodeAgentChat';
+
+interface CodeChatPanelProps {
+  chat: ReturnType<typeof useCodeAgentChat>;
+  width: number;
+  headerActions?: ReactNode;
+  referenceCandidates: readonly { path: string }[];
+  resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
+  pendingCodeReferences: readonly CodeReference[];
+  onPendingCodeReferencesChange(references: CodeReference[]): void;
+  onOpenFile(fileId: string): void;
+  onReviewPatch(messageId: string, changeIndex: number): void;
+  onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
+}
+
+/** The column in which people talk with the code agent. */
+export function CodeChatPanel({ chat, width, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
+  const scroll = useFollowScroll(activeSessionId, messages);
+  const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
+  /** What was sent last in each session, files and all. */
+  const sent = useRef(new Map<string, ComposerMessage>());
+  const isEmpty = messages.length === 0;
+
+  const last = messages.at(-1);
+  const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
+  const lastQuestion = messages.findLast(({ role }) => role === 'user')?.text;
+  const editAgain = () => setDraftRequest({ id: Date.now(), text: lastQuestion ?? '' });
+  const retry = () => {
+    const message = sent.current.get(activeSessionId);
+    if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
+    else if (message) void chat.sendInput(message);
+    else editAgain();
+  };
+
+  return (
+    <section aria-label={text('Code agent')} className="flex min-h-0 flex-none flex-col" style={{ width }}>
+      <header className="flex h-10 flex-none items-center gap-1 border-b border-line-soft pr-2 pl-2">
+        {historyLoading ? (
+          <span role="status" className="flex min-w-0 items-center gap-2 px-2 text-label text-muted">
+            <Spinner size={14} />
+            {t('code.loadingChatHistory')}
+          </span>
+        ) : (
+          <ChatSessionMenu
+            sessions={chat.sessions}
+            activeId={activeSessionId}
+            onSwitch={chat.switchSession}
+            onNew={chat.newSession}
+            onRename={chat.renameSession}
+            onDelete={chat.deleteSession}
+          />
+        )}
+        <span className="ml-auto flex flex-none items-center gap-1">
+          {busy && chat.agentModels && (
+            <button
+              type="button"
+              className="flex h-7 items-center gap-1.5 rounded-lg bg-danger-soft px-2.5 text-label font-semibold text-danger"
+              onClick={chat.cancelTurn}
+            >
+              <Square aria-hidden className="size-3 fill-current" />
+              {text('Stop')}
+            </button>
+          )}
+          {headerActions}
+        </span>
+      </header>
+      <div ref={scroll.ref} className="min-h-0 flex-1 overflow-y-auto p-3" onScroll={scroll.onScroll}>
+        {historyLoading && isEmpty ? (
+          <MessageListSkeleton messages label={t('code.loadingChatHistory')} />
+        ) : (
+          <ChatMessageList
+            messages={messages}
+            busy={busy && !streaming}
+            streaming={streaming}
+            onChoose={chat.chooseOption}
+            onOpenFile={panel.onOpenFile}
+            onCurationSubmit={(...answers) => void chat.submitCuration(...answers)}
+            onPatchChangeDecision={panel.onPatchChangeDecision}
+            onReviewPatch={onReviewPatch}
+          />
+        )}
+      </div>
+      {scroll.detached && (
+        <button
+          type="button"
+          className="mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
+          onClick={scroll.jumpToLatest}
+        >
+          <ArrowDown aria-hidden className="size-3.5" />
+          {text('Jump to latest')}
+        </button>
+      )}
+      <footer className="flex flex-none flex-col gap-2 border-t border-line-soft p-3">
+        <TurnControls chat={chat} />
+        {!busy && turnState && lastQuestion !== undefined && (
+          <div className="flex gap-2">
+            <BaseButton size="sm" variant="subtle" onClick={retry}>
+              {text(turnState === 'cancelled' ? 'Continue' : 'Retry')}
+            </BaseButton>
+            <BaseButton size="sm" variant="ghost" onClick={editAgain}>
+              {text('Edit and resend')}
+            </BaseButton>
+          </div>
+        )}
+        {!(historyLoading && isEmpty) && (
+          <ChatComposer
+            fullWidth
+            variant="code"
+            placeholder={t('code.askAgent')}
+            busy={busy}
+            draftRequest={draftRequest}
+            referenceCandidates={panel.referenceCandidates}
+            resolveCodeReference={panel.resolveCodeReference}
+            pendingCodeReferences={panel.pendingCodeReferences}
+            onPendingCodeReferencesChange={panel.onPendingCodeReferencesChange}
+            onSendInput={(message) => {
+              sent.current.set(activeSessionId, message);
+              void chat.sendInput(message);
+            }}
+          />
+        )}
+      </footer>
+    </section>
+  );
+}
+
+/** How the agent works, and what it does now: on one line, so that nothing jumps when a turn begins. */
+function TurnControls({ chat }: Pick<CodeChatPanelProps, 'chat'>) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const { busy, agentModels: models, streaming } = chat;
+  const status = busy && (
+    <span role="status" className="ml-auto flex min-w-0 items-center gap-2 text-label text-muted">
+      <Spinner size={14} />
+      <span className="truncate">{text(chat.activity ?? (streaming ? 'Writing response' : 'Running'))}</span>
+    </span>
+  );
+  if (!models) return status;
+  const efforts = models.find(({ id }) => id === chat.model)?.efforts ?? [];
+  return (
+    <>
+      <div className="flex min-h-8 items-center gap-2">
+        {/* biome-ignore lint/a11y/useSemanticElements: not a form's fieldset. */}
+        <div role="group" aria-label={t('code.agentModeAria')} className="quorvel-segments flex-none">
+          {(['agent', 'ask'] as const).map((mode) => (
+            <button
+              key={mode}
+              type="button"
+              aria-pressed={mode === chat.agentMode}
+              disabled={busy}
+              onClick={() => chat.setAgentMode(mode)}
+            >
+              {mode === 'agent' ? 'Agent' : 'Ask'}
+            </button>
+          ))}
+        </div>
+        {status}
+      </div>
+      <div className="grid grid-cols-[3fr_2fr] gap-1">
+        <ToolbarSelect
+          ariaLabel={t('code.agentModelAria')}
+          options={models.map(({ id, label }) => ({ value: id, label }))}
+          value={chat.model}
+          disabled={busy}
+          reverse
+          onChange={chat.setModel}
+        />
+        <ToolbarSelect
+          ariaLabel={t('code.reasoningEffortAria')}
+          options={efforts}
+          value={chat.effort}
+          disabled={busy}
+          reverse
+          onChange={chat.setEffort}
+        />
+      </div>
+    </>
+  );
+}

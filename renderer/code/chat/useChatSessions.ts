@@ -1,0 +1,137 @@
+import { type SetStateAction, useCallback, useEffect, useRef, useState } from 'react';
+import {
+  type ChatContext,
+  type ChatSession,
+  type ChatSessionStore,
+  chatScopeKey,
+} from '../../agents/sessions/chatSession';
+import { dropOnboardingChoices } from './chatRecords';
+import { withSession } from './withSession';
+
+const CHAT_SAVE_DEBOUNCE_MS = 400;
+const SAVE_AGAIN_MS = 5000;
+
+interface ChatState {
+  sessions: ChatSession[];
+  activeId: string;
+}
+
+/** The chats of one plugin in one project, as they lie on the disk. */
+export function useChatSessions(store: ChatSessionStore, context: ChatContext, createSession: () => ChatSession) {
+  const [state, setState] = useState<ChatState>(() => {
+    const first = createSession();
+    return { sessions: [first], activeId: first.id };
+  });
+  /** Always the latest, also for what has waited meanwhile. */
+  const latest = useRef(state);
+  const interacted = useRef(false);
+  /** The scope whose chats are here; nothing is saved before. */
+  const [loadedScope, setLoadedScope] = useState<string | null>(null);
+  const scope = chatScopeKey(context);
+  const heldContext = useRef(context);
+  heldContext.current = context;
+
+  const change = useCallback((next: (now: ChatState) => ChatState) => {
+    latest.current = next(latest.current);
+    setState(latest.current);
+  }, []);
+  const setSessions = useCallback(
+    (next: SetStateAction<ChatSession[]>) =>
+      change((now) => ({ ...now, sessions: typeof next === 'function' ? next(now.sessions) : next })),
+    [change],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the scope stands for the context.
+  useEffect(() => {
+    let shown = true;
+    setLoadedScope(null);
+    store
+      .load(heldContext.current)
+      .then((stored) => {
+        const sessions = stored?.sessions.map(dropOnboardingChoices) ?? [];
+        const last = sessions.at(-1);
+        if (!shown || !stored || !last || interacted.current) return;
+        const isKnown = sessions.some(({ id }) => id === stored.activeSessionId);
+        change(() => ({ sessions, activeId: isKnown ? stored.activeSessionId : last.id }));
+      })
+      // The store keeps what it can't read now beside what is said from here on.
+      .catch((error: unknown) => console.warn('Could not load saved chat sessions.', error))
+      .finally(() => shown && setLoadedScope(scope));
+    return () => {
+      shown = false;
+    };
+  }, [store, scope]);
+
+  const isLoaded = loadedScope === scope;
+  const saved = useRef<ChatState | null>(null);
+  const save = useCallback(async () => {
+    const now = latest.current;
+    if (saved.current === now) return true;
+    saved.current = now;
+    const done = await store.save(heldContext.current, { sessions: now.sessions, activeSessionId: now.activeId });
+    if (!done && saved.current === now) saved.current = null;
+    return done;
+  }, [store]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the chats is saved.
+  useEffect(() => {
+    if (!isLoaded) return;
+    saved.current ??= latest.current;
+    let timer: ReturnType<typeof setTimeout>;
+    const trySave = async () => {
+      if (!(await save())) timer = setTimeout(trySave, SAVE_AGAIN_MS);
+    };
+    timer = setTimeout(trySave, CHAT_SAVE_DEBOUNCE_MS);
+    return () => clearTimeout(timer);
+  }, [isLoaded, state, save]);
+  useEffect(
+    () => () => {
+      if (isLoaded) void save();
+    },
+    [isLoaded, save],
+  );
+
+  const act = (next: (now: ChatState) => ChatState) => {
+    interacted.current = true;
+    change(next);
+  };
+  const newSession = () => {
+    const session = createSession();
+    act(({ sessions }) => ({ sessions: [...sessions, session], activeId: session.id }));
+  };
+
+  return {
+    sessions: state.sessions,
+    activeSession: state.sessions.find(({ id }) => id === state.activeId) ?? state.sessions[0],
+    activeSessionId: state.activeId,
+    historyLoading: !isLoaded,
+    isLoaded,
+    setSessions,
+    findSession: useCallback((id: string) => latest.current.sessions.find((session) => session.id === id), []),
+    latestSessions: useRef({
+      get current() {
+        return latest.current.sessions;
+      },
+    }).current,
+    markInteracted: () => {
+      interacted.current = true;
+    },
+    newSession,
+    switchSession: (activeId: string) => change((now) => ({ ...now, activeId })),
+    renameSession: (id: string, title: string) => {
+      const next = title.trim();
+      if (next === '') return;
+      act((now) => ({ ...now, sessions: withSession(id, (session) => ({ ...session, title: next }))(now.sessions) }));
+    },
+    deleteSession: (id: string) => {
+      const rest = latest.current.sessions.filter((session) => session.id !== id);
+      const last = rest.at(-1);
+      if (!last) {
+        const session = createSession();
+        act(() => ({ sessions: [session], activeId: session.id }));
+      } else {
+        act(({ activeId }) => ({ sessions: rest, activeId: activeId === id ? last.id : activeId }));
+      }
+    },
+  };
+}

@@ -1,0 +1,79 @@
+import './editor.css';
+import { useTranslation, useUiText } from '../../text';
+import { ContentState, FailureState, failureText } from '../../ui';
+import type { DiagnosticCounts } from '../model/codeDiagnostic';
+import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from '../model/codeWorkspaceState';
+import type { DiffReview, OpenFile, RevealLineRequest } from '../model/openFile';
+import { Comparison } from './Comparison';
+import { EditorTabs } from './EditorTabs';
+import { SourceView } from './SourceView';
+import { useEditorComponent } from './useEditorComponent';
+
+export interface EditorPaneProps {
+  openFiles: readonly OpenFile[];
+  activeFileId: string | null;
+  /** Tabs whose file is gone from the disk. */
+  missingFileIds: ReadonlySet<string>;
+  tabDiagnostics(id: string): DiagnosticCounts;
+  preferences?: EditorPreferences;
+  /** Shown in place of the editor. */
+  review?: DiffReview | null;
+  revealLineRequest?: RevealLineRequest | null;
+  /** The active file's path from the code folder: what is copied in it arrives in the chat as a reference. */
+  referencePath?: string | null;
+  onSelectTab(id: string): void;
+  onCloseTab(id: string): void;
+  onChange(id: string, text: string): void;
+  onSave(id: string): void;
+  /** Tabs can be moved only with it. */
+  onReorder?(ids: string[]): void;
+  /** A place in another file. */
+  onOpenLocation?(path: string, line: number, column: number): void;
+  onCloseReview(): void;
+  /** The editor has a text that it hadn't before: its marks have to be set. */
+  onEditorMount?(): void;
+}
+
+/** The open files: their tabs, and below them the editor, a picture or a comparison. */
+export function EditorPane(props: EditorPaneProps) {
+  const { openFiles, activeFileId, preferences = DEFAULT_EDITOR_PREFERENCES, review, onCloseReview } = props;
+  const { t } = useTranslation();
+  const ui = useUiText();
+  const active = openFiles.find(({ id }) => id === activeFileId);
+  const edited = active && active.previewSrc === undefined && active.readonlyReason !== 'size' ? active : null;
+  const component = useEditorComponent(Boolean(review || edited));
+  const isReady = component.state === 'ready';
+
+  return (
+    <section className="quorvel-editor">
+      <EditorTabs {...props} />
+      {isReady && review && <Comparison monaco={component.monaco} review={review} onClose={onCloseReview} />}
+      {/* It stays when something else is shown: a new editor for each file would cost time and leave parts behind. */}
+      {isReady && (
+        <SourceView {...props} monaco={component.monaco} preferences={preferences} file={review ? null : edited} />
+      )}
+      {!isReady && (review || edited) && (
+        <div className="quorvel-editor__message">
+          {component.state === 'failed' ? (
+            <FailureState message={failureText(component.failure)} retryLabel={ui('Retry')} onRetry={component.retry} />
+          ) : (
+            <ContentState state="loading" message={t('code.loadingEditor')} />
+          )}
+        </div>
+      )}
+      {!review && !edited && (
+        <div className="quorvel-editor__message">
+          {active?.previewSrc !== undefined ? (
+            <img src={active.previewSrc} alt={active.name} />
+          ) : (
+            <p>
+              {active
+                ? ui('This file is larger than 20 MB and can’t be shown as text.')
+                : ui('Select a file from the project tree, or ask the agent to generate one.')}
+            </p>
+          )}
+        </div>
+      )}
+    </section>
+  );
+}

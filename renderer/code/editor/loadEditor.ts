@@ -1,0 +1,51 @@
+// Brings the source editor into the page when it is first needed.
+import { getCurrentLanguage } from '../../text';
+
+export type Monaco = typeof import('./monaco');
+export type SourceEditor = ReturnType<Monaco['editor']['create']>;
+export type TextModel = ReturnType<Monaco['editor']['createModel']>;
+
+let api: Promise<Monaco> | undefined;
+let component: Promise<Monaco> | undefined;
+
+/** The editor's module alone, to read and set what it marks in texts. */
+export function loadEditorApi(): Promise<Monaco> {
+  api ??= importEditor().catch((error: unknown) => {
+    api = undefined;
+    throw error;
+  });
+  return api;
+}
+
+async function importEditor(): Promise<Monaco> {
+  // It reads its texts while its module loads.
+  const language = getCurrentLanguage().slice(0, 2);
+  if (language === 'ko') await import('monaco-editor/nls/lang/ko.js');
+  if (language === 'fr') await import('monaco-editor/nls/lang/fr.js');
+  return import('./monaco');
+}
+
+/** The editor with all that a text needs. Whoever asks after a failure starts anew. */
+export function loadEditorComponent(): Promise<Monaco> {
+  component ??= setUpEditor().catch((error: unknown) => {
+    component = undefined;
+    throw error;
+  });
+  return component;
+}
+
+async function setUpEditor(): Promise<Monaco> {
+  const [monaco, { createEditorWorker }, { registerGdscriptLanguage }, { setLanguageDefaults }] = await Promise.all([
+    loadEditorApi(),
+    import('./editorWorkers'),
+    import('./gdscriptLanguage'),
+    import('./languageDefaults'),
+  ]);
+  // Where the editor looks for it.
+  Object.assign(globalThis, {
+    MonacoEnvironment: { getWorker: (_: string, label: string) => createEditorWorker(label) },
+  });
+  registerGdscriptLanguage(monaco);
+  setLanguageDefaults(monaco);
+  return monaco;
+}

@@ -1,0 +1,121 @@
+import {
+  AudioLines,
+  ChevronRight,
+  File,
+  FileArchive,
+  FileBraces,
+  FileCode,
+  FileCog,
+  FileText,
+  Film,
+  Folder,
+  FolderOpen,
+  Image,
+  type LucideIcon,
+} from 'lucide-react';
+import { type CSSProperties, memo, type ReactNode } from 'react';
+import type { ExplorerNode } from '../model/explorerNode';
+import type { ExplorerRow } from './explorerRows';
+import { classifyFileKind, type FileKind } from './fileKinds';
+
+/** In pixels, with the gap to the next. */
+export const ROW_HEIGHT = 27;
+
+const KIND_ICONS: Record<FileKind, LucideIcon> = {
+  code: FileCode,
+  data: FileBraces,
+  text: FileText,
+  image: Image,
+  audio: AudioLines,
+  video: Film,
+  archive: FileArchive,
+  config: FileCog,
+  file: File,
+};
+
+interface RowLook {
+  /** Takes the Tab key. */
+  isStop: boolean;
+  isSelected: boolean;
+  isDropTarget: boolean;
+  /** A folder that shows what it holds. */
+  isOpen: boolean;
+  /** The folder that new entries go into, or the file in the editor. */
+  isCurrent: boolean;
+}
+
+interface TreeRowProps extends RowLook {
+  node: ExplorerNode;
+  depth: number;
+  index: number;
+}
+
+const rowStyle = (index: number, depth: number) =>
+  ({ transform: `translateY(${index * ROW_HEIGHT}px)`, '--depth': depth }) as CSSProperties;
+
+const TreeRow = memo(function TreeRow({ node, depth, index, isOpen, isCurrent, ...look }: TreeRowProps) {
+  const isFolder = node.kind === 'folder';
+  const Icon = isFolder ? (isOpen ? FolderOpen : Folder) : KIND_ICONS[classifyFileKind(node.name)];
+  return (
+    <button
+      type="button"
+      draggable
+      tabIndex={look.isStop ? 0 : -1}
+      aria-pressed={look.isSelected}
+      aria-expanded={isFolder ? isOpen : undefined}
+      aria-current={isCurrent || undefined}
+      data-node-id={node.id}
+      data-kind={node.kind}
+      data-drop-target={look.isDropTarget || undefined}
+      className="explorer__row"
+      style={rowStyle(index, depth)}
+    >
+      {isFolder && <ChevronRight aria-hidden className="explorer__turn" />}
+      <Icon aria-hidden />
+      <span className="truncate">{node.name}</span>
+    </button>
+  );
+});
+
+/** A field in the place of a row, or between two. */
+export interface RowEditor {
+  index: number;
+  depth: number;
+  /** The row that it stands for; without one the rows below make room. */
+  replaces?: string;
+  content: ReactNode;
+}
+
+interface ExplorerTreeRowsProps {
+  rows: readonly ExplorerRow[];
+  range: { first: number; end: number };
+  editor: RowEditor | null;
+  /** Drawn wherever it is, so that the focus is never lost. */
+  focusedId: string;
+  lookOf(node: ExplorerNode): RowLook;
+}
+
+/** Draws the rows in sight, however many there are. */
+export function ExplorerTreeRows({ rows, range, editor, focusedId, lookOf }: ExplorerTreeRowsProps) {
+  const focusedIndex = rows.findIndex(({ node }) => node.id === focusedId);
+  const places = Array.from({ length: Math.max(0, range.end - range.first) }, (_, offset) => range.first + offset);
+  if (focusedIndex >= range.end) places.push(focusedIndex);
+  else if (focusedIndex >= 0 && focusedIndex < range.first) places.unshift(focusedIndex);
+  const isBetween = editor !== null && editor.replaces === undefined;
+
+  return (
+    <div className="explorer__rows" style={{ height: (rows.length + (isBetween ? 1 : 0)) * ROW_HEIGHT }}>
+      {places.map((place) => {
+        const row = rows[place];
+        if (!row || row.node.id === editor?.replaces) return null;
+        const index = isBetween && place >= editor.index ? place + 1 : place;
+        return <TreeRow key={row.node.id} node={row.node} depth={row.depth} index={index} {...lookOf(row.node)} />;
+      })}
+      {editor && (
+        <div className="explorer__row" data-kind="editor" style={rowStyle(editor.index, editor.depth)}>
+          {editor.content}
+        </div>
+      )}
+    </div>
+  );
+}

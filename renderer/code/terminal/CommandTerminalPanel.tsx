@@ -1,0 +1,187 @@
+import { Plus, X } from 'lucide-react';
+import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
+import { useUiText } from '../../text';
+import { Button, classNames, IconButton, isSubmitEnter, useFollowScroll, useRovingFocus } from '../../ui';
+import { SHELL_CHOICES, shellPrompt } from './shells';
+import { TerminalError } from './TerminalError';
+import { browseHistory, type ShownLine, useLineTerminals } from './useLineTerminals';
+import './terminal.css';
+
+interface CommandTerminalPanelProps {
+  /** Give the panel a key with it. */
+  rootPath: string;
+  /** The commands run on this computer. */
+  live: boolean;
+  prepareRoot(): Promise<void>;
+}
+
+/** A terminal without a screen of its own: each command runs to its end and prints lines. */
+export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTerminalPanelProps) {
+  const ui = useUiText();
+  const terminals = useLineTerminals(rootPath, live, prepareRoot);
+  const { entries, active } = terminals;
+  const log = useFollowScroll(active?.id ?? '', active?.lines);
+  const field = useRef<HTMLInputElement>(null);
+  const prompt = active ? shellPrompt(active.shell, active.cwd) : '';
+
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (!active) return;
+    if (isSubmitEnter(event)) {
+      event.preventDefault();
+      terminals.run();
+    } else if (event.ctrlKey && event.code === 'KeyC' && active.busy) {
+      event.preventDefault();
+      terminals.interrupt();
+    } else if ((event.key === 'ArrowUp' || event.key === 'ArrowDown') && !event.nativeEvent.isComposing) {
+      const changes = browseHistory(active, event.key === 'ArrowUp' ? -1 : 1);
+      if (!changes) return;
+      event.preventDefault();
+      terminals.change(changes);
+    }
+  };
+
+  return (
+    <div className="terminal">
+      {terminals.error !== null && <TerminalError message={terminals.error} onRetry={terminals.retry} />}
+      <div className="terminal__columns">
+        <div className="terminal__body">
+          {active ? (
+            <>
+              <div ref={log.ref} onScroll={log.onScroll} className="terminal__log">
+                {active.lines.map((line) => (
+                  <LogLine key={line.number} line={line} prompt={line.kind === 'input' ? prompt : ''} />
+                ))}
+              </div>
+              <div className="terminal__input">
+                <label htmlFor="code-terminal-input">{prompt}</label>
+                <input
+                  id="code-terminal-input"
+                  ref={field}
+                  value={active.input}
+                  placeholder={ui(active.busy ? 'Running… (Ctrl+C to interrupt)' : 'Type a command…')}
+                  spellCheck={false}
+                  autoComplete="off"
+                  onChange={(event) => terminals.change({ input: event.target.value, historyAt: null })}
+                  onKeyDown={press}
+                />
+                {active.busy && (
+                  <Button size="sm" title={ui('Interrupt (Ctrl+C)')} onClick={terminals.interrupt}>
+                    {ui('Stop')}
+                  </Button>
+                )}
+              </div>
+            </>
+          ) : (
+            terminals.error === null && <p className="terminal__empty">{ui('No open terminals.')}</p>
+          )}
+          {log.detached && (
+            <button type="button" className="terminal__latest" onClick={log.jumpToLatest}>
+              {ui('Jump to latest')}
+            </button>
+          )}
+        </div>
+        <section className="terminal__list" aria-label={ui('Terminals')}>
+          <header>
+            <h3>{ui('Terminals')}</h3>
+            <NewTerminalMenu
+              disabled={terminals.creating}
+              onChoose={(shell) => void terminals.open(shell).then(() => field.current?.focus())}
+            />
+          </header>
+          {entries.map(({ id, name }) => (
+            <div key={id} className="terminal__tab" data-active={id === active?.id || undefined}>
+              <button type="button" aria-pressed={id === active?.id} onClick={() => terminals.select(id)}>
+                {name}
+              </button>
+              <IconButton
+                size="sm"
+                label={`${ui('Close')} ${name}`}
+                title={ui('Close terminal')}
+                icon={<X />}
+                onClick={() => terminals.close(id)}
+              />
+            </div>
+          ))}
+        </section>
+      </div>
+    </div>
+  );
+}
+
+const LINE_TONES = { input: 'text-success', stderr: 'text-danger', system: 'text-muted', stdout: undefined };
+
+const LogLine = memo(function LogLine({ line: { kind, text }, prompt }: { line: ShownLine; prompt: string }) {
+  return <div className={classNames(LINE_TONES[kind])}>{prompt ? `${prompt} ${text}` : text || '\u200b'}</div>;
+});
+
+interface NewTerminalMenuProps {
+  disabled: boolean;
+  onChoose(shell: (typeof SHELL_CHOICES)[number]['id']): void;
+}
+
+function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
+  const ui = useUiText();
+  const [open, setOpen] = useState(false);
+  const menu = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const roving = useRovingFocus(list);
+
+  useEffect(() => {
+    if (!open) return;
+    list.current?.querySelector('button')?.focus();
+    const closeBeside = (event: MouseEvent) => {
+      if (!menu.current?.contains(event.target as Node)) setOpen(false);
+    };
+    window.addEventListener('mousedown', closeBeside);
+    return () => window.removeEventListener('mousedown', closeBeside);
+  }, [open]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its button and its entries are what is used.
+    <div
+      ref={menu}
+      className="relative"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !open) return;
+        event.stopPropagation();
+        setOpen(false);
+        menu.current?.querySelector('button')?.focus();
+      }}
+    >
+      <IconButton
+        size="sm"
+        label={ui('New terminal')}
+        icon={<Plus />}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        disabled={disabled}
+        onClick={() => setOpen(!open)}
+      />
+      {open && (
+        <div
+          ref={list}
+          role="menu"
+          aria-label={ui('New terminal')}
+          tabIndex={-1}
+          className="terminal__menu quorvel-popover"
+          {...roving}
+        >
+          {SHELL_CHOICES.map(({ id, label }) => (
+            <button
+              key={id}
+              type="button"
+              role="menuitem"
+              className="quorvel-option"
+              onClick={() => {
+                setOpen(false);
+                onChoose(id);
+              }}
+            >
+              {ui(label)}
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

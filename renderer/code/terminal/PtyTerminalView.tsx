@@ -1,0 +1,155 @@
+import { FitAddon } from '@xterm/addon-fit';
+import { type ITheme, Terminal } from '@xterm/xterm';
+import '@xterm/xterm/css/xterm.css';
+import { useEffect, useRef, useState } from 'react';
+import type { PtySessionView } from '../../../shared/bridge';
+import { useUiText } from '../../text';
+import { failureText } from '../../ui';
+import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
+
+interface PtyTerminalViewProps {
+  session: PtySessionView;
+  active: boolean;
+  onError(message: string): void;
+  /** Another number clears the screen. */
+  clearSignal: number;
+}
+
+/** The terminal draws on its own, with the colours of the page. */
+function themeOf(element: HTMLElement): ITheme {
+  const style = getComputedStyle(element);
+  const colour = (name: string) => style.getPropertyValue(name).trim() || undefined;
+  return {
+    background: colour('--terminal-background'),
+    foreground: colour('--color-ink'),
+    cursor: colour('--color-ink'),
+    selectionBackground: colour('--terminal-selection'),
+    green: colour('--color-success'),
+    brightGreen: colour('--color-success'),
+    red: colour('--color-danger'),
+    brightRed: colour('--color-danger'),
+    yellow: colour('--color-warning'),
+    brightYellow: colour('--color-warning'),
+    blue: colour('--color-info'),
+    brightBlue: colour('--color-info'),
+    magenta: colour('--color-accent-strong'),
+    brightMagenta: colour('--color-accent-strong'),
+  };
+}
+
+/** One emulator for one session of the host, which stays when the view goes. */
+export function PtyTerminalView({ session: { id }, active, onError, clearSignal }: PtyTerminalViewProps) {
+  const ui = useUiText();
+  const container = useRef<HTMLDivElement>(null);
+  const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
+  const [detached, setDetached] = useState(false);
+  const report = useRef(onError);
+  report.current = onError;
+
+  useEffect(() => {
+    const element = container.current;
+    if (!element) return;
+    const terminal = new Terminal({
+      ...{ scrollback: 4_000, fontSize: 13, convertEol: false, theme: themeOf(element) },
+      fontFamily: getComputedStyle(element).fontFamily || 'monospace',
+    });
+    const fitter = new FitAddon();
+    terminal.loadAddon(fitter);
+    terminal.open(element);
+    const fitScreen = () => {
+      if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
+    };
+    fitScreen();
+    emulator.current = { terminal, fitScreen };
+
+    const fail = (failure: unknown) => report.current(failureText(failure));
+    const releaseOutput = takeOutput(id);
+    let isOpen = true;
+    /** What came before the screen stood; null from then on. */
+    let waiting: PtyEvent[] | null = [];
+    let drawn = 0;
+    const acknowledge = (sequence: number) => {
+      if (isOpen) ptyClient.ack(id, sequence).catch(() => {});
+    };
+    const handle = (event: PtyEvent) => {
+      if (event.kind === 'ptyExit') terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
+      if (event.kind !== 'ptyData' || event.sequence <= drawn) return;
+      drawn = event.sequence;
+      terminal.write(event.data, () => acknowledge(event.sequence));
+    };
+    const unsubscribe = ptyClient.subscribe((event) => {
+      if (event.sessionId !== id) return;
+      if (waiting) waiting.push(event);
+      else handle(event);
+    });
+    ptyClient.snapshot(id).then((snapshot) => {
+      if (!isOpen) return;
+      terminal.resize(snapshot.cols, snapshot.rows);
+      drawn = snapshot.sequence;
+      terminal.write(snapshot.data, () => {
+        if (!isOpen) return;
+        acknowledge(snapshot.sequence);
+        const events = waiting ?? [];
+        waiting = null;
+        for (const event of events) handle(event);
+        fitScreen();
+      });
+    }, fail);
+
+    terminal.onData((data) => void ptyClient.write(id, data).catch(fail));
+    terminal.onResize(({ cols, rows }) => {
+      // Before that it only takes on the size that the session has.
+      if (!waiting) ptyClient.resize(id, cols, rows).catch(fail);
+    });
+    terminal.onRender(() => {
+      const { viewportY, baseY } = terminal.buffer.active;
+      setDetached(viewportY < baseY);
+    });
+    terminal.attachCustomKeyEventHandler((event) => {
+      const copies = event.ctrlKey && event.shiftKey && event.code === 'KeyC' && terminal.hasSelection();
+      if (copies && event.type === 'keydown') {
+        event.preventDefault();
+        navigator.clipboard.writeText(terminal.getSelection()).catch(fail);
+      }
+      return !copies;
+    });
+    const observer = new ResizeObserver(fitScreen);
+    observer.observe(element);
+
+    return () => {
+      isOpen = false;
+      observer.disconnect();
+      unsubscribe();
+      releaseOutput();
+      terminal.dispose();
+      emulator.current = null;
+    };
+  }, [id]);
+
+  useEffect(() => {
+    if (!active) return;
+    emulator.current?.fitScreen();
+    emulator.current?.terminal.focus();
+  }, [active]);
+  useEffect(() => {
+    if (clearSignal > 0) emulator.current?.terminal.clear();
+  }, [clearSignal]);
+
+  return (
+    <div hidden={!active} className="terminal-view">
+      <div ref={container} className="terminal-view__screen" />
+      {detached && (
+        <button
+          type="button"
+          className="terminal__latest"
+          onClick={() => {
+            emulator.current?.terminal.scrollToBottom();
+            emulator.current?.terminal.focus();
+          }}
+        >
+          {ui('Jump to latest')}
+        </button>
+      )}
+    </div>
+  );
+}

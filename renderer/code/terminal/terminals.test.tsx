@@ -1,0 +1,190 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { BRIDGE_CHANNELS, type PtySessionView } from '../../../shared/bridge';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import { installFakeBridge } from '../../core/testing/fakeBridge';
+import { gate } from '../../core/testing/gate';
+import type { CodeTerminal, LineTerminalEvent } from '../model/codeServices';
+import { SimulatedTerminal } from '../services/simulatedTerminal';
+import { CommandTerminalPanel } from './CommandTerminalPanel';
+import { PtyTerminalPanel } from './PtyTerminalPanel';
+import { shellPrompt } from './shells';
+
+const ready = async () => {};
+
+function openLines(terminal: CodeTerminal, live = false) {
+  const services = { terminalForRoot: () => terminal } as unknown as AppServices;
+  const { unmount } = render(
+    <ServicesProvider services={services}>
+      <CommandTerminalPanel rootPath="/game" live={live} prepareRoot={ready} />
+    </ServicesProvider>,
+  );
+  return { unmount, user: userEvent.setup() };
+}
+const field = () => screen.findByRole<HTMLInputElement>('textbox');
+
+it('prompts as each shell does', () => {
+  expect(['powershell', 'cmd', 'bash'].map((shell) => shellPrompt(shell, 'C:\\a'))).toEqual([
+    'PS C:\\a>',
+    'C:\\a>',
+    'C:\\a$',
+  ]);
+});
+
+describe('CommandTerminalPanel', () => {
+  it('runs commands, looks through them, and shows them again after a return', async () => {
+    const terminal = new SimulatedTerminal();
+    const { user, unmount } = openLines(terminal);
+    const input = await field();
+    screen.getByText('QUORVEL mock terminal — commands are simulated (web build).');
+    await user.type(input, '{ArrowUp}echo one{Enter}');
+    await user.type(input, 'CLEAR{Enter}');
+    await user.type(input, 'echo 둘{Enter}');
+    await screen.findByText('둘');
+    await user.type(input, 'draft');
+    const seen: string[] = [];
+    for (const key of ['Up', 'Up', 'Up', 'Up', 'Down', 'Down', 'Down', 'Down']) {
+      fireEvent.keyDown(input, { key: `Arrow${key}` });
+      seen.push(input.value);
+    }
+    expect(seen).toEqual(['echo 둘', 'CLEAR', 'echo one', 'echo one', 'CLEAR', 'echo 둘', 'draft', 'draft']);
+
+    await user.click(screen.getByRole('button', { name: 'New terminal' }));
+    await user.click(screen.getByRole('menuitem', { name: 'Bash' }));
+    await screen.findByRole('button', { name: 'Bash (2)' });
+    expect((await field()).value).toBe('');
+    await user.click(screen.getByRole('button', { name: 'Bash' }));
+    expect((await field()).value).toBe('draft');
+
+    unmount();
+    openLines(terminal);
+    await user.click(await screen.findByRole('button', { name: 'Bash' }));
+    screen.getByText('/project$ echo one');
+    const again = await field();
+    await user.type(again, 'clear{Enter}');
+    expect(screen.queryByText('/project$ echo one')).toBeNull();
+    const [first] = await terminal.listSessions();
+    expect((await terminal.snapshot(first?.id ?? '')).lines).toEqual([]);
+  });
+
+  it('joins a running command without losing or doubling a line, and can stop it', async () => {
+    const terminal = new SimulatedTerminal();
+    const { id } = await terminal.createSession('bash');
+    let send: (event: LineTerminalEvent) => void = () => {};
+    terminal.subscribe = (_, listener) => {
+      send = listener;
+      return () => {};
+    };
+    const line = (text: string) => send({ sessionId: id, kind: 'line', line: { kind: 'stdout', text } });
+    terminal.snapshot = async () => {
+      // The host sends this before it answers, so it is in the answer.
+      line('1');
+      return { lines: [{ kind: 'stdout', text: '1' }], cwd: '/game', busy: true };
+    };
+    const interrupt = vi.spyOn(terminal, 'interrupt');
+    openLines(terminal, true);
+    const input = await field();
+    expect(input.placeholder).toBe('Running… (Ctrl+C to interrupt)');
+    act(() => {
+      line('2');
+      line('3');
+    });
+    await screen.findByText('3');
+    expect(screen.getAllByText(/^\d$/).map(({ textContent }) => textContent)).toEqual(['1', '2', '3']);
+    fireEvent.keyDown(input, { key: 'c', code: 'KeyC', ctrlKey: true });
+    expect(interrupt).toHaveBeenCalledOnce();
+    act(() => send({ sessionId: id, kind: 'done', exitCode: 0, cwd: '/game/sub' }));
+    screen.getByText('/game/sub$');
+    expect(screen.queryByRole('button', { name: 'Stop' })).toBeNull();
+  });
+});
+
+/** A host with sessions whose screens are texts. */
+function installPtyHost(...names: string[]) {
+  const sessions: PtySessionView[] = names.map((name, index) => ({
+    ...{ id: `s${index + 1}`, root: '/game', shell: 'bash', name, exited: false },
+  }));
+  const snapshotGate = gate();
+  const host = installFakeBridge(async ({ op, args }) => {
+    if (op === 'ptyList') return [...sessions];
+    if (op === 'ptyCreate') {
+      const session: PtySessionView = {
+        ...{ id: `s${sessions.length + 1}`, root: '/game', shell: 'bash', name: 'bash', exited: false },
+      };
+      sessions.push(session);
+      return session;
+    }
+    if (op === 'ptySnapshot') {
+      await snapshotGate.passed;
+      return { ...sessions.find(({ id }) => id === args.id), data: 'screen\r\n', sequence: 5, cols: 80, rows: 24 };
+    }
+    return { ok: true };
+  });
+  const print = (sequence: number, sessionId = 's1') =>
+    host.emit(BRIDGE_CHANNELS.codeTerminalEvent, { sessionId, kind: 'ptyData', data: `${sequence}\r\n`, sequence });
+  return { ...host, print, snapshotGate };
+}
+
+describe('PtyTerminalPanel', () => {
+  beforeAll(() => {
+    // The emulator asks for the screen's density.
+    window.matchMedia ??= () => ({ addListener() {}, removeListener() {} }) as unknown as MediaQueryList;
+  });
+
+  it('acknowledges what it has drawn, and goes on doing so when it is closed', async () => {
+    const { argsOf, print, snapshotGate } = installPtyHost('bash');
+    const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
+    await screen.findByRole('button', { name: 'bash' });
+    const acknowledged = () => argsOf('ptyAck').map(({ sequence }) => sequence);
+    for (const sequence of [4, 5, 6]) print(sequence);
+    expect(acknowledged()).toEqual([]);
+    snapshotGate.open();
+    await waitFor(() => expect(acknowledged()).toEqual([5, 6]));
+    print(7);
+    await waitFor(() => expect(acknowledged()).toEqual([5, 6, 7]));
+    print(8);
+    unmount();
+    print(9);
+    await waitFor(() => expect(acknowledged().slice(-2)).toEqual([8, 9]));
+    expect(argsOf('ptyCreate')).toEqual([]);
+    expect(argsOf('ptyDispose')).toEqual([]);
+  });
+
+  it('opens, names, watches, restarts and closes shells', async () => {
+    const { argsOf, emit, snapshotGate } = installPtyHost();
+    snapshotGate.open();
+    const user = userEvent.setup();
+    render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
+    const tabs = screen.getByRole('group', { name: 'Terminals' });
+    await within(tabs).findByRole('button', { name: 'bash' });
+    await user.click(screen.getByRole('button', { name: 'Rename terminal' }));
+    await user.keyboard('  테스트 {Enter}');
+    await within(tabs).findByRole('button', { name: '테스트' });
+    expect(argsOf('ptyRename')).toEqual([{ id: 's1', name: '테스트' }]);
+
+    const channel = BRIDGE_CHANNELS.codeTerminalEvent;
+    act(() => {
+      emit(channel, { sessionId: 's1', kind: 'ptyStatus', cwd: '/game/a', commandExitCode: 3 });
+      emit(channel, { sessionId: 's1', kind: 'ptyExit', exitCode: 3 });
+    });
+    expect(screen.getByRole('status', { name: 'Exit code: 3' }).title).toBe('Exit code');
+    expect(within(tabs).getByRole('button', { name: '테스트 (3)' }).title).toBe('테스트 — /game/a');
+    await user.click(screen.getByRole('button', { name: 'Restart terminal' }));
+    await waitFor(() => expect(argsOf('ptyCreate')).toHaveLength(2));
+    expect(argsOf('ptyDispose')).toEqual([{ id: 's1' }]);
+    await user.click(await screen.findByRole('button', { name: 'Close bash' }));
+    await screen.findByText('No open terminals.');
+  });
+
+  it('leaves no session behind that nobody has seen', async () => {
+    const { argsOf } = installPtyHost();
+    const prepared = gate();
+    const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={() => prepared.passed} />);
+    await waitFor(() => expect(argsOf('ptyList')).toHaveLength(1));
+    unmount();
+    prepared.open();
+    await act(async () => {});
+    expect(argsOf('ptyCreate')).toHaveLength(argsOf('ptyDispose').length);
+  });
+});

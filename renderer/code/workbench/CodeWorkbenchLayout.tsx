@@ -1,0 +1,121 @@
+import { Maximize2, MessageSquare, Minimize2, PanelBottomClose, PanelBottomOpen, PanelRightClose } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useTranslation, useUiText } from '../../text';
+import { IconButton, Splitter } from '../../ui';
+import type { BottomPanelProps } from '../assets/BottomPanel';
+import type { WorkbenchLayout } from '../folder/useWorkbenchLayout';
+import { WORKBENCH_PANEL_LIMITS } from '../model/codeWorkspaceState';
+
+type BottomFrame = Pick<BottomPanelProps, 'headerActions' | 'fill' | 'tab' | 'onTabChange' | 'height'>;
+
+interface CodeWorkbenchLayoutProps {
+  layout: WorkbenchLayout;
+  explorer: ReactNode;
+  /** Above the editor, while a language server's change waits. */
+  languageReview: ReactNode;
+  editor: ReactNode;
+  bottom(frame: BottomFrame): ReactNode;
+  chat(headerActions: ReactNode): ReactNode;
+}
+
+/** The columns of the workbench. In a narrow window the sides give way first; at the least sizes the row scrolls. */
+export function CodeWorkbenchLayout({
+  layout,
+  explorer,
+  languageReview,
+  editor,
+  bottom,
+  chat,
+}: CodeWorkbenchLayoutProps) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const [maximized, setMaximized] = useState(false);
+  const { panels, setPanels, leftWidth, rightWidth, bottomHeight } = layout;
+  const { bottomHidden, chatHidden, bottomTab } = panels;
+  const isMaximized = maximized && !bottomHidden;
+  const setBottomHidden = (hidden: boolean) => {
+    setMaximized(false);
+    setPanels({ ...panels, bottomHidden: hidden });
+  };
+
+  const bottomActions = (
+    <>
+      <IconButton
+        label={text(isMaximized ? 'Restore panel' : 'Maximize panel')}
+        icon={isMaximized ? <Minimize2 aria-hidden /> : <Maximize2 aria-hidden />}
+        onClick={() => setMaximized(!isMaximized)}
+      />
+      <IconButton
+        label={text('Hide bottom panel')}
+        icon={<PanelBottomClose aria-hidden />}
+        onClick={() => setBottomHidden(true)}
+      />
+    </>
+  );
+  return (
+    <div className="code-workbench">
+      <div className="code-workbench__side" style={{ width: leftWidth, minWidth: WORKBENCH_PANEL_LIMITS.left[0] }}>
+        {explorer}
+      </div>
+      <Splitter label={t('code.resizeExplorerAria')} panel="before" {...layout.splitter('left')} />
+      <div className="code-workbench__centre">
+        {languageReview}
+        <div className="code-workbench__editor" hidden={isMaximized}>
+          {editor}
+        </div>
+        {!bottomHidden && !isMaximized && (
+          <Splitter between="rows" label={t('code.resizeBottomAria')} panel="after" {...layout.splitter('bottom')} />
+        )}
+        {bottomHidden ? (
+          <div className="flex h-7 flex-none items-center justify-end border-t border-line-soft px-2">
+            <IconButton
+              size="sm"
+              label={text('Show bottom panel')}
+              icon={<PanelBottomOpen aria-hidden />}
+              onClick={() => setBottomHidden(false)}
+            />
+          </div>
+        ) : (
+          <div
+            className="code-workbench__bottom"
+            style={isMaximized ? { flex: 1 } : { height: bottomHeight, minHeight: WORKBENCH_PANEL_LIMITS.bottom[0] }}
+          >
+            {bottom({
+              headerActions: bottomActions,
+              fill: isMaximized,
+              height: bottomHeight,
+              tab: bottomTab,
+              onTabChange: (tab) => setPanels({ ...panels, bottomTab: tab }),
+            })}
+          </div>
+        )}
+      </div>
+      {chatHidden ? (
+        <div className="flex w-8 flex-none justify-center border-l border-line-soft pt-2">
+          <IconButton
+            size="sm"
+            label={text('Show chat')}
+            icon={<MessageSquare aria-hidden />}
+            onClick={() => setPanels({ ...panels, chatHidden: false })}
+          />
+        </div>
+      ) : (
+        <>
+          <Splitter label={t('code.resizeChatAria')} panel="after" {...layout.splitter('right')} />
+          <div
+            className="code-workbench__side"
+            style={{ width: rightWidth, minWidth: WORKBENCH_PANEL_LIMITS.right[0] }}
+          >
+            {chat(
+              <IconButton
+                label={text('Hide chat')}
+                icon={<PanelRightClose aria-hidden />}
+                onClick={() => setPanels({ ...panels, chatHidden: true })}
+              />,
+            )}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}

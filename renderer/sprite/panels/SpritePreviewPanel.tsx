@@ -1,0 +1,149 @@
+import { useEffect, useRef, useState } from 'react';
+import { useUiText } from '../../text';
+import { FilledSlider } from '../../ui';
+import { advancePlayhead } from '../commands/playback';
+import { CheckField } from '../controls/CheckField';
+import { ChoiceBar } from '../controls/ChoiceBar';
+import { PanelSection } from '../controls/PanelSection';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import type { SpriteProject } from '../document/spriteProject';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+
+type Background = 'checker' | 'dark' | 'light' | 'custom';
+
+interface PreviewSettings {
+  scale: 1 | 2 | 4;
+  speed: number;
+  background: Background;
+  customColor: string;
+  groundLine: boolean;
+}
+
+/** The Preview tab: the animation as a game plays it, whatever the editor does meanwhile. */
+export function SpritePreviewPanel() {
+  const text = useUiText();
+  const project = SpriteEditorStore((state) => state.project);
+  const [settings, setSettings] = useState<PreviewSettings>({
+    scale: 2,
+    speed: 1,
+    background: 'checker',
+    customColor: '#20262f',
+    groundLine: false,
+  });
+  const surface = usePreviewLoop(settings);
+  if (!project) return <PanelSection>{text('Load a sprite to preview it.')}</PanelSection>;
+  const change = (part: Partial<PreviewSettings>) => setSettings({ ...settings, ...part });
+  return (
+    <PanelSection>
+      <div className="grid max-h-80 justify-center-safe overflow-auto">
+        <canvas
+          ref={surface}
+          width={project.canvasWidth * settings.scale}
+          height={project.canvasHeight * settings.scale}
+          className="rounded-sm [image-rendering:pixelated]"
+        />
+      </div>
+      <div className="flex items-center justify-between gap-3">
+        {text('Preview scale')}
+        <ChoiceBar
+          label={text('Preview scale')}
+          options={([1, 2, 4] as const).map((value) => ({ value, label: `${value}×` }))}
+          value={settings.scale}
+          onChange={(scale) => change({ scale })}
+        />
+      </div>
+      <FilledSlider
+        label={text('Speed ·').replace(/ ·$/, '')}
+        text={`${settings.speed}×`}
+        value={settings.speed * 100}
+        min={25}
+        max={200}
+        step={25}
+        onChange={(value) => change({ speed: value / 100 })}
+      />
+      {text('Background')}
+      <ChoiceBar
+        label={text('Background')}
+        options={(['checker', 'dark', 'light', 'custom'] as const).map((value) => ({ value, label: value }))}
+        value={settings.background}
+        onChange={(background) => change({ background })}
+      />
+      {settings.background === 'custom' && (
+        <input
+          type="color"
+          aria-label={text('Background')}
+          value={settings.customColor}
+          className="h-8 w-full cursor-pointer rounded-lg border border-line bg-transparent p-0"
+          onChange={({ target }) => change({ customColor: target.value })}
+        />
+      )}
+      <CheckField
+        label={text('Ground line')}
+        checked={settings.groundLine}
+        onChange={(groundLine) => change({ groundLine })}
+      />
+    </PanelSection>
+  );
+}
+
+function usePreviewLoop(settings: PreviewSettings) {
+  const surface = useRef<HTMLCanvasElement>(null);
+  const project = SpriteEditorStore((state) => state.project);
+  const epoch = SpriteEditorStore((state) => state.bitmapEpoch);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every edit begins the preview anew.
+  useEffect(() => {
+    const context = surface.current?.getContext('2d');
+    if (!context || !project) return;
+    let playhead = { index: 0, elapsed: 0 };
+    let last: number | null = null;
+    let drawn = -1;
+    let request = 0;
+    const play = (now: number) => {
+      const passed = last === null ? 0 : (now - last) * settings.speed;
+      last = now;
+      playhead = advancePlayhead(playhead, passed, project.frames, true);
+      if (playhead.index !== drawn) {
+        drawn = playhead.index;
+        drawPreview(context, project, playhead.index, settings);
+      }
+      request = requestAnimationFrame(play);
+    };
+    if (project.frames.length > 0) request = requestAnimationFrame(play);
+    return () => cancelAnimationFrame(request);
+  }, [project, epoch, settings]);
+  return surface;
+}
+
+function drawPreview(
+  context: CanvasRenderingContext2D,
+  { frames, canvasWidth, canvasHeight }: SpriteProject,
+  index: number,
+  { scale, background, customColor, groundLine }: PreviewSettings,
+): void {
+  const [width, height] = [canvasWidth * scale, canvasHeight * scale];
+  const plain = { checker: '#23272e', dark: '#14171c', light: '#e8e9ec', custom: customColor };
+  context.fillStyle = plain[background];
+  context.fillRect(0, 0, width, height);
+  if (background === 'checker') {
+    const side = 8 * scale;
+    context.fillStyle = '#2c313a';
+    for (let row = 0; row * side < height; row += 1) {
+      for (let column = 1 - (row % 2); column * side < width; column += 2) {
+        context.fillRect(column * side, row * side, side, side);
+      }
+    }
+  }
+  const frame = frames[index];
+  const bitmap = frame && FrameBitmapStore.get(frame.id);
+  if (bitmap) {
+    context.imageSmoothingEnabled = false;
+    context.drawImage(bitmap, frame.offset.x * scale, frame.offset.y * scale, width, height);
+  }
+  if (groundLine) {
+    context.strokeStyle = 'rgba(240, 179, 74, 0.75)';
+    context.beginPath();
+    context.moveTo(0, height - 0.5);
+    context.lineTo(width, height - 0.5);
+    context.stroke();
+  }
+}

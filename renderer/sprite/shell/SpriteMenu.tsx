@@ -1,0 +1,95 @@
+import { Check } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { useRovingFocus } from '../../ui';
+
+interface SpriteMenuProps {
+  label: string;
+  children: ReactNode;
+}
+
+/** A menu of the top bar. Any click in its list closes it, as does a press elsewhere. */
+export function SpriteMenu({ label, children }: SpriteMenuProps) {
+  const [open, setOpen] = useState(false);
+  const menu = useRef<HTMLDivElement>(null);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const roving = useRovingFocus(list);
+
+  useEffect(() => {
+    if (!open) return;
+    const closeBeside = (event: MouseEvent) => {
+      if (!menu.current?.contains(event.target as Node)) setOpen(false);
+    };
+    window.addEventListener('mousedown', closeBeside);
+    return () => window.removeEventListener('mousedown', closeBeside);
+  }, [open]);
+  useEffect(() => {
+    // By key somebody wants to go on by key.
+    if (open && trigger.current?.matches(':focus-visible')) {
+      list.current?.querySelector<HTMLElement>('.menu__item:enabled')?.focus();
+    }
+  }, [open]);
+
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && open) {
+      event.stopPropagation();
+      setOpen(false);
+      trigger.current?.focus();
+    } else if (event.key === 'ArrowDown' && !open) {
+      event.preventDefault();
+      setOpen(true);
+    }
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its button and its entries are what is used.
+    <div ref={menu} className="relative" onKeyDown={handleKey}>
+      <button
+        ref={trigger}
+        type="button"
+        aria-haspopup="menu"
+        aria-expanded={open}
+        className="menu__trigger sprite-text-tool"
+        onClick={() => setOpen(!open)}
+      >
+        {label}
+      </button>
+      {open && (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: Enter clicks the entry.
+        <div
+          ref={list}
+          role="menu"
+          aria-label={label}
+          tabIndex={-1}
+          className="menu__list quorvel-popover"
+          onClick={() => setOpen(false)}
+          {...roving}
+        >
+          {children}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface SpriteMenuItemProps {
+  onClick(): void;
+  disabled?: boolean;
+  /** For entries that are on or off. */
+  checked?: boolean;
+  shortcut?: string;
+  children: ReactNode;
+}
+
+export function SpriteMenuItem({ onClick, disabled, checked, shortcut, children }: SpriteMenuItemProps) {
+  const state = checked === undefined ? { role: 'menuitem' } : { role: 'menuitemcheckbox', 'aria-checked': checked };
+  return (
+    <button type="button" {...state} disabled={disabled} className="menu__item" onClick={onClick}>
+      {checked !== undefined && (
+        <span className="w-5 flex-none">{checked && <Check aria-hidden className="size-3.5" />}</span>
+      )}
+      {children}
+      {shortcut && <kbd>{shortcut}</kbd>}
+    </button>
+  );
+}

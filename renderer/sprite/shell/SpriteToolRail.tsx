@@ -1,0 +1,163 @@
+import {
+  Blocks,
+  Diamond,
+  Eraser,
+  FlipHorizontal2,
+  FlipVertical2,
+  Hand,
+  LocateFixed,
+  type LucideIcon,
+  Maximize2,
+  Minimize2,
+  Move,
+  Pencil,
+  Pipette,
+  RotateCcw,
+  RotateCw,
+  SquareDashed,
+} from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useUiText } from '../../text';
+import { FilledSlider } from '../../ui';
+import { flipFrameOrSelection, rotateFrameOrSelection, scaleFrameOrSelection } from '../commands/editingCommands';
+import { toolKey } from '../commands/editorShortcuts';
+import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+
+type ToolRow = readonly [tool: SpriteTool, icon: LucideIcon, title: string];
+
+const painting: readonly ToolRow[] = [
+  ['brush', Pencil, 'Brush'],
+  ['eraser', Eraser, 'Eraser'],
+  ['eyedropper', Pipette, 'Eyedropper (or Alt+click)'],
+  ['marquee', SquareDashed, 'Rectangular selection'],
+  ['move', Move, 'Move — selection, or whole frame offset'],
+  ['pan', Hand, 'Pan (or hold Space)'],
+];
+const overlays: readonly ToolRow[] = [
+  ['pivot', LocateFixed, 'Pivot — click to place'],
+  ['socket', Diamond, 'Sockets — click to add, drag to move'],
+  ['hitbox', Blocks, 'Hitboxes — drag to draw, drag existing to move'],
+];
+const transforms: readonly (readonly [icon: LucideIcon, title: string, run: () => void])[] = [
+  [FlipVertical2, 'Flip horizontal (selection or frame)', () => flipFrameOrSelection(true)],
+  [FlipHorizontal2, 'Flip vertical (selection or frame)', () => flipFrameOrSelection(false)],
+  [RotateCcw, 'Rotate 90° counter-clockwise (selection or frame content)', () => rotateFrameOrSelection(-90)],
+  [RotateCw, 'Rotate 90° clockwise (selection or frame content)', () => rotateFrameOrSelection(90)],
+  [Maximize2, 'Scale ×2 (selection or frame content)', () => scaleFrameOrSelection(2)],
+  [Minimize2, 'Scale ×0.5 (selection or frame content)', () => scaleFrameOrSelection(0.5)],
+];
+
+const editor = () => SpriteEditorStore.getState();
+
+/** A tool that was clicked doesn't take the keys: Enter goes on committing, Space panning. */
+function leaveKeysToTheStage(event: MouseEvent): void {
+  if (event.detail > 0 && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+export function SpriteToolRail() {
+  const text = useUiText();
+  const hasProject = SpriteEditorStore((state) => state.project !== null);
+  const current = SpriteEditorStore((state) => state.tool);
+  const tools = (rows: readonly ToolRow[]) =>
+    rows.map(([tool, Icon, title]) => {
+      const label = `${title} (${toolKey(tool)})`;
+      return (
+        <button
+          key={tool}
+          type="button"
+          aria-label={label}
+          title={label}
+          aria-pressed={tool === current}
+          disabled={!hasProject}
+          onClick={(event) => {
+            editor().setTool(tool);
+            leaveKeysToTheStage(event);
+          }}
+        >
+          <Icon aria-hidden />
+        </button>
+      );
+    });
+  return (
+    <aside aria-label="Tools" className="sprite-rail" data-off={!hasProject || undefined}>
+      <div className="sprite-rail__tools">{tools(painting)}</div>
+      <div className="sprite-rail__tools" title={text('Metadata overlay tools')}>
+        {tools(overlays)}
+      </div>
+      <div className="sprite-rail__tools" data-pairs>
+        {transforms.map(([Icon, title, run]) => (
+          <button
+            key={title}
+            type="button"
+            aria-label={text(title)}
+            title={text(title)}
+            disabled={!hasProject}
+            onClick={(event) => {
+              run();
+              leaveKeysToTheStage(event);
+            }}
+          >
+            <Icon aria-hidden />
+          </button>
+        ))}
+      </div>
+      <BrushControls disabled={!hasProject} />
+    </aside>
+  );
+}
+
+function BrushControls({ disabled }: { disabled: boolean }) {
+  const text = useUiText();
+  const brush = SpriteEditorStore((state) => state.brush);
+  const { setBrush } = editor();
+  const percent = Math.round(brush.opacity * 100);
+  return (
+    <div className="sprite-rail__brush">
+      <input
+        type="color"
+        aria-label={text('Brush color')}
+        title={text('Brush color')}
+        value={brush.color}
+        disabled={disabled}
+        onChange={({ target }) => setBrush({ color: target.value })}
+      />
+      <span title={text('Brush size ( [ and ] )')}>
+        <FilledSlider
+          compact
+          label={text('Brush size ( [ and ] )')}
+          text={`${brush.size}px`}
+          value={brush.size}
+          min={1}
+          max={64}
+          disabled={disabled}
+          onChange={(size) => setBrush({ size })}
+        />
+      </span>
+      <span title={text('Brush opacity')}>
+        <FilledSlider
+          compact
+          label={text('Brush opacity')}
+          text={`${percent}%`}
+          value={percent}
+          min={5}
+          max={100}
+          disabled={disabled}
+          onChange={(value) => setBrush({ opacity: value / 100 })}
+        />
+      </span>
+      <button
+        type="button"
+        aria-pressed={brush.hard}
+        className="sprite-rail__hardness"
+        disabled={disabled}
+        title={text('Hard brush: square nearest-neighbor stamps for pixel art. Soft: anti-aliased round brush.')}
+        onClick={(event) => {
+          setBrush({ hard: !brush.hard });
+          leaveKeysToTheStage(event);
+        }}
+      >
+        {text(brush.hard ? 'Hard' : 'Soft')}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,277 @@
+import { Palette } from 'lucide-react';
+import { useRef, useState, useSyncExternalStore } from 'react';
+import { useUiText } from '../../text';
+import { TextInput } from '../../ui';
+import { clearDraft } from '../archive/draft';
+import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
+import { importApngFile } from '../codec/importAnimation';
+import { duplicateSelectedFrames, showActualPixels, toggleOnionSkin } from '../commands/editorShortcuts';
+import { ChoiceBar } from '../controls/ChoiceBar';
+import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
+import { createDemoProject } from './demoSprite';
+import { messageOf, openBlankSprite, openSprite } from './openSprite';
+import { SpriteMenu, SpriteMenuItem } from './SpriteMenu';
+
+const editor = () => SpriteEditorStore.getState();
+
+export function SpriteTopBar() {
+  const text = useUiText();
+  const project = SpriteEditorStore((state) => state.project);
+  const [busy, setBusy] = useState(false);
+  return (
+    <header className="sprite-topbar">
+      <FileMenu onBusy={setBusy} />
+      <EditMenu />
+      <ViewMenu />
+      {project && (
+        <>
+          <span className="mx-2 h-5 w-px flex-none bg-line" />
+          <TextInput
+            size="sm"
+            spellCheck={false}
+            aria-label={text('Project name — used for exported file names')}
+            title={text('Project name — used for exported file names')}
+            className="w-44 min-w-20 border-transparent bg-transparent font-semibold"
+            value={project.name}
+            onChange={({ target }) => editor().renameProject(target.value)}
+          />
+          <span className="flex-none text-caption text-subtle tabular-nums">
+            {project.canvasWidth}×{project.canvasHeight}
+          </span>
+          <span
+            className="flex-none"
+            title={text('Pixel mode: nearest-neighbor, integer snapping. Sprite mode: smooth transforms.')}
+          >
+            <ChoiceBar
+              label={text('Pixel mode: nearest-neighbor, integer snapping. Sprite mode: smooth transforms.')}
+              options={[
+                { value: 'pixel', label: 'Pixel' },
+                { value: 'sprite', label: 'Sprite' },
+              ]}
+              value={project.mode}
+              onChange={(mode) => editor().setMode(mode)}
+            />
+          </span>
+        </>
+      )}
+      <span role="status" className="ml-auto text-caption text-muted">
+        {busy && text('Working…')}
+      </span>
+      <BackgroundPicker />
+    </header>
+  );
+}
+
+function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
+  const text = useUiText();
+  const hasProject = SpriteEditorStore((state) => state.project !== null);
+  const animationFile = useRef<HTMLInputElement>(null);
+  const projectFile = useRef<HTMLInputElement>(null);
+  const { embedded } = SpriteEditorHostOptions;
+
+  const run = async (action: () => Promise<unknown>, describe: (error: unknown) => string) => {
+    onBusy(true);
+    try {
+      await action();
+    } catch (error) {
+      editor().setStatus(describe(error));
+    } finally {
+      onBusy(false);
+    }
+  };
+  const importAnimation = (file: File) =>
+    run(
+      () =>
+        openSprite((isStillCurrent) => {
+          editor().setStatus(`Importing ${file.name}…`);
+          return (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent);
+        }),
+      (error) => `Import failed: ${messageOf(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
+    );
+  const openProject = (file: File) =>
+    run(
+      () => openSprite(() => loadProjectFile(file)),
+      (error) => `Could not open project: ${messageOf(error)}`,
+    );
+  const openDemo = async () => {
+    if (!(await openSprite(async () => createDemoProject()))) return;
+    editor().setStatus('Demo sprite loaded — try View → Onion skin, then run QA in the right panel.');
+  };
+
+  return (
+    <>
+      <SpriteMenu label="File">
+        <SpriteMenuItem shortcut="APNG / GIF" onClick={() => animationFile.current?.click()}>
+          {text('Import animation…')}
+        </SpriteMenuItem>
+        {!embedded && (
+          <>
+            <SpriteMenuItem onClick={() => projectFile.current?.click()}>
+              {text('Open project (.quorvel.zip)…')}
+            </SpriteMenuItem>
+            <SpriteMenuItem
+              disabled={!hasProject}
+              onClick={() => {
+                const { project } = editor();
+                if (project)
+                  void run(
+                    () => saveProjectFile(project),
+                    (error) => `Export failed: ${messageOf(error)}`,
+                  );
+              }}
+            >
+              {text('Save project file')}
+            </SpriteMenuItem>
+          </>
+        )}
+        <SpriteMenuItem onClick={() => void openBlankSprite(64)}>{text('New blank 64×64')}</SpriteMenuItem>
+        <SpriteMenuItem onClick={() => void openBlankSprite(128)}>{text('New blank 128×128')}</SpriteMenuItem>
+        {!embedded && (
+          <>
+            <SpriteMenuItem onClick={() => void openDemo()}>{text('Open demo sprite')}</SpriteMenuItem>
+            <SpriteMenuItem
+              onClick={() => {
+                void clearDraft();
+                editor().setStatus('Local autosave draft cleared.');
+              }}
+            >
+              {text('Clear autosave draft')}
+            </SpriteMenuItem>
+          </>
+        )}
+      </SpriteMenu>
+      <FilePicker
+        input={animationFile}
+        label={text('Import animation…')}
+        accept=".png,.apng,.gif,image/png,image/apng,image/gif"
+        onPick={(file) => void importAnimation(file)}
+      />
+      <FilePicker
+        input={projectFile}
+        label={text('Open project (.quorvel.zip)…')}
+        accept=".zip"
+        onPick={(file) => void openProject(file)}
+      />
+    </>
+  );
+}
+
+interface FilePickerProps {
+  input: React.RefObject<HTMLInputElement | null>;
+  label: string;
+  accept: string;
+  onPick(file: File): void;
+}
+
+function FilePicker({ input, label, accept, onPick }: FilePickerProps) {
+  return (
+    <input
+      ref={input}
+      type="file"
+      hidden
+      aria-label={label}
+      accept={accept}
+      onChange={({ target }) => {
+        const file = target.files?.[0];
+        // The same file can be chosen again.
+        target.value = '';
+        if (file) onPick(file);
+      }}
+    />
+  );
+}
+
+const historyLabels = () => `${UndoHistory.undoLabel() ?? ''}\n${UndoHistory.redoLabel() ?? ''}`;
+
+function EditMenu() {
+  const text = useUiText();
+  const hasProject = SpriteEditorStore((state) => state.project !== null);
+  const [undo, redo] = useSyncExternalStore(UndoHistory.subscribe, historyLabels).split('\n');
+  return (
+    <SpriteMenu label="Edit">
+      <SpriteMenuItem shortcut="⌘Z" disabled={!UndoHistory.canUndo()} onClick={UndoHistory.undo}>
+        {text('Undo')} {undo}
+      </SpriteMenuItem>
+      <SpriteMenuItem shortcut="⇧⌘Z" disabled={!UndoHistory.canRedo()} onClick={UndoHistory.redo}>
+        {text('Redo')} {redo}
+      </SpriteMenuItem>
+      <SpriteMenuItem shortcut="⌘D" disabled={!hasProject} onClick={duplicateSelectedFrames}>
+        {text('Duplicate frames')}
+      </SpriteMenuItem>
+      <SpriteMenuItem disabled={!hasProject} onClick={() => editor().insertBlankFrame(editor().currentIndex + 1)}>
+        {text('Insert blank frame')}
+      </SpriteMenuItem>
+    </SpriteMenu>
+  );
+}
+
+function ViewMenu() {
+  const text = useUiText();
+  const view = SpriteEditorStore((state) => state.view);
+  const onion = SpriteEditorStore((state) => state.onion.enabled);
+  const toggle = (key: 'showGrid' | 'showPixelGrid' | 'showGuides' | 'showGroundLine', label: string) => (
+    <SpriteMenuItem checked={view[key]} onClick={() => editor().setView({ [key]: !view[key] })}>
+      {text(label)}
+    </SpriteMenuItem>
+  );
+  return (
+    <SpriteMenu label="View">
+      {toggle('showGrid', '8px grid')}
+      {toggle('showPixelGrid', 'Pixel grid (zoom ≥ 800%)')}
+      {toggle('showGuides', 'Center guides')}
+      {toggle('showGroundLine', 'Ground line')}
+      <SpriteMenuItem checked={onion} shortcut="O" onClick={toggleOnionSkin}>
+        {text('Onion skin')}
+      </SpriteMenuItem>
+      <SpriteMenuItem shortcut="0" onClick={() => editor().requestFit()}>
+        {text('Fit to screen')}
+      </SpriteMenuItem>
+      <SpriteMenuItem shortcut="1" onClick={showActualPixels}>
+        {text('100% pixel view')}
+      </SpriteMenuItem>
+    </SpriteMenu>
+  );
+}
+
+const BACKGROUNDS = ['checker', 'dark', 'light', 'custom'] as const;
+
+function BackgroundPicker() {
+  const text = useUiText();
+  const { background, customBackground } = SpriteEditorStore((state) => state.view);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: not a form's fieldset.
+    <div
+      role="group"
+      aria-label={text('Canvas preview background')}
+      title={text('Canvas preview background')}
+      className="flex flex-none items-center gap-1.5"
+    >
+      {BACKGROUNDS.map((id) => (
+        <button
+          key={id}
+          type="button"
+          aria-label={`${id} background`}
+          aria-pressed={id === background}
+          title={`${id[0]?.toUpperCase()}${id.slice(1)} background`}
+          data-background={id}
+          className="sprite-swatch"
+          style={id === 'custom' ? { background: customBackground } : undefined}
+          onClick={() => editor().setView({ background: id })}
+        >
+          {id === 'custom' && <Palette aria-hidden className="size-3" />}
+        </button>
+      ))}
+      {background === 'custom' && (
+        <input
+          type="color"
+          aria-label={text('Canvas preview background')}
+          value={customBackground}
+          className="size-6 cursor-pointer rounded-md border border-line bg-transparent p-0"
+          onChange={({ target }) => editor().setView({ customBackground: target.value })}
+        />
+      )}
+    </div>
+  );
+}

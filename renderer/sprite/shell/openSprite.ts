@@ -1,0 +1,59 @@
+// The one way in for every animation: it asks before it takes the place of unsaved work, and shows nothing that something
+// newer has overtaken.
+import { create } from 'zustand';
+import type { StillCurrent } from '../codec/importAnimation';
+import type { LoadedSprite } from '../document/loadedSprite';
+import { beginLoad } from '../state/loads';
+import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+
+interface DiscardQuestion {
+  answer: ((discard: boolean) => void) | null;
+}
+
+export const discardQuestion = create<DiscardQuestion>()(() => ({ answer: null }));
+
+const editor = () => SpriteEditorStore.getState();
+
+/** Whether the open animation may go. */
+export function mayDiscard(): Promise<boolean> {
+  if (!editor().project || !editor().dirty) return Promise.resolve(true);
+  discardQuestion.getState().answer?.(false);
+  return new Promise((resolve) => {
+    discardQuestion.setState({
+      answer: (discard) => {
+        discardQuestion.setState({ answer: null });
+        resolve(discard);
+      },
+    });
+  });
+}
+
+/** Answers whether it is shown now. Its failure counts only while nothing newer was opened. */
+export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise<LoadedSprite>): Promise<boolean> {
+  if (!(await mayDiscard())) return false;
+  const load = beginLoad();
+  const { project, bitmapEpoch } = editor();
+  let loaded: LoadedSprite;
+  try {
+    loaded = await read(load.isCurrent);
+  } catch (error) {
+    if (!load.isCurrent()) return false;
+    throw error;
+  }
+  if (!load.isCurrent()) return false;
+  // Somebody may have gone on painting.
+  const isAsItWas = editor().project === project && editor().bitmapEpoch === bitmapEpoch;
+  if (!isAsItWas && !(await mayDiscard())) return false;
+  if (!load.isCurrent()) return false;
+  showLoadedProject(loaded.project, loaded.bitmaps);
+  editor().requestFit();
+  return true;
+}
+
+export async function openBlankSprite(side: number): Promise<void> {
+  if (!(await mayDiscard())) return;
+  editor().newBlankProject(side, side);
+  editor().requestFit();
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'unknown error';

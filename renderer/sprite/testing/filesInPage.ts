@@ -1,0 +1,142 @@
+/// <reference path="./packages.d.ts" />
+// What the browser does for the sprite editor's files: `e2e/spriteFiles.test.ts` opens this in a page.
+import gifenc from 'gifenc';
+import { clearDraft, restoreDraft, saveDraft } from '../archive/draft';
+import { importAnimationBytes } from '../codec/importAnimation';
+import { contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import type { LoadedSprite } from '../document/loadedSprite';
+import { createSpriteFrame, type SpriteProject } from '../document/spriteProject';
+import { makeSpriteFiles } from '../exports/makeSpriteFiles';
+import { type SpriteExport, spriteFiles } from '../exports/spriteFiles';
+import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+
+const openProject = (): SpriteProject => {
+  const { project } = SpriteEditorStore.getState();
+  if (!project) throw new Error('There is no project.');
+  return project;
+};
+
+const bytesOf = async (file: Blob | undefined) => new Uint8Array((await file?.arrayBuffer()) ?? []);
+
+function describe({ project, bitmaps }: LoadedSprite) {
+  const pixels = project.frames.map(({ id }) => {
+    const bitmap = bitmaps.get(id);
+    return bitmap ? [...readPixels(bitmap).data] : [];
+  });
+  return { plays: project.source.originalLoopCount, times: project.frames.map((frame) => frame.durationMs), pixels };
+}
+
+const openBitmaps = (): LoadedSprite => {
+  const project = openProject();
+  const bitmaps = project.frames.flatMap(({ id }): [string, FrameCanvas][] => {
+    const bitmap = FrameBitmapStore.get(id);
+    return bitmap ? [[id, bitmap]] : [];
+  });
+  return { project, bitmaps: new Map(bitmaps) };
+};
+
+/** Frames with a moving box and a faint dot, the second one shifted. */
+function drawAnimation(count: number, size: number): void {
+  SpriteEditorStore.getState().newBlankProject(size, size);
+  const frames = Array.from({ length: count }, (_, index) => ({
+    ...createSpriteFrame(50 + index),
+    offset: { x: index === 1 ? -3 : 0, y: 0 },
+  }));
+  const bitmaps = frames.map(({ id }, index): [string, FrameCanvas] => {
+    const canvas = createCanvas(size, size);
+    const context = contextOf(canvas);
+    context.fillStyle = `rgb(${(index * 40) % 256} 90 160 / 80%)`;
+    context.fillRect(4 + (index % 8), 5, size / 2, size / 3);
+    context.fillStyle = 'rgb(255 0 0 / 20%)';
+    context.fillRect(size - 2, size - 3, 1, 1);
+    return [id, canvas];
+  });
+  showLoadedProject({ ...openProject(), frames }, new Map(bitmaps));
+}
+
+const trials = {
+  /** Opened, exported and opened again. */
+  async reopenApng(file: number[]) {
+    const first = await importAnimationBytes(Uint8Array.from(file), 'walk.png');
+    showLoadedProject(first.project, first.bitmaps);
+    const [exported] = await makeSpriteFiles('apng', first.project);
+    const second = await importAnimationBytes(await bytesOf(exported?.content), 'walk.png');
+    return { first: describe(first), second: describe(second) };
+  },
+
+  /** Two colours that take turns, on a clear ground. */
+  async openGif(delays: number[], repeat: number) {
+    const gif = gifenc.GIFEncoder();
+    for (const [index, delay] of delays.entries()) {
+      const palette: [number, number, number][] = [
+        [0, 0, 0],
+        [255, 0, 0],
+        [0, 0, 255],
+        [9, 9, 9],
+      ];
+      const pixels = Uint8Array.of(0, 1 + (index % 2), 0, 0);
+      gif.writeFrame(pixels, 2, 2, { palette, delay, repeat, transparent: true, transparentIndex: 0, dispose: 2 });
+    }
+    gif.finish();
+    const sprite = await importAnimationBytes(gif.bytes(), 'run.GIF');
+    return { name: sprite.project.name, ...describe(sprite) };
+  },
+
+  /** The files of an export that a worker makes while the page goes on painting, beside those made here. */
+  async compareExports(kind: SpriteExport, settings: Partial<SpriteProject['exportSettings']>) {
+    drawAnimation(7, 40);
+    SpriteEditorStore.getState().setExportSettings(settings);
+    const project = openProject();
+    const here = await spriteFiles[kind](project, FrameBitmapStore.get);
+    const making = makeSpriteFiles(kind, project);
+    for (const { id } of project.frames) contextOf(FrameBitmapStore.ensure(id, 40, 40)).fillRect(0, 0, 40, 40);
+    const there = await making;
+    const contents = (files: typeof here) =>
+      Promise.all(
+        files
+          .filter(({ ending }) => ending.endsWith('.png'))
+          .map(async ({ ending, content }) => [ending, ...(await bytesOf(content))].join()),
+      );
+    return { here: await contents(here), there: await contents(there) };
+  },
+
+  async keepDraft() {
+    const none = await restoreDraft();
+    drawAnimation(3, 16);
+    const drawn = describe(openBitmaps());
+    // The second begins before the first is done, and has a frame less.
+    const saving = saveDraft(openProject());
+    SpriteEditorStore.getState().deleteFrames([2]);
+    const saved = await Promise.all([saving, saveDraft(openProject())]);
+    const restored = await restoreDraft();
+    await clearDraft();
+    return { none, drawn, saved, restored: restored && describe(restored), cleared: await restoreDraft() };
+  },
+
+  /** How many visible pixels a draft has, and the open frame, while one more is being moved over it. */
+  async keepDraftOfMove() {
+    const { newBlankProject, setSelection } = SpriteEditorStore.getState();
+    newBlankProject(4, 4);
+    const canvas = createCanvas(1, 1);
+    contextOf(canvas).fillRect(0, 0, 1, 1);
+    setSelection({ floating: { canvas, x: 2, y: 2 } });
+    await saveDraft(openProject());
+    const draft = await restoreDraft();
+    await clearDraft();
+    const countVisible = (sprite: LoadedSprite | null) =>
+      sprite &&
+      describe(sprite)
+        .pixels.flat()
+        .filter((value) => value > 0).length;
+    return { draft: countVisible(draft), open: countVisible(openBitmaps()) };
+  },
+};
+
+declare global {
+  interface Window {
+    spriteTrials: typeof trials;
+  }
+}
+
+window.spriteTrials = trials;

@@ -1,0 +1,67 @@
+import { useRef, useState } from 'react';
+import { useUiText } from '../../text';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+
+interface FrameDurationEditorProps {
+  /** The frames that an edit applies to. */
+  indices: readonly number[];
+  valueMs: number;
+}
+
+export function FrameDurationEditor({ indices, valueMs }: FrameDurationEditorProps) {
+  const text = useUiText();
+  const [editing, setEditing] = useState(false);
+  /** Leaving the field after Escape must not take over what was typed. */
+  const givenUp = useRef(false);
+  const label = text('Frame duration — double-click to edit (applies to all selected frames)');
+
+  const edit = () => {
+    givenUp.current = false;
+    setEditing(true);
+  };
+  if (!editing) {
+    return (
+      <button
+        type="button"
+        title={label}
+        className="sprite-frame__duration"
+        onDoubleClick={edit}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter') return;
+          event.preventDefault();
+          edit();
+        }}
+      >
+        {valueMs}ms
+      </button>
+    );
+  }
+  const commit = (typed: string) => {
+    const duration = Number.parseInt(typed, 10);
+    if (!givenUp.current && !Number.isNaN(duration)) {
+      SpriteEditorStore.getState().setFrameDuration(indices, duration);
+    }
+    givenUp.current = true;
+    setEditing(false);
+  };
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: somebody has just asked for it.
+      autoFocus
+      aria-label={label}
+      defaultValue={valueMs}
+      className="sprite-frame__duration"
+      onFocus={({ target }) => target.select()}
+      onClick={(event) => event.stopPropagation()}
+      onBlur={({ target }) => commit(target.value)}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.key === 'Enter') commit(event.currentTarget.value);
+        else if (event.key === 'Escape') {
+          givenUp.current = true;
+          setEditing(false);
+        }
+      }}
+    />
+  );
+}

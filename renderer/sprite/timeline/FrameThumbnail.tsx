@@ -1,0 +1,37 @@
+import { memo, useLayoutEffect, useRef } from 'react';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+
+const SIDE = 56;
+
+interface FrameThumbnailProps {
+  frameId: string;
+  /** Of the frame's bitmap: it is drawn again only when this changes. */
+  version: number;
+  canvasW: number;
+  canvasH: number;
+  offsetX: number;
+  offsetY: number;
+}
+
+export const FrameThumbnail = memo(function FrameThumbnail(props: FrameThumbnailProps) {
+  const surface = useRef<HTMLCanvasElement>(null);
+  useLayoutEffect(() => {
+    const { frameId, canvasW, canvasH, offsetX, offsetY } = props;
+    const context = surface.current?.getContext('2d');
+    if (!context) return;
+    context.clearRect(0, 0, SIDE, SIDE);
+    const bitmap = FrameBitmapStore.get(frameId);
+    if (!bitmap) return;
+    const scale = Math.min(SIDE / canvasW, SIDE / canvasH);
+    const [width, height] = [canvasW * scale, canvasH * scale];
+    const [left, top] = [(SIDE - width) / 2, (SIDE - height) / 2];
+    context.save();
+    context.beginPath();
+    context.rect(left, top, width, height);
+    context.clip();
+    context.imageSmoothingEnabled = false;
+    context.drawImage(bitmap, left + offsetX * scale, top + offsetY * scale, width, height);
+    context.restore();
+  }, [props]);
+  return <canvas ref={surface} width={SIDE} height={SIDE} className="sprite-frame__picture" />;
+});

@@ -1,0 +1,101 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useServices } from '../../core/services';
+import { useOutputPreviewSources } from '../../plugins/history/outputSources';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { formatLocaleDateTime, useUiText } from '../../text';
+import { Button } from '../../ui';
+import { importAnimationBytes } from '../codec/importAnimation';
+import { PanelHint, PanelSection } from '../controls/PanelSection';
+import { buildSpriteExportBundle } from '../exports/spriteExports';
+import { messageOf, openSprite } from '../shell/openSprite';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { readEntryAnimation } from './readEntryAnimation';
+import { saveToHistory } from './spriteHistory';
+
+const editor = () => SpriteEditorStore.getState();
+const animationOf = ({ outputs }: MediaHistoryEntry) => outputs.find(({ animated }) => animated) ?? outputs[0];
+
+/** The History tab: saves the open animation into the project's history, and opens what is there. */
+export function SpriteHistoryPanel({ context }: { context: GenerationContext }) {
+  const text = useUiText();
+  const { mediaHistory, scopedFs, remoteAssets } = useServices();
+  const hasProject = SpriteEditorStore((state) => state.project !== null);
+  const [entries, setEntries] = useState<MediaHistoryEntry[]>([]);
+  /** "save", or the id of the entry that is being opened. */
+  const [busy, setBusy] = useState<string | null>(null);
+  const previews = useOutputPreviewSources(entries);
+
+  const reload = useCallback(
+    () => mediaHistory.listEntries(context).then(setEntries, () => setEntries([])),
+    [mediaHistory, context],
+  );
+  useEffect(() => {
+    void reload();
+  }, [reload]);
+
+  const run = async (mark: string, failure: string, action: () => Promise<void>) => {
+    setBusy(mark);
+    try {
+      await action();
+    } catch (error) {
+      editor().setStatus(`${failure}: ${messageOf(error)}`);
+    } finally {
+      setBusy(null);
+    }
+  };
+  const save = () =>
+    run('save', 'Save failed', async () => {
+      const { project, setStatus } = editor();
+      if (!project) return;
+      setStatus(await saveToHistory(mediaHistory, context, await buildSpriteExportBundle(project)));
+      await reload();
+    });
+  const open = (entry: MediaHistoryEntry) =>
+    run(entry.id, 'Load failed', async () => {
+      let name = '';
+      const shown = await openSprite(async (isStillCurrent) => {
+        const animation = await readEntryAnimation(scopedFs, remoteAssets, entry);
+        name = animation.name;
+        return importAnimationBytes(animation.bytes, animation.name, isStillCurrent);
+      });
+      if (shown) editor().setStatus(`Loaded "${name}" from history.`);
+    });
+
+  return (
+    <>
+      <PanelSection>
+        <Button size="sm" disabled={!hasProject || busy !== null} onClick={() => void save()}>
+          {busy === 'save' ? 'Saving…' : 'Save to history'}
+        </Button>
+        <PanelHint>{text("Saves the sheet, APNG and metadata into this channel's history.")}</PanelHint>
+      </PanelSection>
+      <PanelSection title={text('Channel history')}>
+        {entries.length === 0 && <PanelHint>{text('No saved edits yet.')}</PanelHint>}
+        {entries.map((entry) => (
+          <button
+            key={entry.id}
+            type="button"
+            title={text('Load into the editor')}
+            disabled={busy !== null}
+            className="-mx-1.5 flex items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-ink/6 disabled:opacity-45"
+            onClick={() => void open(entry)}
+          >
+            <Preview source={previews.get(entry.id)} />
+            <span className="min-w-0">
+              <span className="block truncate font-semibold">
+                {busy === entry.id ? 'Loading…' : (animationOf(entry)?.name ?? entry.id)}
+              </span>
+              <span className="text-caption text-subtle">{formatLocaleDateTime(entry.createdAt)}</span>
+            </span>
+          </button>
+        ))}
+      </PanelSection>
+    </>
+  );
+}
+
+function Preview({ source }: { source: string | undefined }) {
+  const look = 'size-9 flex-none rounded-md bg-surface-muted object-cover';
+  return source ? <img src={source} alt="" className={look} /> : <span className={look} />;
+}

@@ -1,0 +1,28 @@
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import type { RemoteAssets } from '../../plugins/generation/remoteAssets';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+
+interface NamedBytes {
+  bytes: Uint8Array<ArrayBuffer>;
+  name: string;
+}
+
+/** The animation of a history entry: from the project's folder, else from where the service has it. */
+export async function readEntryAnimation(
+  scopedFs: Pick<ScopedFileSystem, 'readFileBase64'>,
+  remoteAssets: Pick<RemoteAssets, 'readArrayBuffer'>,
+  { outputs }: Pick<MediaHistoryEntry, 'outputs'>,
+): Promise<NamedBytes> {
+  const output = outputs.find(({ animated }) => animated) ?? outputs[0];
+  if (!output || (!output.localPath && !output.url)) throw new Error('This entry has no editable animation file.');
+  if (output.localPath) {
+    try {
+      const { contentsBase64: base64 } = await scopedFs.readFileBase64(output.localPath);
+      return { bytes: Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)), name: output.name };
+    } catch {
+      // It was moved or deleted; the service may still have it.
+    }
+  }
+  if (!output.url) throw new Error('No readable animation source.');
+  return { bytes: new Uint8Array(await remoteAssets.readArrayBuffer(output.url)), name: output.name };
+}

@@ -1,0 +1,56 @@
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import type { SpriteExportBundle } from '../exports/spriteExports';
+
+type Store = Pick<MediaHistory, 'saveOutputFile' | 'archiveEntry'>;
+
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
+/** Saves sheet, animation and metadata into the project and notes them in its history. Answers what to tell people. */
+export async function saveToHistory(
+  history: Store,
+  context: GenerationContext,
+  { sheetPng, apng, metaJson, name }: SpriteExportBundle,
+): Promise<string> {
+  const id = `edit_${Date.now().toString(36)}`;
+  const save = (fileName: string, bytes: Uint8Array) => history.saveOutputFile(context, fileName, bytes);
+  const sheetPath = await save(`${name}_sheet.png`, await bytesOf(sheetPng));
+  const apngPath = await save(`${name}.png`, await bytesOf(apng));
+  await save(`${name}_sheet.json`, new TextEncoder().encode(metaJson));
+
+  const output = (part: string, path: string | null, fallback: string): MediaHistoryOutput => ({
+    id: `${id}_${part}`,
+    name: path?.split(/[\\/]/).at(-1) || fallback,
+    kind: 'spritesheet',
+    seed: id,
+    aspect: '1:1',
+    ...(path && { localPath: path }),
+  });
+  const entry: MediaHistoryEntry = {
+    id,
+    origin: 'local',
+    createdAt: new Date().toISOString(),
+    inputs: { prompt: 'Edited in Sprite Editor', referenceCount: 0, dropdowns: {}, curation: {} },
+    outputs: [
+      { ...output('apng', apngPath, `${name}.png`), animated: true },
+      output('sheet', sheetPath, `${name}_sheet.png`),
+    ],
+    creditCost: 0,
+  };
+  await history.archiveEntry(context, entry);
+  return sheetPath || apngPath
+    ? 'Edited sheet added to history'
+    : 'Edited sheet recorded (no local project folder — files not saved)';
+}
+
+/** Fails when nothing could be saved: an export without a file is none. */
+export async function saveExportFile(
+  history: Pick<Store, 'saveOutputFile'>,
+  context: GenerationContext,
+  file: Blob,
+  fileName: string,
+): Promise<string> {
+  const path = await history.saveOutputFile(context, fileName, await bytesOf(file));
+  if (!path) throw new Error('No local project folder — nothing saved');
+  return `Saved ${fileName} to the channel folder`;
+}
