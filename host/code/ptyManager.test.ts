@@ -36,7 +36,7 @@ describe('PtyManager with bash', () => {
     vi.stubEnv('LC_ALL', locale);
     const id = await openBash();
     vi.unstubAllEnvs();
-    await type(id, 'x=한글; echo "${#x}개"');
+    await type(id, 'x=한글; echo "$(expr length $x)개"');
     await page.until(() => page.all('ptyData').some(({ data }) => data.includes('2개')));
   });
 

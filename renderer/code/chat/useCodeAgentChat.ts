@@ -6,6 +6,7 @@ import type { CurationFormAnswer } from '../../agents/messages/CurationPromptFor
 import type { CurationAnswer, CurationMessage } from '../../agents/sessions/chatMessage';
 import { type ChatContext, type ChatSession, chatScopeKey } from '../../agents/sessions/chatSession';
 import { useServices } from '../../core/services';
+import { useIsMounted } from '../../core/useIsMounted';
 import type { EngineProfile } from '../model/engineProfile';
 import type { SourceBundle } from '../model/sourceBundle';
 import { AgentContextBuilder } from './agentContextBuilder';
@@ -55,6 +56,7 @@ export function useCodeAgentChat(
   const { chatSessions, codeAgent, unifiedCodeAgent } = useServices();
   const agent = context.pluginType.startsWith('code.') && bundle ? unifiedCodeAgent : null;
   const nextId = useChatMessageIds();
+  const isMounted = useIsMounted();
   const chats = useChatSessions(chatSessions, context, () => codeAgent.createSession(engine.engineName, nextId));
   const { setSessions, findSession, activeSession, isLoaded } = chats;
   const activeId = activeSession?.id ?? '';
@@ -127,6 +129,12 @@ export function useCodeAgentChat(
     const placeholder = newPlaceholder(sessionId);
     const view = viewOf(sessionId, placeholder);
     const running = begin(view);
+    if (!isMounted()) {
+      // The workbench was left while the turn was being prepared: whoever comes back finds the answer with the agent.
+      agent.detachSession(sessionId);
+      await running;
+      return;
+    }
     agent.attachSession(sessionId, view);
     const isOwner = own(sessionId);
     try {
