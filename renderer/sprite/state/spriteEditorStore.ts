@@ -21,6 +21,7 @@ import {
   type Rect,
   type SpriteFrame,
   type SpriteProject,
+  UNTITLED,
 } from '../document/spriteProject';
 import {
   type AlphaFixSettings,
@@ -258,7 +259,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const project: SpriteProject = {
         schemaVersion: 1,
         id: newSpriteId('prj'),
-        name: 'Untitled sprite',
+        name: UNTITLED,
         canvasWidth: width,
         canvasHeight: height,
         mode: 'pixel',
