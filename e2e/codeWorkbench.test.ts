@@ -57,6 +57,8 @@ it('makes a file, saves what is written in it, and shows it again after a restar
   await page.getByText('Unsaved').first().waitFor();
   await page.keyboard.press('Control+s');
   await waitFor(() => read('a.gd') === 'var speed = 10\n', 'the saved file');
+  const layout = join(games, 'Skyforge/.quorvel/plugins/code.godot/workspace.json');
+  await waitFor(() => existsSync(layout) && readFileSync(layout, 'utf8').includes('a.gd'), 'the remembered tab');
   await app.restart();
   await app.page.goto(address);
   await editor().getByText('speed = 10').waitFor();
@@ -73,11 +75,11 @@ it('lets the agent change a file that has unsaved edits, and keeps both', async 
 });
 
 it('writes the approved changes of a patch together, once all are decided', async () => {
-  const before = 'var pace = 3\n';
+  const before = 'var depth = 3\n';
   for (const name of ['b.gd', 'c.gd', 'd.gd']) writeFileSync(join(code, name), before);
   await button('Refresh files').click();
   await button('d.gd').waitFor();
-  await ask('Rename pace to rate in b.gd, c.gd and d.gd');
+  await ask('Rename depth to rate in b.gd, c.gd and d.gd');
   await button('Approve b.gd').click();
   await button('Reject c.gd').click();
   expect(['b.gd', 'c.gd', 'd.gd'].map(read)).toEqual([before, before, before]);
@@ -98,7 +100,7 @@ it('loses no output of a shell whose view is left', async () => {
   const rows = page.locator('.xterm-rows > div');
   const numbers = await waitFor(async () => {
     const shown = (await rows.allTextContents()).map((row) => row.trim()).filter((row) => /^\d+$/.test(row));
-    return shown.at(-1) === '200000' && shown.map(Number);
+    return shown.at(-1) === '200000' ? shown.map(Number) : null;
   }, 'the last line');
   expect(numbers).toEqual(numbers.map((_, index) => 200_001 - numbers.length + index));
 });
