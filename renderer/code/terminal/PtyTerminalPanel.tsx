@@ -17,6 +17,9 @@ interface PtyTerminalPanelProps {
   prepareRoot(): Promise<void>;
 }
 
+/** Shells whose set-up is still on their screen, also while no panel is there. */
+const starting = new Set<string>();
+
 export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProps) {
   const ui = useUiText();
   const [shell, setShell] = useState<PtyShell>(SHELL_CHOICES[0].id);
@@ -30,8 +33,6 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
   /** Each retry loads the sessions and draws their views anew. */
   const [attempt, setAttempt] = useState(0);
   const isCreating = useRef(false);
-  /** Shells that have not shown a prompt yet. */
-  const starting = useRef(new Set<string>());
   const isMounted = useIsMounted();
   const active = sessions.find(({ id }) => id === activeId);
 
@@ -56,7 +57,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
         const { cwd, commandExitCode } = event;
         change(event.sessionId, { cwd, commandExitCode });
         // Until its first prompt a shell shows how the application has set it up.
-        if (starting.current.delete(event.sessionId)) void clear.current(event.sessionId);
+        if (starting.delete(event.sessionId)) void clear.current(event.sessionId);
       } else if (event.kind === 'ptyExit') change(event.sessionId, { exited: true, exitCode: event.exitCode });
     });
   }, [change]);
@@ -66,7 +67,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
     await prepareRoot();
     if (!isWanted()) return null;
     const session = await ptyClient.create(rootPath, kind);
-    starting.current.add(session.id);
+    starting.add(session.id);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});
     return null;
@@ -78,6 +79,10 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
     const isWanted = () => isCurrent;
     const load = async () => {
       const known = await ptyClient.list(rootPath);
+      for (const { id, cwd } of known) {
+        // Its first prompt came while nobody was here.
+        if (cwd !== undefined && starting.delete(id)) await ptyClient.clear(id);
+      }
       if (!isCurrent) return;
       const shown = known.length > 0 ? known : [await create(SHELL_CHOICES[0].id, isWanted)].filter((each) => !!each);
       if (!isCurrent) return;
