@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ApiError } from '../../core/api/apiError';
 import { startGenerationApp } from '../testing/generationApp';
 import { GenerationResultUnconfirmed } from './generationErrors';
 import { HttpMediaGenerationService } from './httpMediaGenerationService';
@@ -36,6 +37,9 @@ function generate(pluginType = 'image.artwork', more: Partial<MediaGenerateReque
   return done;
 }
 
+const fail = (diagnostic: object) => {
+  throw new ApiError('NETWORK_ERROR', 0, diagnostic, 'NETWORK_ERROR');
+};
 const latestJob = async () => (await app.jobs())[0];
 const whenRunning = () => vi.waitFor(async () => expect(await latestJob()).toMatchObject({ status: 'running' }));
 const message = (id: number, more: object = {}) => ({
@@ -188,6 +192,17 @@ describe('a failure', () => {
     app.server.on('POST', ART, () => 402);
     await expect(generate()).rejects.toThrow('Refused 402');
     expect(await latestJob()).toMatchObject({ status: 'failed', errorMessage: 'Refused 402' });
+  });
+
+  it.each([
+    ['half a reply', () => '{"workChannelId": 5, "work', 'GenerationUnanswered'],
+    ['a gateway that gave up', () => 504, 'GenerationUnanswered'],
+    ['a broken connection', () => fail({ networkCode: 'ERR_CONNECTION_RESET' }), 'GenerationUnanswered'],
+    ['no connection', () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }), 'ApiError'],
+  ])('of the answer leaves open whether the request has arrived: %s', async (_what, answer, name) => {
+    app.server.on('POST', ART, answer);
+    await expect(generate()).rejects.toMatchObject({ name });
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
   });
 
   it('before the request leaves nothing behind', async () => {

@@ -23,6 +23,8 @@ interface Inputs {
   transparentBackground: boolean;
   /** The answers of an earlier generation, for the next questions. */
   curationPreset: MediaHistoryInputs['curation'] | null;
+  /** Results that could not become references when they were last meant to. */
+  lostOutputs: number;
 }
 
 const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputConfig): Inputs => ({
@@ -32,6 +34,7 @@ const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputCo
   dropdownValues: resolveDropdownValues(dropdowns),
   transparentBackground: outputKind === 'spritesheet',
   curationPreset: null,
+  lostOutputs: 0,
 });
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -78,7 +81,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     ...inputs,
     referenceCount: filled.length,
     referenceFiles: filled.map(({ file }) => file),
-    restoreFailureCount: failureCount,
+    restoreFailureCount: failureCount + inputs.lostOutputs,
     setPrompt: (prompt: string) => change(() => ({ prompt })),
     setDropdown: (id: string, value: string) =>
       change(({ dropdownValues }) => ({ dropdownValues: { ...dropdownValues, [id]: value } })),
@@ -91,23 +94,32 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     /** Whether the output is a reference now. */
     addOutputReference: async (output: MediaHistoryOutput, slot = 0): Promise<boolean> => {
       if (output.kind !== 'image' && output.kind !== 'spritesheet') return false;
+      change(() => ({ lostOutputs: 0 }));
+      const { name, url, localPath } = output;
       try {
-        setReferenceAt(slot, await readPicture(services, output.name, output.url ?? output.localPath));
+        const file = await readPicture(services, name, url ?? localPath).catch((error: unknown) => {
+          // Its file is there without the service too.
+          if (!url || !localPath) throw error;
+          return readPicture(services, name, localPath);
+        });
+        setReferenceAt(slot, file);
         return true;
       } catch (error) {
         console.warn('Could not use history output as a reference image.', error);
+        change(({ lostOutputs }) => ({ lostOutputs: lostOutputs + 1 }));
         return false;
       }
     },
 
     /** Begins again with what an earlier generation was made from. */
-    applyEntryInputs: ({ inputs: given }: MediaHistoryEntry) => {
+    applyEntryInputs: ({ inputs: given }: Pick<MediaHistoryEntry, 'inputs'>) => {
       change(() => ({
         prompt: given.prompt,
         references: [],
         dropdownValues: resolveDropdownValues(dropdowns, given.dropdowns),
         transparentBackground: given.background === true,
         curationPreset: Object.keys(given.curation).length > 0 ? given.curation : null,
+        lostOutputs: 0,
       }));
       void restore(
         given.references ?? [],
