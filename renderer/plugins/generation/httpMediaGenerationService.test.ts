@@ -209,6 +209,9 @@ describe('a failure', () => {
     await expect(generate('three_d.ai_maker')).rejects.toThrow('no backend execution endpoint');
     app.signIn('bob');
     await expect(generate()).rejects.toThrow('unavailable for the current account');
+    app.signIn('ann');
+    vi.spyOn(app.ports.projects, 'getById').mockResolvedValue(null);
+    await expect(generate()).rejects.toThrow("The project's folder is missing.");
     expect(await app.jobs()).toEqual([]);
     expect(app.server.requests).toEqual([]);
   });
