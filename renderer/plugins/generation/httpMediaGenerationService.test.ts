@@ -281,6 +281,19 @@ describe('a sprite sheet', () => {
     expect((await done).outputs[0]?.url).toBe(url);
   });
 
+  it('sends an answer again that may be lost', async () => {
+    const replies: (object | number)[] = [accepted, 503, 409];
+    app.server.on('POST', SPRITE, () => replies.shift());
+    const done = generate('sprite.sprite', { onSpriteCuration: async () => answers });
+    await whenRunning();
+    vi.useFakeTimers();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(app.server.to(SPRITE)).toHaveLength(3);
+    app.stream.emit('completed', 40, { result: url });
+    expect((await done).outputs[0]?.url).toBe(url);
+  });
+
   it('answers no questions of another request', async () => {
     app.server.on('POST', SPRITE, () => accepted);
     const onSpriteCuration = vi.fn();
