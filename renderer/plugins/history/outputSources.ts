@@ -25,6 +25,7 @@ interface Wanted {
 const brokenAddresses = create<{ addresses: ReadonlySet<string> }>(() => ({ addresses: new Set() }));
 
 export function reportBrokenSource(source: string): void {
+  if (!source.startsWith('http')) return;
   brokenAddresses.setState(({ addresses }) =>
     addresses.has(source) ? {} : { addresses: new Set([...addresses, source]) },
   );

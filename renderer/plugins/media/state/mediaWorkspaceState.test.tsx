@@ -1,6 +1,5 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ApiError } from '../../../core/api/apiError';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
@@ -126,11 +125,10 @@ it('says when nobody knows what became of a request, and when its result could n
 
 it('gives back what was entered when the session had ended, to the same account only', async () => {
   SessionStore.setState({ accountId: 'ann' });
-  const { press, requests, unmount } = renderWorkspace('image.artwork');
+  const { press, unmount } = renderWorkspace('image.artwork');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, pictures('hero.png')));
-  await press((media) => media.startGenerate());
-  await press(() => requests[0]?.ends.open(Promise.reject(new ApiError('Unauthorized', 401)) as never));
+  SessionStore.setState({ accountId: null });
   unmount();
   const entered = () => {
     const { result } = renderWorkspace('image.artwork');

@@ -1,8 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { ApiError } from '../../../core/api/apiError';
 import { createId } from '../../../core/ids';
 import { useServices } from '../../../core/services';
-import { SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import type { QueueJob } from '../../../projects/model/queueJob';
@@ -19,7 +17,6 @@ import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { isGenerationBusy, presetCurationAnswers } from '../../inputs/inputValues';
 import type { CurationGroup, MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useScopedGeneration } from '../../workspace-kit/useScopedGeneration';
-import { keepRefusedInputs, takeRefusedInputs } from './refusedInputs';
 import type { useMediaInputs } from './useMediaInputs';
 
 type Curation = MediaHistoryInputs['curation'];
@@ -82,13 +79,6 @@ export function useMediaGeneration({
     pendingQuestion.current = null;
     setQuestion(null);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another scope is another plugin.
-  useEffect(() => {
-    const refused = takeRefusedInputs(scope);
-    if (!refused) return;
-    inputs.applyEntryInputs(refused);
-    inputs.addReferencesAt(0, refused.files);
-  }, [scope]);
   // Whoever leaves a question unanswered doesn't wait for the result.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another scope is another plugin.
   useEffect(() => () => answerQuestion(null), [scope]);
@@ -105,7 +95,6 @@ export function useMediaGeneration({
     request: async (curation: Curation, isCurrent): Promise<void> => {
       setDialog(null);
       const files = inputs.referenceFiles;
-      const { accountId } = SessionStore.getState();
       const given: MediaHistoryInputs = {
         prompt,
         referenceCount,
@@ -174,9 +163,6 @@ export function useMediaGeneration({
         else {
           if (isCurrent()) setFailedId(pending.id);
           show({ ...pending, status: 'failed', error: explain(error) });
-          // Signing in takes the screen away.
-          if (error instanceof ApiError && error.status === 401)
-            keepRefusedInputs({ scope, accountId, inputs: given, files });
           console.warn('Media generation failed.', error);
         }
         throw error;

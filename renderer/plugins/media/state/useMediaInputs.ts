@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { type AppServices, useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { resolveDropdownValues } from '../../inputs/inputValues';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
@@ -51,6 +52,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
   const change = (next: (inputs: Inputs) => Partial<Inputs>) =>
     setInputs((now) => (now.scopeKey === scopeKey ? { ...now, ...next(now) } : now));
   useReleasedPreviews(inputs.references);
+  useInterruptedInputs(inputs, setInputs);
 
   const setReferenceAt = (slot: number, file: File) => {
     if (!isImage(file)) return;
@@ -112,7 +114,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     },
 
     /** Begins again with what an earlier generation was made from. */
-    applyEntryInputs: ({ inputs: given }: Pick<MediaHistoryEntry, 'inputs'>) => {
+    applyEntryInputs: ({ inputs: given }: MediaHistoryEntry) => {
       change(() => ({
         prompt: given.prompt,
         references: [],
@@ -142,6 +144,30 @@ async function readPicture(
   const { contentsBase64, mimeHint } = await scopedFs.readFileBase64(place);
   const bytes = Uint8Array.from(atob(contentsBase64), (character) => character.charCodeAt(0));
   return new File([bytes], name, { type: mimeHint || 'image/png' });
+}
+
+/** What was being entered when a session ended. */
+let interrupted: { accountId: string; inputs: Inputs } | null = null;
+
+/** Signing in takes the screen away: what was entered comes back with its account. */
+function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void): void {
+  const latest = useRef(inputs);
+  useEffect(() => {
+    latest.current = inputs;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes and goes.
+  useEffect(() => {
+    const { accountId } = SessionStore.getState();
+    if (interrupted?.accountId === accountId && interrupted.inputs.scopeKey === inputs.scopeKey) {
+      const references = interrupted.inputs.references.map((slot) => slot && slotOf(slot.file));
+      restore({ ...interrupted.inputs, references });
+      interrupted = null;
+    }
+    return () => {
+      const hasEnded = accountId !== null && SessionStore.getState().accountId !== accountId;
+      if (hasEnded && latest.current.prompt !== '') interrupted = { accountId, inputs: latest.current };
+    };
+  }, []);
 }
 
 /** Lets go of the previews that no slot shows any more, and of all of them at the end. */
