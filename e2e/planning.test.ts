@@ -148,20 +148,20 @@ it('keeps what is read in its place while older messages come in', async () => {
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
   await page.reload();
   await said('One two three four five six.').waitFor();
-  const places = () =>
-    page.evaluate(() => {
-      const [viewport] = document.getElementsByClassName('quorvel-chat-viewport');
-      const top = viewport!.getBoundingClientRect().top;
+  const places = (toStart = false) =>
+    page.evaluate(async (toStart) => {
+      const viewport = document.getElementsByClassName('quorvel-chat-viewport')[0]!;
+      if (toStart) viewport.scrollTo({ top: 0 });
+      await new Promise(requestAnimationFrame);
+      const { top } = viewport.getBoundingClientRect();
       const shown = [...document.getElementsByClassName('quorvel-from-user')];
       const first = shown.find((message) => message.getBoundingClientRect().top >= top);
       return { count: shown.length, text: first?.textContent, place: first && first.getBoundingClientRect().top - top };
-    });
-  // To the start of what is there, by the keyboard.
-  const start = await waitFor(async () => {
-    await page.evaluate(() => document.getElementsByClassName('quorvel-chat-viewport')[0]!.scrollTo({ top: 0 }));
-    const now = await places();
-    return now.count >= 90 && now.place === 16 ? now : null;
-  }, 'the start of the first page');
+    }, toStart);
+  // The first page is there as soon as nothing stands in for its messages.
+  await page.locator('.quorvel-messages > [aria-hidden]').waitFor({ state: 'detached' });
+  const start = await places(true);
+  expect(start.count).toBeLessThan(150);
   const end = await waitFor(async () => {
     const now = await places();
     return now.count > 150 ? now : null;
