@@ -25,7 +25,8 @@ export default defineConfig({
     outDir: '../dist',
     emptyOutDir: true,
     target: 'chrome120',
-    chunkSizeWarningLimit: 2000,
+    // The code editor's worker for TypeScript has 7 MB.
+    chunkSizeWarningLimit: 8000,
     rolldownOptions: {
       output: {
         codeSplitting: {

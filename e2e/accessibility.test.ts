@@ -58,6 +58,8 @@ const screens: Screen[] = [
   { name: 'Skyforge', path: 'PROJECT?category=game-design' },
   { name: 'Skyforge', path: 'PROJECT?category=2d' },
   { name: 'Skyforge', path: 'PROJECT?category=sound' },
+  { name: 'Skyforge', path: 'PROJECT?category=sprite-editor' },
+  { name: 'Skyforge', path: 'PROJECT?category=code-editor' },
   { name: 'Skyforge', path: 'PROJECT/settings' },
 ];
 

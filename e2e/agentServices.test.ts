@@ -279,7 +279,7 @@ describe('planning', () => {
     );
 
     const { planningAgent, scopedFs } = computer.services;
-    const { autosavePlanningDocuments } = await computer.load('../renderer/agents/planning/planningDocuments');
+    const { autosavePlanningDocuments } = await computer.load('../renderer/agents/documents/planningDocuments');
     for (const _ of [1, 2]) {
       const listed = await computer.inPage(() => planningAgent.listDocuments(planning.context));
       expect(listed).toMatchObject([{ id: '57', version: 2, markdown: documents[0]?.markdown }]);

@@ -183,7 +183,7 @@ it('saves to the history again and again, and asks before unsaved work is left',
   const history = join(projects.first.folder, '.quorvel/plugins/sprite.sprite_editor/history.json');
   const entries = await waitFor(() => {
     const stored: { id: string; outputs: unknown[] }[] = JSON.parse(readFileSync(history, 'utf8')).entries;
-    return stored.length === 2 && stored;
+    return stored.length === 2 ? stored : null;
   }, 'both entries of the history');
   const edit = [expect.stringMatching(/^edit_/), 2];
   expect(entries.map(({ id, outputs }) => [id, outputs.length])).toEqual([edit, edit]);

@@ -323,11 +323,15 @@ describe('a window', () => {
             'Ctrl+C': { ctrlKey: true, key: 'c', keyCode: 67 }, N: { key: 'n', keyCode: 78 }, F12: { key: 'F12', keyCode: 123 },
             'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 },
           };
+          let taken = 0;
+          addEventListener('keydown', (event) => { taken += event.defaultPrevented; });
           const drag = () => new DragEvent('dragover', { ...init, dataTransfer: new DataTransfer() });
           return [
             ...Object.keys(presses).filter((name) => prevents(document.body, new KeyboardEvent('keydown', { ...init, ...presses[name] }))),
             ...[document.body, document.querySelector('input')].filter((target) => prevents(target, drag())).map((target) => 'drop on ' + target.localName),
             ...prevents(document.body, new MouseEvent('contextmenu', init)) ? ['menu'] : [],
+            // The page's own shortcuts come first.
+            ...taken > 0 ? ['before the page'] : [],
           ];
         })()`,
       );

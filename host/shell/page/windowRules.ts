@@ -6,10 +6,13 @@ const BROWSER_KEYS = /^(F1|F7|alt\+Home|shift\+Escape|ctrl\+[DHJNOPSTUWY,]|ctrl\
 
 /** Keeps the browser's own habits out of an application window. */
 export function applyWindowRules(settings: WindowSettings, tellHost: (message: WorldMessage) => void): void {
-  addEventListener('keydown', (event) => {
+  const refuseBrowserKeys = (event: KeyboardEvent) => {
     const shortcut = shortcutOf(event);
-    if (BROWSER_KEYS.test(shortcut) || (!settings.devTools && DEVELOPER_KEYS.test(shortcut))) event.preventDefault();
-  });
+    if (!BROWSER_KEYS.test(shortcut) && (settings.devTools || !DEVELOPER_KEYS.test(shortcut))) return;
+    // Behind all others: the page's shortcuts leave alone what somebody has taken already.
+    addEventListener('keydown', () => event.preventDefault(), { once: true });
+  };
+  addEventListener('keydown', refuseBrowserKeys, { capture: true });
   // The browser's menu offers its developer tools.
   if (!settings.devTools) addEventListener('contextmenu', (event) => event.preventDefault());
   // What is dropped where the page doesn't want it would open in a window of the browser.

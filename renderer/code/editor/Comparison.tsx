@@ -49,7 +49,9 @@ function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } 
       automaticLayout: true,
       renderSideBySide: true,
       useInlineViewWhenSpaceIsLimited: true,
+      renderOverviewRuler: false,
       scrollBeyondLastLine: false,
+      occurrencesHighlight: 'off',
       fontSize: 13,
       lineHeight: 20,
       fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
@@ -75,5 +77,5 @@ function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } 
     };
   }, [monaco, path, original, modified]);
 
-  return <div ref={element} className="quorvel-editor__text" />;
+  return <div ref={element} className="quorvel-editor__text monaco-component" />;
 }

@@ -89,7 +89,8 @@ export function SourceView(props: SourceViewProps) {
   return (
     <div className="quorvel-editor__source" hidden={!file}>
       {isReadonly && <p className="quorvel-editor__notice">{readonlyText}</p>}
-      <div ref={element} className="quorvel-editor__text" />
+      {/* Its menu takes the colours that the editor gives to elements of the second class. */}
+      <div ref={element} className="quorvel-editor__text monaco-component" />
       {view && file && <EditorStatusBar editor={view.editor} file={file} tabSize={tabSize} />}
     </div>
   );
@@ -107,7 +108,7 @@ const EDITOR_OPTIONS = {
   fixedOverflowWidgets: true,
   // Rare line ends stay as they are, without a question.
   unusualLineTerminators: 'off',
-  bracketPairColorization: { enabled: false },
+  hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
 } satisfies Parameters<Monaco['editor']['create']>[1];
 

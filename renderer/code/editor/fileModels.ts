@@ -92,7 +92,8 @@ export class FileModels {
 
   #textOf({ model, exact }: FileModel): string {
     if (model.getAlternativeVersionId() === exact.version) return exact.text;
-    return model.getValue(this.#monaco.editor.EndOfLinePreference.TextDefined, true);
+    // The editor keeps the byte order mark of the first text only.
+    return (exact.text.startsWith('\ufeff') ? '\ufeff' : '') + model.getValue();
   }
 
   #replaceText(file: FileModel, content: string): void {

@@ -39,14 +39,14 @@ export function handleEditorMount(monaco: Monaco, editor: SourceEditor, surround
     },
   });
 
-  const element = editor.getDomNode();
+  const element = editor.getContainerDomNode();
   const copy = (event: ClipboardEvent) => copyCodeReference(event, editor, surroundings().referencePath);
-  element?.addEventListener('copy', copy, true);
+  element.addEventListener('copy', copy, true);
 
   editor.onDidDispose(() => {
     opener.dispose();
     save.dispose();
-    element?.removeEventListener('copy', copy, true);
+    element.removeEventListener('copy', copy, true);
   });
 }
 

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 
 /** Rows drawn beyond both ends, so that scrolling never meets an empty place. */
-const MARGIN = 16;
+const MARGIN = 8;
 /** Scrolling draws anew only after so many rows. */
-const STEP = 8;
+const STEP = 4;
 /** Before the panel has a height. */
 const FIRST_HEIGHT = 800;
 

@@ -30,6 +30,8 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
   /** Each retry loads the sessions and draws their views anew. */
   const [attempt, setAttempt] = useState(0);
   const isCreating = useRef(false);
+  /** Shells that have not shown a prompt yet. */
+  const starting = useRef(new Set<string>());
   const isMounted = useIsMounted();
   const active = sessions.find(({ id }) => id === activeId);
 
@@ -39,12 +41,22 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
     [],
   );
   const fail = (failure: unknown) => setError(failureText(failure));
+  const clear = useRef(async (id: string) => {
+    try {
+      await ptyClient.clear(id);
+      setClearSignals((signals) => ({ ...signals, [id]: (signals[id] ?? 0) + 1 }));
+    } catch (failure) {
+      fail(failure);
+    }
+  });
 
   useEffect(() => {
     return ptyClient.subscribe((event) => {
       if (event.kind === 'ptyStatus') {
         const { cwd, commandExitCode } = event;
         change(event.sessionId, { cwd, commandExitCode });
+        // Until its first prompt a shell shows how the application has set it up.
+        if (starting.current.delete(event.sessionId)) void clear.current(event.sessionId);
       } else if (event.kind === 'ptyExit') change(event.sessionId, { exited: true, exitCode: event.exitCode });
     });
   }, [change]);
@@ -54,6 +66,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
     await prepareRoot();
     if (!isWanted()) return null;
     const session = await ptyClient.create(rootPath, kind);
+    starting.current.add(session.id);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});
     return null;
@@ -103,14 +116,6 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
       const others = sessions.filter((session) => session.id !== id);
       setSessions((list) => list.filter((session) => session.id !== id));
       setActiveId((current) => (current === id ? (others[0]?.id ?? null) : current));
-    } catch (failure) {
-      fail(failure);
-    }
-  };
-  const clear = async (id: string) => {
-    try {
-      await ptyClient.clear(id);
-      setClearSignals((signals) => ({ ...signals, [id]: (signals[id] ?? 0) + 1 }));
     } catch (failure) {
       fail(failure);
     }
@@ -217,7 +222,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
             label={ui('Clear')}
             icon={<Eraser />}
             disabled={!active}
-            onClick={() => active && void clear(active.id)}
+            onClick={() => active && void clear.current(active.id)}
           />
           <IconButton
             size="sm"

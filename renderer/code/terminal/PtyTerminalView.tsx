@@ -5,6 +5,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { PtySessionView } from '../../../shared/bridge';
 import { useUiText } from '../../text';
 import { failureText } from '../../ui';
+import { takeComposition } from './composition';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
 
 interface PtyTerminalViewProps {
@@ -56,6 +57,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
     const fitter = new FitAddon();
     terminal.loadAddon(fitter);
     terminal.open(element);
+    const releaseComposition = takeComposition(terminal, element);
     const fitScreen = () => {
       if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
     };
@@ -121,6 +123,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
       observer.disconnect();
       unsubscribe();
       releaseOutput();
+      releaseComposition();
       terminal.dispose();
       emulator.current = null;
     };
@@ -129,10 +132,15 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
   useEffect(() => {
     if (!active) return;
     emulator.current?.fitScreen();
-    emulator.current?.terminal.focus();
+    // A shell that starts on its own leaves alone whoever is writing elsewhere.
+    const { activeElement, body } = document;
+    const isNear = container.current?.closest('.terminal')?.contains(activeElement);
+    if (activeElement === body || isNear) emulator.current?.terminal.focus();
   }, [active]);
   useEffect(() => {
-    if (clearSignal > 0) emulator.current?.terminal.clear();
+    // After what it has still to draw.
+    const terminal = emulator.current?.terminal;
+    if (clearSignal > 0) terminal?.write('', () => terminal.clear());
   }, [clearSignal]);
 
   return (

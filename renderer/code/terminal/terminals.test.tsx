@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import type { Terminal } from '@xterm/xterm';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { BRIDGE_CHANNELS, type PtySessionView } from '../../../shared/bridge';
 import { type AppServices, ServicesProvider } from '../../core/services';
@@ -8,6 +9,7 @@ import { gate } from '../../core/testing/gate';
 import type { CodeTerminal, LineTerminalEvent } from '../model/codeServices';
 import { SimulatedTerminal } from '../services/simulatedTerminal';
 import { CommandTerminalPanel } from './CommandTerminalPanel';
+import { takeComposition } from './composition';
 import { PtyTerminalPanel } from './PtyTerminalPanel';
 import { shellPrompt } from './shells';
 
@@ -186,5 +188,62 @@ describe('PtyTerminalPanel', () => {
     prepared.open();
     await act(async () => {});
     expect(argsOf('ptyCreate')).toHaveLength(argsOf('ptyDispose').length);
+  });
+});
+
+describe('takeComposition', () => {
+  /** The events of a browser, as a Korean input method causes them. */
+  function openField() {
+    const sent: string[] = [];
+    const screen = document.createElement('div');
+    const field = document.createElement('textarea');
+    screen.append(field);
+    const seen = vi.fn();
+    for (const type of ['keydown', 'input', 'compositionend']) field.addEventListener(type, seen);
+    takeComposition({ input: (text: string) => sent.push(text) } as unknown as Terminal, screen);
+    const compose = (type: string, data: string) =>
+      field.dispatchEvent(new CompositionEvent(`composition${type}`, { data, bubbles: true }));
+    const press = (key: string, keyCode: number) =>
+      field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, bubbles: true }));
+    const insert = (inputType: string, data: string | null) =>
+      field.dispatchEvent(new InputEvent('input', { inputType, data, bubbles: true }));
+    const syllable = (...steps: string[]) => {
+      for (const [index, step] of steps.entries()) {
+        press('Process', 229);
+        if (index === 0) compose('start', '');
+        compose('update', step);
+        insert('insertCompositionText', step);
+      }
+    };
+    return { sent, seen, compose, press, insert, syllable };
+  }
+
+  it('sends every syllable once', () => {
+    const { sent, seen, compose, press, insert, syllable } = openField();
+    for (const steps of [['ㅎ', '하', '한'], ['ㅇ'], ['ㅇ']]) {
+      syllable(...steps);
+      compose('end', steps.at(-1) ?? '');
+    }
+    // All of it deleted again before it was done.
+    syllable('ㄱ', '');
+    compose('end', '');
+    press('Process', 229);
+    insert('insertText', '1');
+    press('Process', 229);
+    insert('insertLineBreak', null);
+    expect(sent).toEqual(['한', 'ㅇ', 'ㅇ', '1', '\r']);
+    expect(seen).not.toHaveBeenCalled();
+  });
+
+  it('sends the last syllable before the key that ends it', () => {
+    const { sent, seen, compose, press, syllable } = openField();
+    syllable('ㄴ', '나');
+    press('Shift', 16);
+    expect(sent).toEqual([]);
+    press('Enter', 13);
+    expect(sent).toEqual(['나']);
+    compose('end', '나');
+    expect(sent).toEqual(['나']);
+    expect(seen).toHaveBeenCalledTimes(2);
   });
 });

@@ -13,6 +13,8 @@ export function editorInNode(): Monaco {
   window.matchMedia ??= () => ({ matches: false, addEventListener() {}, removeEventListener() {} }) as never;
   document.queryCommandSupported ??= () => false;
   globalThis.CSS ??= { escape: (text: string) => text } as typeof CSS;
+  // It would look for what other browsers need.
+  Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} Chrome/141.0.0.0` });
   // It paints its ruler without asking whether it may.
   const canvas = new Proxy({}, { get: () => () => ({ width: 0 }), set: () => true });
   HTMLCanvasElement.prototype.getContext = () => canvas as never;

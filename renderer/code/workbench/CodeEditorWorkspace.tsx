@@ -232,7 +232,10 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
               await prepareRoot();
               const node = await tree.createEntry(parent, name, kind);
               invalidateAll();
-              void files.open(node);
+              if (kind === 'file') {
+                // Whoever makes a file wants to write in it.
+                void files.open(node).then(() => setRevealLineRequest({ fileId: node.id, line: 1 }));
+              }
               return node;
             }}
             onRename={async (node, name) => {

@@ -6,7 +6,7 @@ import type { BottomPanelProps } from '../assets/BottomPanel';
 import type { WorkbenchLayout } from '../folder/useWorkbenchLayout';
 import { WORKBENCH_PANEL_LIMITS } from '../model/codeWorkspaceState';
 
-type BottomFrame = Pick<BottomPanelProps, 'headerActions' | 'fill' | 'tab' | 'onTabChange' | 'height'>;
+type BottomFrame = Pick<BottomPanelProps, 'headerActions' | 'fill' | 'tab' | 'onTabChange'>;
 
 interface CodeWorkbenchLayoutProps {
   layout: WorkbenchLayout;
@@ -82,8 +82,7 @@ export function CodeWorkbenchLayout({
           >
             {bottom({
               headerActions: bottomActions,
-              fill: isMaximized,
-              height: bottomHeight,
+              fill: true,
               tab: bottomTab,
               onTabChange: (tab) => setPanels({ ...panels, bottomTab: tab }),
             })}

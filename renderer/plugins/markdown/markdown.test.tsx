@@ -9,7 +9,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 it('shows the text at once, and its form when the renderer has come', async () => {
-  const { container } = render(<MarkdownMessageText text="**Bold** plan" />);
+  const { container } = render(<MarkdownContent content="**Bold** plan" />);
   expect(container.textContent).toBe('**Bold** plan');
   expect((await screen.findByText('Bold')).tagName).toBe('STRONG');
 });

@@ -77,6 +77,8 @@ export async function applyCleanupToFrames(): Promise<void> {
       );
       // Another animation is open: nothing of this one is left to clean.
       if (SpriteEditorStore.getState().project?.id !== project.id) return;
+      // A stroke would go on in a bitmap that is no longer the frame's.
+      endDrag();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
       // What was painted over meanwhile is done again.
       open = cleaned.filter((frame) => !isCurrent(frame)).map(({ frameId }) => frameId);

@@ -68,6 +68,23 @@ it('never leaves lifted pixels floating over the ones that an undo brought back'
   expect([editor().selection.floating, box()]).toEqual([null, rect(4, 4, 2, 2)]);
 });
 
+it('takes a move back step by step: the pixels float again, then lie where they were', () => {
+  fill(4, 4, 2, 2);
+  editor().setSelection({ rect: rect(4, 4, 2, 2) });
+  liftSelection();
+  nudgeSelectionOrFrames(5, 0);
+  commitFloatingSelection();
+  const floatsAt = () => editor().selection.floating?.x ?? null;
+  UndoHistory.undo();
+  expect([box(), floatsAt()]).toEqual([null, 9]);
+  UndoHistory.undo();
+  expect([box(), floatsAt()]).toEqual([rect(4, 4, 2, 2), null]);
+  UndoHistory.redo();
+  expect([box(), floatsAt()]).toEqual([null, 4]);
+  UndoHistory.redo();
+  expect([box(), floatsAt()]).toEqual([rect(9, 4, 2, 2), null]);
+});
+
 it('flips the selection where it was put down', () => {
   fill(0, 0, 1, 1);
   editor().setSelection({ rect: rect(0, 0, 4, 4) });

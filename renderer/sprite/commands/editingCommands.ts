@@ -2,9 +2,9 @@
 import { cloneCanvas, contextOf, cropCanvas, type FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { endDrag } from '../state/dragInProgress';
+import { commitFloatingSelection, keepSelectionWithStep } from '../state/floatingSelection';
 import { commitPixelEdits, NO_SELECTION, SpriteEditorStore } from '../state/spriteEditorStore';
-import { UndoHistory } from '../state/undoHistory';
 import { cutCanvasRegion, drawCentred, flipCanvasRegion, rotateCanvas, scaleCanvas, toWhole } from './canvasTransforms';
 
 const editor = () => SpriteEditorStore.getState();
@@ -56,6 +56,7 @@ export function scaleFrameOrSelection(factor: number): void {
 }
 
 function transformFrameOrSelection(verb: string, done: string, transform: Transform): void {
+  endDrag();
   const { selection, setStatus, setSelection } = editor();
   if (!selection.floating && !selection.rect) {
     transformWholeFrame(`Frame ${done}`, transform);
@@ -80,6 +81,7 @@ function transformFrameOrSelection(verb: string, done: string, transform: Transf
 
 /** Copies the selected region into the other selected frames, as one step. */
 export function propagateRegion(): void {
+  endDrag();
   const { project, selection, selectedIndices, setStatus } = editor();
   const current = currentFrameBitmap();
   const region = selection.rect;
@@ -114,19 +116,14 @@ export function liftSelection(): boolean {
   const before = cloneCanvas(current.bitmap);
   const canvas = cutCanvasRegion(current.bitmap, selection.rect);
   commitPixelEdit(current.frame.id, 'Lift selection', before);
-  // Taken back, the pixels are in the frame again: without this there'd be two of them.
-  UndoHistory.amend((step) => ({
-    ...step,
-    undo: () => {
-      step.undo();
-      setSelection({ floating: null });
-    },
-  }));
-  setSelection({ floating: { canvas, x, y } });
+  const lifted = { rect: selection.rect, floating: { canvas, x, y } };
+  keepSelectionWithStep(current.frame.id, selection, lifted);
+  setSelection(lifted);
   return true;
 }
 
 export function deleteSelectionPixels(): void {
+  endDrag();
   const { selection, commitPixelEdit, setSelection } = editor();
   const current = currentFrameBitmap();
   if (!current) return;
@@ -139,6 +136,7 @@ export function deleteSelectionPixels(): void {
 }
 
 export function nudgeSelectionOrFrames(dx: number, dy: number): void {
+  endDrag();
   const { project, selection, selectedIndices, setSelection, setFrameOffset } = editor();
   if (!project) return;
   const { floating } = selection;

@@ -1,6 +1,7 @@
 import { type RefObject, useMemo } from 'react';
 import { type Shortcut, useShortcuts } from '../../ui';
 import { clampZoom } from '../stage/stageGeometry';
+import { endDrag } from '../state/dragInProgress';
 import { commitFloatingSelection } from '../state/floatingSelection';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
@@ -80,6 +81,7 @@ function deleteWhatIsSelected(): void {
 }
 
 function leave(): void {
+  endDrag();
   if (editor().playback.playing) togglePlayback();
   else editor().setSelection(NO_SELECTION);
 }

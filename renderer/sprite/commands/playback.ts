@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { SpriteFrame } from '../document/spriteProject';
+import { endDrag } from '../state/dragInProgress';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 
 const editor = () => SpriteEditorStore.getState();
@@ -10,6 +11,7 @@ const durationOf = (frame: SpriteFrame | undefined) => Math.max(10, frame?.durat
 export function togglePlayback(): void {
   const { project, playback, setPlayback, setCurrentIndex } = editor();
   if (!project) return;
+  endDrag();
   setPlayback({ playing: !playback.playing });
   if (playback.playing) setCurrentIndex(playback.playIndex);
 }

@@ -41,6 +41,9 @@ export function NumberField({ label, className, ...field }: NumberFieldProps) {
   );
 }
 
+/** Room for the name: one letter, two Korean syllables, or a word. */
+const beside = ({ length }: string) => (length > 2 ? 'pl-16' : length === 2 ? 'pl-12' : 'pl-7');
+
 /** A number with its short name inside the field. */
 export function AxisField({ label, className, ...field }: NumberFieldProps) {
   const id = useId();
@@ -49,7 +52,7 @@ export function AxisField({ label, className, ...field }: NumberFieldProps) {
       <label htmlFor={id} className="pointer-events-none absolute inset-y-0 left-2.5 leading-8 text-subtle">
         {label}
       </label>
-      <TypedNumber id={id} className={classNames(label.length > 2 ? 'pl-16' : 'pl-7', className)} {...field} />
+      <TypedNumber id={id} className={classNames(beside(label), className)} {...field} />
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { AlignCenterHorizontal, AlignEndHorizontal, Crosshair, Undo2 } from 'luc
 import { useState } from 'react';
 import { useUiText } from '../../text';
 import { Button, FilledSlider, JoinedAction, JoinedList } from '../../ui';
+import { toWhole } from '../commands/canvasTransforms';
 import { propagateRegion } from '../commands/editingCommands';
 import { CheckField } from '../controls/CheckField';
 import { ChoiceBar } from '../controls/ChoiceBar';
@@ -74,7 +75,7 @@ function OffsetSection({ frame }: { frame: SpriteFrame }) {
   const text = useUiText();
   const selected = SpriteEditorStore((state) => state.selectedIndices);
   const change = (axis: 'x' | 'y') => (typed: string) => {
-    const value = Number(typed) || 0;
+    const value = toWhole(Number(typed) || 0);
     actions().updateFrames(selected, (each) => ({ ...each, offset: { ...each.offset, [axis]: value } }), 'Set offset');
   };
   return (

@@ -62,7 +62,11 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           aria-label={label}
           tabIndex={-1}
           className="menu__list quorvel-popover"
-          onClick={() => setOpen(false)}
+          onClick={({ detail }) => {
+            setOpen(false);
+            // Chosen by key: the entry goes, and would take the focus with it.
+            if (detail === 0) trigger.current?.focus();
+          }}
           {...roving}
         >
           {children}

@@ -43,7 +43,11 @@ export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise
   if (!load.isCurrent()) return false;
   // Somebody may have gone on painting.
   const isAsItWas = editor().project === project && editor().bitmapEpoch === bitmapEpoch;
-  if (!isAsItWas && !(await mayDiscard())) return false;
+  if (!isAsItWas && !(await mayDiscard())) {
+    // It would go on saying that the file is being imported.
+    editor().setStatus('Ready');
+    return false;
+  }
   if (!load.isCurrent()) return false;
   showLoadedProject(loaded.project, loaded.bitmaps);
   editor().requestFit();

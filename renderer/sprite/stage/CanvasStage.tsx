@@ -1,7 +1,7 @@
 import { Film } from 'lucide-react';
-import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { UiText } from '../../text';
-import { classNames, isTextField } from '../../ui';
+import { classNames, useShortcuts } from '../../ui';
 import type { Point } from '../document/spriteProject';
 import { beginDrag } from '../state/dragInProgress';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
@@ -24,7 +24,7 @@ export function CanvasStage() {
   const tool = SpriteEditorStore((state) => state.tool);
   const zoom = SpriteEditorStore((state) => state.view.zoom);
   const [pointer, setPointer] = useState<Point | null>(null);
-  const spaceHeld = useSpaceHeld();
+  const spaceHeld = useSpaceHeld(stage);
   const repaint = useStageRepaint(stage, surface, drag);
   useWheelZoom(stage);
   useZoomToFit(stage, project !== null);
@@ -220,25 +220,27 @@ function useZoomToFit(stage: React.RefObject<HTMLElement | null>, hasProject: bo
   }, [stage, fitRequest, hasProject]);
 }
 
-function useSpaceHeld(): boolean {
+/** Holding Space pans, wherever in the editor the focus is, unless the focused control uses the key itself. */
+function useSpaceHeld(stage: React.RefObject<HTMLElement | null>): boolean {
   const [held, setHeld] = useState(false);
+  const shortcuts = useMemo(() => [{ id: 'hold-to-pan', keys: 'Space', run: () => setHeld(true) }], []);
+  const editorAround = useMemo(
+    () => ({
+      get current() {
+        return stage.current?.closest<HTMLElement>('.editor') ?? stage.current;
+      },
+    }),
+    [stage],
+  );
+  useShortcuts(shortcuts, { scope: editorAround });
   useEffect(() => {
-    const press = (event: KeyboardEvent) => {
-      const target = event.target instanceof Element ? event.target : null;
-      if (event.key !== ' ' || isTextField(target) || target?.matches('button:focus-visible')) return;
-      // A page that can scroll would.
-      event.preventDefault();
-      setHeld(true);
-    };
     const letGo = (event: KeyboardEvent) => {
       if (event.key === ' ') setHeld(false);
     };
     const forget = () => setHeld(false);
-    window.addEventListener('keydown', press);
     window.addEventListener('keyup', letGo);
     window.addEventListener('blur', forget);
     return () => {
-      window.removeEventListener('keydown', press);
       window.removeEventListener('keyup', letGo);
       window.removeEventListener('blur', forget);
     };

@@ -1,7 +1,9 @@
 import '../testing/canvasInNode';
 import { beforeEach, expect, it } from 'vitest';
+import { deleteSelectionPixels, nudgeSelectionOrFrames } from '../commands/editingCommands';
 import { alphaBoundingBox, contextOf, createCanvas, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { beginDrag } from '../state/dragInProgress';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { StagePainter } from './StagePainter';
@@ -93,6 +95,32 @@ it('moves frames, pivots, sockets and hitboxes, each in one step', () => {
   while (UndoHistory.canUndo()) undone.push(UndoHistory.undo());
   expect(undone).toEqual(['Move hitbox', 'Add hitbox', 'Move socket', 'Add socket', 'Set pivot', 'Move frame']);
   expect(frame()).toMatchObject({ offset: { x: 0, y: 0 }, hitboxes: [], sockets: [] });
+});
+
+it('ends a drag before a key changes its frame', () => {
+  const hold = (from: [number, number], to: [number, number]) => {
+    const begun = beginToolDrag({ point: { x: from[0], y: from[1] }, altKey: false });
+    begun?.move({ x: to[0], y: to[1] });
+    beginDrag(() => begun?.end());
+  };
+  editor().setSelection({ rect: { x: 0, y: 0, w: 64, h: 20 } });
+  hold([10, 10], [10, 40]);
+  deleteSelectionPixels();
+  expect(alphaBoundingBox(bitmap())).toMatchObject({ y: 20, h: 21 });
+  expect([UndoHistory.undo(), alphaBoundingBox(bitmap())?.y]).toEqual(['Delete selection', 9]);
+  expect([UndoHistory.undo(), alphaBoundingBox(bitmap())]).toEqual(['Brush stroke', null]);
+
+  editor().setTool('hitbox');
+  hold([10, 10], [20, 20]);
+  editor().duplicateFrames([0]);
+  expect(editor().project?.frames.map(({ hitboxes }) => hitboxes.length)).toEqual([1, 1]);
+  editor().setTool('move');
+  hold([30, 30], [34, 30]);
+  nudgeSelectionOrFrames(1, 0);
+  expect(frame().offset.x).toBe(5);
+  UndoHistory.undo();
+  UndoHistory.undo();
+  expect(frame().offset.x).toBe(0);
 });
 
 it('draws the frame with its neighbours below it', () => {

@@ -218,7 +218,6 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
   const showFrames = (frames: SpriteFrame[], index: number) => {
     const { project } = get();
     if (!project) return;
-    endDrag();
     set({
       project: { ...bumpRevision(project), frames },
       currentIndex: index,
@@ -310,12 +309,14 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       }),
 
     reorderFrame: (from, to) => {
+      endDrag();
       const frames = get().project?.frames;
       const moved = frames?.[from];
       if (!frames || !moved || from === to) return;
       changeFrames('Reorder frame', frames.toSpliced(from, 1).toSpliced(to, 0, moved), to, from);
     },
     duplicateFrames: (indices) => {
+      endDrag();
       const frames = get().project?.frames;
       const sources = ascending(indices).filter((index) => frames?.[index]);
       const [first, last] = [sources[0], sources.at(-1)];
@@ -325,6 +326,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       changeFrames(label, frames.toSpliced(last + 1, 0, ...copies), last + 1, first);
     },
     deleteFrames: (indices) => {
+      endDrag();
       const frames = get().project?.frames;
       if (!frames || indices.length === 0) return;
       if (indices.length >= frames.length) {
@@ -336,6 +338,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       changeFrames(`Delete ${indices.length} frame(s)`, left, shown, clampIndex(indices[0] ?? 0, frames.length));
     },
     insertBlankFrame: (position) => {
+      endDrag();
       const { project } = get();
       if (!project) return;
       const { frames, canvasWidth, canvasHeight } = project;
@@ -355,6 +358,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
     updateFrame: (index, change, label = 'Edit frame') =>
       get().updateFrames([index], (frame) => ({ ...frame, ...change }), label),
     updateFrames: (indices, change, label) => {
+      endDrag();
       const before = get().project?.frames;
       if (!before) return;
       const frames = before.map((frame, index) => (indices.includes(index) ? change(frame) : frame));

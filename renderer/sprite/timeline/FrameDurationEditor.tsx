@@ -13,15 +13,22 @@ export function FrameDurationEditor({ indices, valueMs }: FrameDurationEditorPro
   const [editing, setEditing] = useState(false);
   /** Leaving the field after Escape must not take over what was typed. */
   const givenUp = useRef(false);
+  /** Who ends by key goes on by key: the button takes the focus back from the field. */
+  const endedByKey = useRef(false);
   const label = text('Frame duration — double-click to edit (applies to all selected frames)');
 
   const edit = () => {
     givenUp.current = false;
+    endedByKey.current = false;
     setEditing(true);
   };
   if (!editing) {
     return (
       <button
+        ref={(button) => {
+          if (endedByKey.current) button?.focus();
+          endedByKey.current = false;
+        }}
         type="button"
         title={label}
         className="sprite-frame__duration"
@@ -56,6 +63,9 @@ export function FrameDurationEditor({ indices, valueMs }: FrameDurationEditorPro
       onBlur={({ target }) => commit(target.value)}
       onKeyDown={(event) => {
         event.stopPropagation();
+        endedByKey.current = event.key === 'Enter' || event.key === 'Escape';
+        // Enter would press the button that takes the focus.
+        if (endedByKey.current) event.preventDefault();
         if (event.key === 'Enter') commit(event.currentTarget.value);
         else if (event.key === 'Escape') {
           givenUp.current = true;

@@ -1,7 +1,26 @@
-import { memo, useLayoutEffect, useRef } from 'react';
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 
 const SIDE = 56;
+
+const watched = new WeakMap<Element, (isNear: boolean) => void>();
+let observer: IntersectionObserver | null = null;
+
+/** Tells whenever the element comes near to what is shown, or is scrolled away. */
+function watchNearness(element: Element, tell: (isNear: boolean) => void): () => void {
+  observer ??= new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) watched.get(target)?.(isIntersecting);
+    },
+    { scrollMargin: '600px' },
+  );
+  watched.set(element, tell);
+  observer.observe(element);
+  return () => {
+    observer?.unobserve(element);
+    watched.delete(element);
+  };
+}
 
 interface FrameThumbnailProps {
   frameId: string;
@@ -15,7 +34,11 @@ interface FrameThumbnailProps {
 
 export const FrameThumbnail = memo(function FrameThumbnail(props: FrameThumbnailProps) {
   const surface = useRef<HTMLCanvasElement>(null);
+  // Hundreds of pictures at once would keep everybody waiting who opens a long animation.
+  const [isNear, setIsNear] = useState(false);
+  useEffect(() => (surface.current ? watchNearness(surface.current, setIsNear) : undefined), []);
   useLayoutEffect(() => {
+    if (!isNear) return;
     const { frameId, canvasW, canvasH, offsetX, offsetY } = props;
     const context = surface.current?.getContext('2d');
     if (!context) return;
@@ -32,6 +55,6 @@ export const FrameThumbnail = memo(function FrameThumbnail(props: FrameThumbnail
     context.imageSmoothingEnabled = false;
     context.drawImage(bitmap, left + offsetX * scale, top + offsetY * scale, width, height);
     context.restore();
-  }, [props]);
+  }, [props, isNear]);
   return <canvas ref={surface} width={SIDE} height={SIDE} className="sprite-frame__picture" />;
 });

@@ -43,8 +43,9 @@ export function SpriteRightPanel() {
           </button>
         ))}
       </div>
-      <div role="tabpanel" aria-label={all[active]?.label} className="rightpanel__body">
-        <Panel key={active} />
+      {/* Another tab begins at its top. */}
+      <div key={active} role="tabpanel" aria-label={all[active]?.label} className="rightpanel__body">
+        <Panel />
       </div>
     </aside>
   );

@@ -51,6 +51,7 @@ beforeEach(() => {
   vi.stubGlobal('quorvelDesktop', { isDesktopShell: true });
   agent = new ScriptedAgent();
   disk = new FaultyFileSystem();
+  void disk.writeTextFile('/p/Sky/.quorvel/project.json', '{}');
   const chatSessions = new MemoryChatSessionStore();
   const projects = { getById: async () => project };
   services = { planningAgent: agent, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
@@ -154,7 +155,7 @@ it('keeps questions that came while nobody looked, and opens them again when the
 const gdd = (version: number): PlanningDocument => ({
   ...{ id: '57', name: 'GDD.md', markdown: `# v${version}`, version, updatedAt: '2026-01-01T00:00:00.000Z' },
 });
-const files = () => Object.keys(disk.texts()).map((path) => path.split('/').at(-1));
+const files = () => Object.keys(disk.texts()).flatMap((path) => path.split('/game-design/')[1] ?? []);
 
 it('saves the versions that turns bring, and those of a turn that ended while the application was closed', async () => {
   agent.documents = [gdd(1)];
@@ -172,16 +173,26 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   agent.documents = [gdd(2)];
   await screen.end({ messages: [said('a', 'Done', 41)] });
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v2.md']));
+
+  // Two turns in quick succession: the list shows the last version alone.
+  const entry = (version: number) => ({ version, createdAt: '', downloadUrl: `v${version}`, isCurrent: version === 4 });
+  agent.readDocumentMarkdown = async (url = '') => `# ${url}`;
+  act(() => screen.chat.sendPrompt('Faster'));
+  await waitFor(() => expect(agent.turns).toHaveLength(2));
+  agent.documents = [{ ...gdd(4), versions: [1, 2, 3, 4].map(entry) }];
+  await screen.end({ messages: [said('b', 'Done twice', 42)] });
+  await waitFor(() => expect(files()).toHaveLength(3));
+  expect(disk.texts()['/p/Sky/game-design/GDD__3537_v3.md']).toBe('# v3');
   screen.leave();
 
   const store = services.chatSessions;
   const [session] = (await store.load(context))!.sessions;
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
   await store.save(context, { activeSessionId: session!.id, sessions: [{ ...session!, messages: [prompt] }] });
-  services = { ...services, planningAgent: Object.assign(new ScriptedAgent(), { documents: [gdd(3)] }) };
+  services = { ...services, planningAgent: Object.assign(new ScriptedAgent(), { documents: [gdd(5)] }) };
   agent = services.planningAgent as ScriptedAgent;
   agent.history = [{ ...prompt, id: 'history_50' }, said('history_51', 'Done', 50)];
   const later = await open();
   await waitFor(() => expect(later.texts()).toEqual(['More', 'Done']));
-  await waitFor(() => expect(files()).toEqual(['GDD__3537_v2.md', 'GDD__3537_v3.md']));
+  await waitFor(() => expect(files()).toContain('GDD__3537_v5.md'));
 });

@@ -21,7 +21,7 @@ export function usePlanningChat(
   const documents = usePlanningDocuments(context, onDocumentStart);
   const history = usePlanningHistory(channelName, context, () => {
     // The answer of a turn that runs here is not on its way alone.
-    if (!runningTurnsOf(planningAgent).has(turnScopeOf(context))) void documents.readNewDocuments({ unseen: true });
+    if (!runningTurnsOf(planningAgent).has(turnScopeOf(context))) void documents.readNewDocuments('unseen');
   });
   const { answer, ...turns } = usePlanningTurns({ channelName, context, selection, history, documents, onUnsent });
 

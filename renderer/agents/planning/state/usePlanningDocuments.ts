@@ -6,8 +6,9 @@ import { ProjectFolderMissingError } from '../../../projects/model/files/project
 import { autosavePlanningDocuments, mergeDocumentsById } from '../../documents/planningDocuments';
 import type { ChatContext } from '../../sessions/chatSession';
 import type { PlanDocumentStreamEvent, PlanningDocument } from '../planningAgent';
-
-export const versionKey = ({ id, version }: Pick<PlanningDocument, 'id' | 'version'>): string => `${id}:${version}`;
+import { olderVersionKeys, readNewVersions, versionKey, versionKeys } from './newVersions';
+import { turnScopeOf } from './planningScope';
+import { runningTurnsOf } from './runningTurn';
 
 const NONE: readonly PlanningDocument[] = [];
 
@@ -25,9 +26,9 @@ export function usePlanningDocuments(context: ChatContext | undefined, onDocumen
   const stream = useRef({ isActive: false, generation: 0, listedAt: 0 });
   const writing = useRef({ documents: NONE, frame: 0 });
   /** Versions that were there before the last turn. */
-  const known = useRef(new Set<string>());
-  /** A turn has ended, and its documents have not been looked at yet. */
-  const isTurnOver = useRef(false);
+  const known = useRef<ReadonlySet<string>>(new Set());
+  /** A turn has ended, here or while nobody looked, and its documents are still to be saved. */
+  const endedTurn = useRef<'seen' | 'unseen' | null>(null);
   const saves = useRef({ pending: new Map<string, PlanningDocument>(), chain: Promise.resolve() });
 
   const queryKey = context
@@ -45,7 +46,7 @@ export function usePlanningDocuments(context: ChatContext | undefined, onDocumen
 
   const save = (documents: readonly PlanningDocument[]) => {
     const { pending } = saves.current;
-    for (const document of documents) pending.set(versionKey(document), document);
+    for (const document of documents) pending.set(versionKey(document.id, document.version), document);
     saves.current.chain = saves.current.chain.then(async () => {
       const taken = [...pending];
       if (!context || taken.length === 0) return;
@@ -86,23 +87,35 @@ export function usePlanningDocuments(context: ChatContext | undefined, onDocumen
     if (!data || stream.current.listedAt !== stream.current.generation) return;
     setServed(data);
     if (!stream.current.isActive) dropLive();
-    if (isTurnOver.current) save(data.filter((document) => !known.current.has(versionKey(document))));
-    isTurnOver.current = false;
-    known.current = new Set(data.map(versionKey));
+    if (endedTurn.current) void saveNewVersions(data);
+    // What a turn brings can be listed before the turn has told its end.
+    else if (!context || !runningTurnsOf(agent).has(turnScopeOf(context))) noteKnown(data);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for every answer of the service, also for an equal one.
   useEffect(() => takeList(), [data, dataUpdatedAt]);
 
-  /** For a turn that ends while nobody looks: its new versions are in the project all the same. */
-  const saveNewVersions = async () => {
+  const noteKnown = (documents: readonly PlanningDocument[]) => {
+    known.current = new Set([...known.current, ...versionKeys(documents)]);
+  };
+  /** For a turn that has ended, also while nobody looks: its new versions are in the project all the same. */
+  const saveNewVersions = async (listed?: readonly PlanningDocument[]) => {
     if (!context) return;
-    const before = known.current;
-    const listed = await agent.listDocuments(context);
-    save(listed.filter((document) => !before.has(versionKey(document))));
+    const ended = endedTurn.current;
+    endedTurn.current = null;
+    try {
+      const documents = listed ?? (await agent.listDocuments(context));
+      // Nobody knows what was there before an unseen turn: it may have written any of the latest versions.
+      const before = ended === 'unseen' ? olderVersionKeys(documents) : known.current;
+      save(await readNewVersions(documents, before, (url) => agent.readDocumentMarkdown(url)));
+      noteKnown(documents);
+    } catch (error) {
+      // The next list is looked through again.
+      endedTurn.current = ended ?? 'seen';
+      setSaveError(error as Error);
+    }
   };
   const leave = useEffectEvent(() => {
-    if (!isTurnOver.current) return;
-    saveNewVersions().catch((error: unknown) => console.warn('Could not look for new planning documents.', error));
+    if (endedTurn.current) void saveNewVersions();
   });
   useEffect(() => () => leave(), []);
 
@@ -161,10 +174,9 @@ export function usePlanningDocuments(context: ChatContext | undefined, onDocumen
       stream.current.listedAt = stream.current.generation;
       queries.setQueryData(queryKey, merged);
     },
-    /** After a turn: its new versions are saved. One that ended unseen may have written any of them. */
-    async readNewDocuments({ unseen = false } = {}) {
-      isTurnOver.current = true;
-      if (unseen) known.current = new Set();
+    /** After a turn: its new versions are saved. */
+    async readNewDocuments(ended: 'seen' | 'unseen') {
+      endedTurn.current = ended;
       await fetchAgain();
     },
     async retryDocuments() {

@@ -101,7 +101,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     if (end.unsent) onUnsent(end.unsent);
     // The offline agent keeps nothing that could be read again.
     if (!context || isAsked || !agent.listConversations) return;
-    void documents.readNewDocuments();
+    void documents.readNewDocuments('seen');
     void history.refreshHistory();
   };
   const generation = useScopedGeneration<RunningTurn, TurnEnd>({
