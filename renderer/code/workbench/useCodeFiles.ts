@@ -106,7 +106,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
   };
 
   const change = (id: string, text: string) => {
-    tabs.update(id, { content: text });
+    tabs.type(id, text);
     if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, text));
     language.notifyDidChange(id, text);
   };
