@@ -107,7 +107,7 @@ it('loses no output of a shell whose view is left', async () => {
 
 it('leaves every file whole when it is killed while a patch is applied', { timeout: 400_000 }, async () => {
   const names = ['k.gd', 'l.gd', 'm.gd'];
-  const text = (name: string) => `var ${name} = 3\n${'# a line that makes the file large\n'.repeat(28_000)}`;
+  const text = (name: string) => `var ${name} = 3\n${'# a line that makes the file large\n'.repeat(30_000)}`;
   for (const moment of [0, 20, 40, 60, 80, 110, 140, 180, 240, 320]) {
     for (const name of names) writeFileSync(join(code, name), text('depth'));
     await button('Refresh files').click();
