@@ -81,8 +81,10 @@ async function openHistory() {
     }
   };
   const begun = performance.now();
-  [...document.querySelectorAll('nav button')].find(({ textContent }) => textContent === '2D').click();
-  (await until(() => document.querySelectorAll('[role=tab]')[1])).click();
+  const find = (selector, text) =>
+    [...document.querySelectorAll(selector)].find(({ textContent }) => textContent === text);
+  find('nav button', '2D').click();
+  (await until(() => find('[role=tab]', 'History'))).click();
   await until(() => document.querySelectorAll('[data-card] img').length >= 8);
   return performance.now() - begun;
 }

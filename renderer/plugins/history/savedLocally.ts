@@ -8,6 +8,7 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
 import { readLocalHistory } from './historySources';
+import { mapInSlices } from './mapInSlices';
 import { useHistoryReload } from './useHistoryReload';
 
 type Files = Pick<ScopedFileSystem, 'exists' | 'listDir'>;
@@ -20,9 +21,9 @@ export async function resolveSavedLocally(
   files: Files,
 ): Promise<MediaHistoryEntry[]> {
   const find = candidateFinder(localEntries, artifacts);
-  const candidates = entries.map((entry) => entry.outputs.map((output) => find(entry, output)));
+  const candidates = await mapInSlices(entries, (entry) => entry.outputs.map((output) => find(entry, output)));
   const existing = await existingFiles(candidates.flat(2), files);
-  return entries.map((entry, index) => {
+  return mapInSlices(entries, (entry, index) => {
     const outputs = entry.outputs.map((output, position) => {
       const localPath = candidates[index]?.[position]?.find((path) => existing.has(path));
       return { ...output, localPath, savedLocally: localPath !== undefined };
@@ -44,15 +45,19 @@ function candidateFinder(localEntries: readonly MediaHistoryEntry[], artifacts: 
   const filesByOutput = groupBy(files, ({ metadata }) => textOf(metadata.outputId));
 
   return (entry: MediaHistoryEntry, output: MediaHistoryOutput): string[] => {
-    const paths = new Set([output.localPath]);
-    for (const { localPath } of (output.url && byUrl.get(output.url)) || []) paths.add(localPath);
+    const paths: string[] = [];
+    const add = (path: string | undefined) => {
+      if (path !== undefined && !paths.includes(path)) paths.push(path);
+    };
+    add(output.localPath);
+    for (const { localPath } of (output.url && byUrl.get(output.url)) || []) add(localPath);
     for (const other of byId.get(entry.id)?.outputs ?? []) {
-      if (sameHistoryOutput(output, other, true)) paths.add(other.localPath);
+      if (sameHistoryOutput(output, other, true)) add(other.localPath);
     }
-    for (const { ref } of (output.url && filesByUrl.get(output.url)) || []) paths.add(ref.value);
-    for (const file of filesByEntry.get(entry.id) ?? []) if (isOnlyFileOf(file, output)) paths.add(file.ref.value);
-    for (const file of filesByOutput.get(output.id) ?? []) if (isFileOf(file, entry, output)) paths.add(file.ref.value);
-    return [...paths].filter((path) => path !== undefined);
+    for (const { ref } of (output.url && filesByUrl.get(output.url)) || []) add(ref.value);
+    for (const file of filesByEntry.get(entry.id) ?? []) if (isOnlyFileOf(file, output)) add(file.ref.value);
+    for (const file of filesByOutput.get(output.id) ?? []) if (isFileOf(file, entry, output)) add(file.ref.value);
+    return paths;
   };
 }
 
@@ -102,9 +107,11 @@ async function existingFiles(paths: readonly string[], files: Files): Promise<Re
     [...folders].map(async ([folder, inFolder]) => {
       const listed = inFolder.length < LIST_FROM ? [] : await files.listDir(folder).catch(() => []);
       const known = new Set(listed.map(({ path }) => plain(path)));
+      for (const path of inFolder) if (known.has(plain(path))) existing.add(path);
+      const others = new Set(inFolder.filter((path) => !existing.has(path)));
       await Promise.all(
-        [...new Set(inFolder)].map(async (path) => {
-          if (known.has(plain(path)) || (await files.exists(path).catch(() => false))) existing.add(path);
+        [...others].map(async (path) => {
+          if (await files.exists(path).catch(() => false)) existing.add(path);
         }),
       );
     }),

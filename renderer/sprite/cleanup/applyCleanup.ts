@@ -78,7 +78,7 @@ export async function applyCleanupToFrames(): Promise<void> {
       );
       // Another animation is open: nothing of this one is left to clean.
       if (SpriteEditorStore.getState().project?.id !== project.id) return;
-      // A stroke would go on in a bitmap that is no longer the frame's.
+      // A stroke that went on would take the cleanup into its own step, and undo both at once.
       endDrag();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
       // What was painted over meanwhile is done again.

@@ -61,7 +61,7 @@ export function SpriteTopBar() {
           </span>
         </>
       )}
-      <span role="status" className="ml-auto text-caption text-muted">
+      <span role="status" className="mr-2 ml-auto flex-none text-caption text-muted">
         {busy && text('Working…')}
       </span>
       <BackgroundPicker />
