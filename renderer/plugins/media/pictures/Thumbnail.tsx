@@ -1,6 +1,7 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import { classNames } from '../../../ui';
 import { thumbnails } from './thumbnails';
+import { useImageRetries } from './useImageRetries';
 
 interface ThumbnailProps extends Omit<ComponentProps<'img'>, 'src'> {
   src: string;
@@ -14,6 +15,7 @@ export function Thumbnail({ src, animated = false, alt, className, ...image }: T
   const known = animated ? src : thumbnails.find(src);
   const address = known ?? (made?.src === src ? made.address : undefined);
   const isKnown = address !== undefined;
+  const { key, onError } = useImageRetries();
 
   useEffect(() => {
     if (!isKnown) return thumbnails.want(src, (address) => setMade({ src, address }));
@@ -21,6 +23,14 @@ export function Thumbnail({ src, animated = false, alt, className, ...image }: T
 
   if (!isKnown) return null;
   return (
-    <img {...image} src={address} alt={alt} decoding="async" className={classNames('quorvel-thumbnail', className)} />
+    <img
+      {...image}
+      key={key}
+      src={address}
+      alt={alt}
+      decoding="async"
+      className={classNames('quorvel-thumbnail', className)}
+      onError={onError}
+    />
   );
 }

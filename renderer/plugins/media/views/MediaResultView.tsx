@@ -1,9 +1,10 @@
 import './media.css';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { translateKey } from '../../../text';
 import { KeyedAudioPlayer } from '../../history/AudioPlayer';
 import { reportBrokenSource } from '../../history/outputSources';
 import type { MediaWorkspaceOutputKind } from '../../inputs/mediaInputConfig';
+import { useImageRetries } from '../pictures/useImageRetries';
 import { FullscreenPreview } from './FullscreenPreview';
 
 export interface ResultViewOutput {
@@ -146,21 +147,11 @@ export function MediaResultView({
   );
 }
 
-/** In milliseconds. A new result may not be served everywhere yet, or the connection is gone for a moment. */
-const TRY_AGAIN_AFTER = [1000, 3000, 10_000, 30_000];
-
 function ResultImage({ src, name }: { src: string; name: string }) {
-  const [tries, setTries] = useState({ count: 0, hasFailed: false });
-  const { count, hasFailed } = tries;
-  useEffect(() => {
-    const pause = TRY_AGAIN_AFTER[count];
-    if (!hasFailed || pause === undefined) return;
-    const timer = setTimeout(() => setTries({ count: count + 1, hasFailed: false }), pause);
-    return () => clearTimeout(timer);
-  }, [count, hasFailed]);
+  const { key, onError } = useImageRetries();
   return (
     <img
-      key={count}
+      key={key}
       className="quorvel-result__image"
       src={src}
       alt={name}
@@ -168,7 +159,7 @@ function ResultImage({ src, name }: { src: string; name: string }) {
       onLoad={({ currentTarget: image }) => image.toggleAttribute('data-small', image.naturalWidth < SMALL)}
       onError={() => {
         reportBrokenSource(src);
-        setTries({ count, hasFailed: true });
+        onError();
       }}
     />
   );

@@ -1,0 +1,17 @@
+import { useEffect, useState } from 'react';
+
+/** In milliseconds. A new result may not be served everywhere yet, or the connection is gone for a moment. */
+const TRY_AGAIN_AFTER = [1000, 3000, 10_000, 30_000];
+
+/** Loads a picture again that could not be loaded: an image with another key is another try. */
+export function useImageRetries() {
+  const [tries, setTries] = useState({ count: 0, hasFailed: false });
+  const { count, hasFailed } = tries;
+  useEffect(() => {
+    const pause = TRY_AGAIN_AFTER[count];
+    if (!hasFailed || pause === undefined) return;
+    const timer = setTimeout(() => setTries({ count: count + 1, hasFailed: false }), pause);
+    return () => clearTimeout(timer);
+  }, [count, hasFailed]);
+  return { key: count, onError: () => setTries({ count, hasFailed: true }) };
+}
