@@ -105,6 +105,23 @@ it('loses no output of a shell whose view is left', async () => {
   expect(numbers).toEqual(numbers.map((_, index) => 200_001 - numbers.length + index));
 });
 
+it('leaves every file whole when it is killed while a patch is applied', { timeout: 400_000 }, async () => {
+  const names = ['k.gd', 'l.gd', 'm.gd'];
+  const text = (name: string) => `var ${name} = 3\n${'# a line that makes the file large\n'.repeat(30_000)}`;
+  for (const moment of [0, 20, 40, 60, 80, 110, 140, 180, 240, 320]) {
+    for (const name of names) writeFileSync(join(code, name), text('depth'));
+    await button('Refresh files').click();
+    await button('m.gd').waitFor();
+    await ask(`Rename depth to rate in k.gd, l.gd and m.gd`);
+    for (const name of names) await button(`Approve ${name}`).click();
+    await new Promise((resolve) => setTimeout(resolve, moment));
+    await app.kill();
+    for (const name of names) expect([text('depth'), text('rate')].indexOf(read(name) ?? '')).not.toBe(-1);
+    await app.start();
+    await app.page.goto(address);
+  }
+});
+
 it('saves unsaved files into the old folder before another one is opened', async () => {
   const other = join(games, 'Other');
   mkdirSync(other);

@@ -44,6 +44,16 @@ async function say(text: string): Promise<void> {
   await button('Send').click();
 }
 
+/** The conversation as the project keeps it; nothing while the file is just being replaced. */
+function keptChat(): string {
+  const file = join(folder, '.quorvel/plugins/planning.game_planning/chat.json');
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
 /** What the page has sent to the agent. */
 const posts = async () => (await app.control.requests('POST /agent/plan')).map(({ body }) => JSON.parse(body ?? '{}'));
 
@@ -60,12 +70,10 @@ it('asks two questions, and takes their answers after a restart', async () => {
   await page.getByRole('complementary', { name: 'Conversation History' }).getByText('2 messages').waitFor();
   expect(await questions().count()).toBe(2);
 
-  const chat = () => readFileSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json'), 'utf8');
-  await waitFor(
-    () =>
-      existsSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json')) && chat().includes('"curation"'),
-    'the saved questions',
-  );
+  const kept = await waitFor(() => (keptChat().includes('"curation"') ? keptChat() : null), 'the saved questions');
+  const { interactionId } = JSON.parse(kept).sessions[0].conversationEvents.flatMap(
+    ({ message }: { message: { park?: { interactionId: string } } }) => message.park ?? [],
+  )[0];
   await app.quit();
   await openAgain();
   await button('Continue').waitFor();
@@ -75,11 +83,7 @@ it('asks two questions, and takes their answers after a restart', async () => {
 
   const [start, answer] = await posts();
   expect(start).toMatchObject({ action: 'start', userInput: { content: [{ type: 'text' }] } });
-  expect(answer).toMatchObject({ action: 'continue', workChannelId: 5, workChannelMessageId: 40 });
-  const [event] = JSON.parse(chat()).sessions[0].conversationEvents.flatMap(
-    ({ message }: { message: { park?: { interactionId: string } } }) => message.park ?? [],
-  );
-  expect(answer.interactionId).toBe(event.interactionId);
+  expect(answer).toMatchObject({ action: 'continue', workChannelId: 5, workChannelMessageId: 40, interactionId });
   await waitFor(() => plans().length === 1, 'the first document in the project');
   expect(await documents().isVisible()).toBe(true);
 });
@@ -122,11 +126,7 @@ it('shows a prompt once, with the answer that came while the application was dea
   await control.planTurn({ agent: 'plan', holdAfter: 3, says: { text: 'One two three four five six.' } });
   await say('Count to six');
   await said('One two three').waitFor();
-  await waitFor(
-    () =>
-      readFileSync(join(folder, '.quorvel/plugins/planning.game_planning/chat.json'), 'utf8').includes('Count to six'),
-    'the saved prompt',
-  );
+  await waitFor(() => keptChat().includes('Count to six'), 'the saved prompt');
   await app.kill();
   await control.release();
   await openAgain();
@@ -148,20 +148,20 @@ it('keeps what is read in its place while older messages come in', async () => {
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
   await page.reload();
   await said('One two three four five six.').waitFor();
-  const places = () =>
-    page.evaluate(() => {
-      const [viewport] = document.getElementsByClassName('quorvel-chat-viewport');
-      const top = viewport!.getBoundingClientRect().top;
+  const places = (toStart = false) =>
+    page.evaluate(async (toStart) => {
+      const viewport = document.getElementsByClassName('quorvel-chat-viewport')[0]!;
+      if (toStart) viewport.scrollTo({ top: 0 });
+      await new Promise(requestAnimationFrame);
+      const { top } = viewport.getBoundingClientRect();
       const shown = [...document.getElementsByClassName('quorvel-from-user')];
       const first = shown.find((message) => message.getBoundingClientRect().top >= top);
       return { count: shown.length, text: first?.textContent, place: first && first.getBoundingClientRect().top - top };
-    });
-  // To the start of what is there, by the keyboard.
-  const start = await waitFor(async () => {
-    await page.evaluate(() => document.getElementsByClassName('quorvel-chat-viewport')[0]!.scrollTo({ top: 0 }));
-    const now = await places();
-    return now.count >= 90 && now.place === 16 ? now : null;
-  }, 'the start of the first page');
+    }, toStart);
+  // The first page is there as soon as nothing stands in for its messages.
+  await page.locator('.quorvel-messages > [aria-hidden]').waitFor({ state: 'detached' });
+  const start = await places(true);
+  expect(start.count).toBeLessThan(150);
   const end = await waitFor(async () => {
     const now = await places();
     return now.count > 150 ? now : null;

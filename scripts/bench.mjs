@@ -6,9 +6,11 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { measureCode } from './benchCode.mjs';
 import { measureConversation } from './benchConversation.mjs';
 import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
 import { measureScreens } from './benchScreens.mjs';
+import { measureSprites } from './benchSprites.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 
@@ -197,6 +199,13 @@ try {
   const { opened, frames } = await measureHistories(histories.page, account);
   await histories.end();
 
+  const workspace = (name) => {
+    const [userDataDir, control] = [name, `${name}-control`].map((part) => join(folder, part));
+    return { start: () => startApplication(url, { userDataDir, control }), userDataDir, control, account };
+  };
+  const sprites = await measureSprites(workspace('sprites'));
+  const code = await measureCode({ ...workspace('code'), startEmptyWindow });
+
   const ratio = application / empty;
   const times = `${application.toFixed(0)} ms to ${empty.toFixed(0)} ms of an empty window`;
   console.log(`${''.padEnd(76)}${'limit'.padEnd(20)}share of it`);
@@ -240,6 +249,21 @@ try {
   const longest = median(frames.long);
   const besides = `longest frame, ${median(frames.short).toFixed(0)} ms of ${HISTORY_LENGTHS.short}`;
   report('Scrolling through it', `${longest.toFixed(0)} ms (${besides})`, 'at most 50 ms', longest / 50);
+  const { stroke, memory, sheet, cleanup } = sprites;
+  const ofFrames = 'of 200 frames of 256×256';
+  report('Painting a stroke', `${stroke.toFixed(1)} ms of script a frame (95th of 100)`, 'at most 16 ms', stroke / 16);
+  report('Memory', `${memory.toFixed(0)} MB, ${ofFrames}`, 'under 500 MB', memory / 500);
+  report('Sprite sheet', `${sheet.toFixed(0)} ms, ${ofFrames}`, 'at most 1,000 ms', sheet / 1000);
+  const cleaned = `${cleanup.milliseconds.toFixed(0)} ms for 60 frames of 1024×1024`;
+  report('Cleaning up pixels', cleaned, 'at most 2,000 ms', cleanup.milliseconds / 2000);
+  report('Meanwhile', `${cleanup.longest.toFixed(0)} ms, the longest halt`, 'at most 50 ms', cleanup.longest / 50);
+  report('Tree of 10,000 files', `${code.tree.toFixed(0)} ms from the click`, 'at most 1,000 ms', code.tree / 1000);
+  report('Scrolling it', `${code.scrolling.toFixed(0)} ms, the longest frame`, 'at most 50 ms', code.scrolling / 50);
+  const letter = `${code.firstLetter.toFixed(0)} ms from the click, file chosen`;
+  report('First letter of code', letter, 'at most 1,500 ms', code.firstLetter / 1500);
+  const typing = code.typing / code.bareTyping;
+  const keys = `${code.typing.toFixed(1)} ms to ${code.bareTyping.toFixed(1)} ms of the bare editor`;
+  report('A key in 1 MB of text', `${typing.toFixed(2)} × (${keys})`, 'at most 1.2 ×', typing / 1.2);
 } finally {
   service.kill();
   await removeFolder(folder);

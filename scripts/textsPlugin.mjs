@@ -20,22 +20,32 @@ async function readLoaders() {
   return { textLoaders, files: Object.keys(metafile.inputs).map((file) => join(root, file)) };
 }
 
+let reading = null;
+/** Once for all files, until a text changes. */
+const loaders = () => {
+  reading ??= readLoaders();
+  return reading;
+};
+
 export const textsPlugin = {
   name: 'quorvel-texts',
   enforce: 'pre',
+  watchChange() {
+    reading = null;
+  },
   resolveId: (id) => (id.startsWith(PREFIX) ? `\0${id}` : undefined),
   async load(id) {
     if (id === LOADERS) {
-      const { textLoaders } = await readLoaders();
+      const { textLoaders } = await loaders();
       const rooms = Object.entries(textLoaders).map(([room, languages]) => {
-        const loaders = Object.keys(languages).map((name) => `'${name}': () => import('${PREFIX}${room}.${name}')`);
-        return `${room}: { ${loaders.join(', ')} }`;
+        const imports = Object.keys(languages).map((name) => `'${name}': () => import('${PREFIX}${room}.${name}')`);
+        return `${room}: { ${imports.join(', ')} }`;
       });
       return `export const textLoaders = { ${rooms.join(', ')} };`;
     }
     if (!id.startsWith(`\0${PREFIX}`)) return undefined;
     const [room, language] = id.slice(PREFIX.length + 1).split('.');
-    const { textLoaders, files } = await readLoaders();
+    const { textLoaders, files } = await loaders();
     for (const file of files) this.addWatchFile(file);
     return `export default ${JSON.stringify((await textLoaders[room][language]()).default)};`;
   },

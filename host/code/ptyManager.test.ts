@@ -32,6 +32,14 @@ describe('PtyManager with bash', () => {
   const type = (id: string, line: string) => manager.ops.ptyWrite({ id, data: `${line}\r` }, page);
   const sent = () => page.all('ptyData').reduce((sum, { data }) => sum + data.length, 0);
 
+  it.each(['C', 'xx_XX.UTF-8'])('takes what is typed in any alphabet under the locale %s', async (locale) => {
+    vi.stubEnv('LC_ALL', locale);
+    const id = await openBash();
+    vi.unstubAllEnvs();
+    await type(id, 'x=한글; echo "$(expr length $x)개"');
+    await page.until(() => page.all('ptyData').some(({ data }) => data.includes('2개')));
+  });
+
   it('stops for a page that falls silent, and goes on without gap or repeat when it comes back', async () => {
     const id = await openBash();
     await type(id, 'seq 1 200000');

@@ -2,6 +2,7 @@ import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import type { IPty } from '@lydell/node-pty';
 import { errorCode } from '../errorCode';
 import { keepFromPrograms, leakingDescriptors } from '../programs/startProgram';
+import { utf8Environment } from './utf8Environment';
 
 /** A program running on a pseudo-terminal. */
 export type PtyProcess = Pick<IPty, 'write' | 'resize' | 'pause' | 'resume' | 'kill' | 'onData' | 'onExit'>;
@@ -16,8 +17,9 @@ export interface PtyStartOptions {
 
 export async function startPty({ program, args, ...place }: PtyStartOptions): Promise<PtyProcess> {
   const { spawn } = await import('@lydell/node-pty');
-  const options = { name: 'xterm-256color', env: process.env, ...place };
-  if (process.platform === 'win32') return spawn(program, args, options);
+  const terminal = { name: 'xterm-256color', ...place };
+  if (process.platform === 'win32') return spawn(program, args, { ...terminal, env: process.env });
+  const options = { ...terminal, env: await utf8Environment(process.env) };
   const [first, ...rest] = withoutOtherTerminals([program, ...args]);
   return steadyPty(spawn(first, rest, options) as UnixPty);
 }

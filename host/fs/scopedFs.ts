@@ -1,7 +1,7 @@
 // The page's file operations, confined to the folders that the scope allows.
 import { constants, type Stats } from 'node:fs';
 import { readdir, readFile, rm } from 'node:fs/promises';
-import { dirname, extname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
@@ -83,7 +83,7 @@ export class ScopedFsManager {
     renameExplorerEntry: this.#fromTo(async (oldPath, newPath) => {
       const source = await this.#scope.locateRemovable(oldPath);
       const target = await this.#scope.locateEntry(newPath);
-      await this.#reachBoth(source, target, (from, to) =>
+      await this.#between(source, target, (from, to) =>
         renameExplorerEntry(source, target, { platform: this.#platform, from, to }),
       );
     }),
@@ -138,8 +138,7 @@ export class ScopedFsManager {
     rename: this.#fromTo(async (oldPath, newPath) => {
       const source = await this.#scope.locateRemovable(oldPath);
       const target = await this.#scope.locateEntry(newPath);
-      await this.#scope.makeFolder(dirname(target));
-      await this.#reachBoth(source, target, replace);
+      await this.#bring(source, target, replace);
     }),
     delete: this.#inTurn(async (path) => {
       const target = await this.#scope.locateRemovable(path);
@@ -175,12 +174,26 @@ export class ScopedFsManager {
     const source = await this.#scope.locate(sourcePath);
     const target = await this.#scope.locateEntry(targetPath);
     if (!(await statusOf(source)).isFile()) throw new Error('Copy source must be a file.');
-    await this.#scope.makeFolder(dirname(target));
-    await this.#reachBoth(source, target, copyToNewFile);
+    await this.#bring(source, target, copyToNewFile);
   });
 
-  #reachBoth(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
-    return this.#scope.reach(source, (from) => this.#scope.reach(target, (to) => use(from, to)));
+  /** Makes the target's folder first where there is none. */
+  async #bring(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
+    try {
+      await this.#between(source, target, use);
+    } catch (error) {
+      if (errorCode(error) !== 'ENOENT') throw error;
+      await this.#scope.makeFolder(dirname(target));
+      await this.#between(source, target, use);
+    }
+  }
+
+  #between(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
+    return this.#scope.reach(source, (from) =>
+      dirname(source) === dirname(target)
+        ? use(from, join(dirname(from), basename(target)))
+        : this.#scope.reach(target, (to) => use(from, to)),
+    );
   }
 
   async #stat(path: string): Promise<Stats | null> {

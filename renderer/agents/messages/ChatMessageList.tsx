@@ -3,6 +3,7 @@ import './conversation.css';
 import type { ChatMessage } from '../sessions/chatMessage';
 import { ChatMessageView, type MessageActions } from './ChatMessageView';
 import { GeneratingResponseBubble } from './GeneratingResponseBubble';
+import { SteadyList } from './SteadyList';
 import { useGradualList } from './useGradualList';
 import { useStableCallback } from './useStableCallback';
 
@@ -24,9 +25,9 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
     onPatchChangeDecision: useStableCallback(given.onPatchChangeDecision),
     onReviewPatch: useStableCallback(given.onReviewPatch),
   };
-  const { listRef, shown, restHeight } = useGradualList(messages);
+  const { shown, restHeight, top } = useGradualList(messages);
   return (
-    <div ref={listRef} className="quorvel-messages">
+    <SteadyList className="quorvel-messages" top={top}>
       {restHeight > 0 && <div aria-hidden style={{ height: restHeight }} />}
       {shown.map((message, index) => (
         <ChatMessageView
@@ -37,6 +38,6 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
         />
       ))}
       {busy && <GeneratingResponseBubble />}
-    </div>
+    </SteadyList>
   );
 }

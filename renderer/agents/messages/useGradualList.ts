@@ -1,5 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
+import { useEffect, useState } from 'react';
 
 interface ListItem {
   id: string;
@@ -7,11 +6,12 @@ interface ListItem {
 }
 
 interface GradualList<Item> {
-  listRef: RefObject<HTMLDivElement | null>;
   /** The last items; soon all. */
   shown: readonly Item[];
   /** About as high as the items that are still missing above them. */
   restHeight: number;
+  /** Changes with everything that comes in above. */
+  top: string;
 }
 
 const AT_A_TIME = 8;
@@ -27,12 +27,8 @@ function countMissing(items: readonly ListItem[]): number {
   return missing;
 }
 
-/**
- * Draws a long conversation from its end: what people see at once, and everything above it while the page is idle. What
- * is in view stays where it is.
- */
+/** Draws a long conversation from its end: what people see at once, and everything above it while the page is idle. */
 export function useGradualList<Item extends ListItem>(items: readonly Item[]): GradualList<Item> {
-  const listRef = useRef<HTMLDivElement>(null);
   const firstId = items[0]?.id;
   const [state, setState] = useState(() => ({ firstId, missing: countMissing(items) }));
   let { missing } = state;
@@ -48,34 +44,14 @@ export function useGradualList<Item extends ListItem>(items: readonly Item[]): G
 
   useEffect(() => {
     if (missing === 0) return;
-    const drawMore = () =>
-      keepInPlace(listRef.current, () =>
-        flushSync(() => setState((now) => ({ ...now, missing: Math.max(0, now.missing - AT_A_TIME) }))),
-      );
+    const drawMore = () => setState((now) => ({ ...now, missing: Math.max(0, now.missing - AT_A_TIME) }));
     const request = requestIdleCallback(drawMore, { timeout: 200 });
     return () => cancelIdleCallback(request);
   }, [missing]);
 
   return {
-    listRef,
     shown: missing > 0 ? items.slice(missing) : items,
     restHeight: items.slice(0, missing).reduce((sum, item) => sum + heightOf(item), 0),
+    top: `${firstId} ${missing}`,
   };
-}
-
-function keepInPlace(list: HTMLElement | null, change: () => void): void {
-  const last = list?.lastElementChild;
-  const before = last?.getBoundingClientRect().top;
-  change();
-  if (!last || before === undefined) return;
-  const moved = last.getBoundingClientRect().top - before;
-  const scroller = scrollerOf(last);
-  if (moved !== 0 && scroller) scroller.scrollTop += moved;
-}
-
-function scrollerOf(element: Element): Element | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
-  }
-  return null;
 }

@@ -6,6 +6,7 @@ import type { CurationFormAnswer } from '../../agents/messages/CurationPromptFor
 import type { CurationAnswer, CurationMessage } from '../../agents/sessions/chatMessage';
 import { type ChatContext, type ChatSession, chatScopeKey } from '../../agents/sessions/chatSession';
 import { useServices } from '../../core/services';
+import { useIsMounted } from '../../core/useIsMounted';
 import type { EngineProfile } from '../model/engineProfile';
 import type { SourceBundle } from '../model/sourceBundle';
 import { AgentContextBuilder } from './agentContextBuilder';
@@ -55,6 +56,7 @@ export function useCodeAgentChat(
   const { chatSessions, codeAgent, unifiedCodeAgent } = useServices();
   const agent = context.pluginType.startsWith('code.') && bundle ? unifiedCodeAgent : null;
   const nextId = useChatMessageIds();
+  const isMounted = useIsMounted();
   const chats = useChatSessions(chatSessions, context, () => codeAgent.createSession(engine.engineName, nextId));
   const { setSessions, findSession, activeSession, isLoaded } = chats;
   const activeId = activeSession?.id ?? '';
@@ -70,6 +72,8 @@ export function useCodeAgentChat(
   /** Who shows the outcome of a session's turn: each view that attaches to it gets a token of its own. */
   const owners = useRef(new Map<string, symbol>());
   const placeholders = useRef(new Map<string, string>());
+  /** Sessions whose turn hasn't been sent yet. */
+  const preparing = useRef(new Set<string>());
   const own = (sessionId: string) => {
     const token = Symbol(sessionId);
     owners.current.set(sessionId, token);
@@ -125,6 +129,12 @@ export function useCodeAgentChat(
     const placeholder = newPlaceholder(sessionId);
     const view = viewOf(sessionId, placeholder);
     const running = begin(view);
+    if (!isMounted()) {
+      // The workbench was left while the turn was being prepared: whoever comes back finds the answer with the agent.
+      agent.detachSession(sessionId);
+      await running;
+      return;
+    }
     agent.attachSession(sessionId, view);
     const isOwner = own(sessionId);
     try {
@@ -142,14 +152,23 @@ export function useCodeAgentChat(
     if (!agent || !bundle || !session) return;
     const { conversationBlocks, summary } = session;
     const release = occupy(sessionId);
+    const asked = { conversationBlocks, summary, userMessageId, userText: input.displayText };
+    preparing.current.add(sessionId);
+    /** Nothing is asked of the service for somebody who has stopped the turn, or deleted its chat. */
+    const isStopped = () => !preparing.current.has(sessionId) || !findSession(sessionId);
     try {
       setActivity(sessionId, 'Preparing workspace');
       await bundle.prepareRoot();
       setActivity(sessionId, 'Reading project context');
-      const codeGraph = await bundle.buildCodeGraph();
+      const codeGraph = isStopped() ? null : await bundle.buildCodeGraph();
+      if (!codeGraph || isStopped()) {
+        // The agent has heard nothing that it could continue: the message is offered again instead.
+        complete(sessionId, '', asked, { status: 'error', text: 'Cancelled.' });
+        return;
+      }
+      preparing.current.delete(sessionId);
       const { manifest, body } = contextBuilder.build({ codeGraph, blocks: conversationBlocks ?? [], summary });
       setActivity(sessionId, 'Waiting for response');
-      const asked = { conversationBlocks, summary, userMessageId, userText: input.displayText };
       await follow(sessionId, asked, (view) =>
         agent.runTurn({
           sessionId,
@@ -170,6 +189,7 @@ export function useCodeAgentChat(
     } catch (error) {
       finish(sessionId, '', [failureMessage(nextId(), error, 'failed')]);
     } finally {
+      preparing.current.delete(sessionId);
       release();
     }
   };
@@ -382,7 +402,10 @@ export function useCodeAgentChat(
     switchSession: chats.switchSession,
     renameSession: chats.renameSession,
     deleteSession: chats.deleteSession,
-    cancelTurn: () => agent?.cancel(activeId),
+    cancelTurn: () => {
+      preparing.current.delete(activeId);
+      agent?.cancel(activeId);
+    },
   };
 }
 

@@ -67,8 +67,9 @@ export function SourceView(props: SourceViewProps) {
   useLayoutEffect(() => {
     if (!view) return;
     const { editor, models } = view;
+    const hasFollowed = models.follow(editor, openFiles);
     models.receive(openFiles);
-    const isNew = models.show(editor, file);
+    const isNew = models.show(editor, file) || hasFollowed;
     models.keepOnly(openFiles);
     if (isNew) latest.current.onEditorMount?.();
     if (!file || file.id === shownBefore.current) return;

@@ -183,6 +183,26 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(calls.onEditorMount).toHaveBeenCalledTimes(3);
   });
 
+  it('keeps what can be undone when its file is renamed', async () => {
+    const { editor } = await openEditor({ openFiles: [file('a.gd', 'one\n')] });
+    const model = () => editor.getModel();
+    act(() => editor.setPosition({ lineNumber: 2, column: 1 }));
+    type(editor, 'two');
+    act(() => void model()?.pushStackElement());
+    type(editor, ' three');
+    const [before] = workbench.files;
+    if (!before) throw new Error('The tab is gone.');
+    const after = { ...before, id: '/game/b.cs', name: 'b.cs', formerId: before.id };
+    workbench.set({ openFiles: [after], activeFileId: after.id });
+    expect([model()?.uri.path, model()?.getValue()]).toEqual(['/game/b.cs', 'one\ntwo three']);
+    const undo = () => act(() => void (model() as unknown as { undo(): void }).undo());
+    undo();
+    expect(model()?.getValue()).toBe('one\ntwo');
+    undo();
+    expect(model()?.getValue()).toBe('one\n');
+    expect(workbench.files[0]).toMatchObject({ id: '/game/b.cs', content: 'one\n' });
+  });
+
   it('can only be read where saving would destroy the file', async () => {
     const { editor } = await openEditor({ openFiles: [file('a.txt', '\ufffd', { readonlyReason: 'encoding' })] });
     type(editor, 'x');

@@ -1,4 +1,5 @@
 import type { OpenFile } from '../model/openFile';
+import { copyWithHistory } from './copyWithHistory';
 import { editorUriOf } from './editorUris';
 import { languageForFileName } from './languageForFileName';
 import type { Monaco, SourceEditor, TextModel } from './loadEditor';
@@ -43,6 +44,28 @@ export class FileModels {
     return isNew;
   }
 
+  /** Renamed files keep their place and what can be undone in them. Answers whether there was one. */
+  follow(editor: SourceEditor, files: readonly OpenFile[]): boolean {
+    let hasFollowed = false;
+    for (const { id, name, content, formerId } of files) {
+      const old = formerId === undefined ? undefined : this.#files.get(formerId);
+      if (!old || formerId === undefined || this.#files.has(id) || files.some((file) => file.id === formerId)) continue;
+      const text = this.#textOf(old);
+      if (text !== content) continue;
+      const isExact = old.model.getAlternativeVersionId() === old.exact.version;
+      const view = editor.getModel() === old.model ? editor.saveViewState() : old.view;
+      this.#isReceiving = true;
+      const model = copyWithHistory(old.model, (start) => this.#createModel(id, name, start));
+      this.#isReceiving = false;
+      const version = isExact ? model.getAlternativeVersionId() : -1;
+      this.#keep(id, { model, view, known: content, told: [], exact: { version, text: old.exact.text } });
+      this.#files.delete(formerId);
+      this.#dispose(old.model);
+      hasFollowed = true;
+    }
+    return hasFollowed;
+  }
+
   /** Takes over what changed outside the editor. */
   receive(files: readonly OpenFile[]): void {
     for (const { id, content } of files) {
@@ -72,15 +95,22 @@ export class FileModels {
   #fileFor({ id, name, content }: OpenFile): FileModel {
     const known = this.#files.get(id);
     if (known) return known;
+    const model = this.#createModel(id, name, content);
+    const exact = { version: model.getAlternativeVersionId(), text: content };
+    return this.#keep(id, { model, view: null, known: content, told: [], exact });
+  }
+
+  #createModel(id: string, name: string, text: string): TextModel {
     const { editor } = this.#monaco;
     const uri = editorUriOf(this.#monaco, id);
     // Another view of the same file may have left one behind.
     const left = editor.getModel(uri);
     if (left) this.#dispose(left);
-    const model = editor.createModel(content, languageForFileName(name), uri);
-    const exact = { version: model.getAlternativeVersionId(), text: content };
-    const file: FileModel = { model, view: null, known: content, told: [], exact };
-    model.onDidChangeContent(() => {
+    return editor.createModel(text, languageForFileName(name), uri);
+  }
+
+  #keep(id: string, file: FileModel): FileModel {
+    file.model.onDidChangeContent(() => {
       if (this.#isReceiving) return;
       const text = this.#textOf(file);
       file.told.push(text);

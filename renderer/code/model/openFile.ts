@@ -10,6 +10,8 @@ export interface OpenFile {
   previewSrc?: string;
   /** Why the text can be read but not changed: saving would destroy the file. */
   readonlyReason?: 'encoding' | 'size';
+  /** Before it was last renamed or moved: the editor finds by it what can be undone. */
+  formerId?: string;
 }
 
 export const isFileDirty = ({ content, savedContent }: OpenFile): boolean => content !== savedContent;

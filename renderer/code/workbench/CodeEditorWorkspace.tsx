@@ -187,6 +187,10 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
     }
   };
 
+  const saveTab = (id: string) => {
+    files.save(id).catch((error: Error) => files.setFailure(error.message));
+  };
+
   const openPath = (path: string) => {
     const id = path.replaceAll('/', separatorOf(rootPath));
     const node = findExplorerNode(tree.tree, id) ?? findExplorerNode(tree.tree, path);
@@ -239,6 +243,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
               return node;
             }}
             onRename={async (node, name) => {
+              await files.settled();
               const renamed = await tree.renameEntry(node, name);
               const moved = files.follow(node, renamed);
               setSelectedFolderId((id) => (id && moved.get(id)?.id) ?? id);
@@ -247,6 +252,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             }}
             onDelete={files.removeNode}
             onMoveNodes={async (ids, target) => {
+              await files.settled();
               const result = await tree.moveEntries(ids, target.id);
               for (const { before, after } of result.moved) {
                 const moved = files.follow(before, after);
@@ -264,7 +270,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             onReveal={onDisk ? ({ id }) => scopedFs.revealInFolder(id) : undefined}
             onOpenFolder={onDisk ? folderSwitch.choose : undefined}
             onSaveActive={() => {
-              if (tabs.activeId !== null) void files.save(tabs.activeId).catch(() => {});
+              if (tabs.activeId !== null) saveTab(tabs.activeId);
             }}
             importBusy={dropped.importBusy}
             importStatus={dropped.importStatus}
@@ -306,9 +312,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
               else files.close([id]);
             }}
             onChange={files.change}
-            onSave={(id) => {
-              files.save(id).catch((error: Error) => files.setFailure(error.message));
-            }}
+            onSave={saveTab}
             onReorder={tabs.reorder}
             onOpenLocation={(path, line, column) => {
               const node = openPath(path);

@@ -9,7 +9,7 @@ import type { CodeFolder } from '../model/codeServices';
 import { type DiffReview, isFileDirty, type OpenFile } from '../model/openFile';
 import { applyUnifiedPatches } from '../patches/applyUnifiedPatches';
 import { patchFolder } from '../patches/patchFolder';
-import { normalizePatchPath } from '../patches/patchPaths';
+import { normalizePatchPath, patchTarget } from '../patches/patchPaths';
 import type { CodeFiles } from './useCodeFiles';
 import type { OpenFiles } from './useOpenFiles';
 
@@ -24,6 +24,15 @@ export const unsavedTexts = (rootPath: string, files: readonly OpenFile[]) =>
     const path = relativeCodePath(rootPath, id);
     return path === null ? [] : [{ path, content }];
   });
+
+/** A tab's text with the same changes as its file; nothing when they don't fit any more. */
+function patchedText(changes: AgentPatch['changes'], { content }: OpenFile): string | undefined {
+  try {
+    return applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
+  } catch {
+    return undefined;
+  }
+}
 
 interface Options {
   folder: CodeFolder;
@@ -41,9 +50,27 @@ export function useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }: 
   const [review, setReview] = useState<DiffReview | null>(null);
   const newestReview = useRef(0);
 
+  const fileIdOf = (path: string) => codeFilePath(rootPath, patchTarget(path));
+
+  /** What the file holds now comes into its tab, and what was typed while it was written stays. */
+  const updateTab = (fileId: string, content: string | undefined, changes: AgentPatch['changes']) => {
+    const tab = tabs.find(fileId);
+    if (!tab || (isFileDirty(tab) && tab.savedContent === content)) return;
+    if (!isFileDirty(tab)) {
+      if (content === undefined) return files.close([fileId]);
+      files.change(fileId, content);
+      return tabs.update(fileId, { savedContent: content });
+    }
+    const merged = content === undefined ? undefined : patchedText(changes, tab);
+    // Else the next save finds another text in the file, and asks.
+    if (merged === undefined) return;
+    files.change(fileId, merged);
+    tabs.update(fileId, { savedContent: content });
+  };
+
   const applyPatch = async (patch: AgentPatch): Promise<ChatEdit[]> => {
     if (!files.onDisk) throw new Error('Agent patches require a local project folder.');
-    const targets = new Set(patch.changes.map(({ path }) => codeFilePath(rootPath, normalizePatchPath(path))));
+    const targets = new Set(patch.changes.map(({ path }) => fileIdOf(path)));
     const openTargets = () => tabs.latest().filter(({ id }) => targets.has(id));
 
     // Before anything is saved: the agent knew the unsaved texts, and saving changes only where they lie.
@@ -69,15 +96,16 @@ export function useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }: 
       if (wasTypedIn) throw new Error(UNSAVED);
     });
 
-    const edits = results.map(({ path, operation, content }) => {
-      const fileId = codeFilePath(rootPath, path);
-      if (operation === 'delete') files.close([fileId]);
-      else if (tabs.find(fileId)) {
-        files.change(fileId, content);
-        tabs.update(fileId, { savedContent: content });
-      }
-      return { fileId, path, action: ACTIONS[operation] ?? ('edited' as const) };
-    });
+    const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
+    for (const [fileId, content] of contents) {
+      const changes = patch.changes.filter(({ path }) => fileIdOf(path) === fileId);
+      updateTab(fileId, content, changes);
+    }
+    const edits = results.map(({ path, operation }) => ({
+      fileId: fileIdOf(path),
+      path,
+      action: ACTIONS[operation] ?? ('edited' as const),
+    }));
     files.invalidate(edits.map(({ fileId }) => fileId));
     return edits;
   };
@@ -95,11 +123,22 @@ export function useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }: 
     if (!change?.unifiedDiff) return;
     const compare = async (): Promise<DiffReview> => {
       const path = normalizePatchPath(change.path);
-      const node = findExplorerNode(tree.tree, codeFilePath(rootPath, path));
-      const original = change.operation === 'create' || !node ? '' : (await tree.loadFileContent(node)).text;
-      const existing = change.operation === 'create' ? [] : [{ path, content: original }];
-      const [result] = applyUnifiedPatches([change], existing);
-      return { path: change.path, original, modified: result?.content ?? '' };
+      const fileId = fileIdOf(path);
+      const node = findExplorerNode(tree.tree, fileId);
+      const saved = change.operation === 'create' || !node ? '' : (await tree.loadFileContent(node)).text;
+      const compareWith = (original: string): DiffReview => {
+        const existing = change.operation === 'create' ? [] : [{ path, content: original }];
+        const [result] = applyUnifiedPatches([change], existing);
+        return { path: change.path, original, modified: result?.content ?? '' };
+      };
+      try {
+        return compareWith(saved);
+      } catch (error) {
+        // The agent may have built on what isn't saved yet.
+        const tab = tabs.find(fileId);
+        if (!tab || !isFileDirty(tab)) throw error;
+        return compareWith(tab.content);
+      }
     };
     const shown = await compare().catch(
       (error: Error): DiffReview => ({ path: change.path, original: '', modified: '', error: error.message }),

@@ -7,7 +7,7 @@ import { explorerSubtreeIds, findExplorerNode, setExplorerFileContent } from '..
 import type { ProjectTree } from '../explorer/useProjectTree';
 import type { WorkbenchLayout } from '../folder/useWorkbenchLayout';
 import type { LanguageServerSession } from '../language/useLanguageServerSession';
-import { relativeCodePath } from '../model/codePaths';
+import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeFolder } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';
 import { isFileDirty, type OpenFile } from '../model/openFile';
@@ -69,23 +69,33 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
   const save = (id: string): Promise<string | undefined> => {
     const write = async () => {
       const file = tabs.find(id);
-      if (!file || !isFileDirty(file) || file.readonlyReason) return undefined;
+      if (!file || file.readonlyReason || file.previewSrc !== undefined) return undefined;
       const text = file.content;
+      const isThere = !onDisk || (await fs.exists(id));
+      // A file that is gone comes back from its tab.
+      if (!isFileDirty(file) && isThere) return undefined;
       if (onDisk) {
-        const now = (await fs.exists(id)) ? await readSourceFile(fs, id) : null;
-        const wasChanged = now !== null && now.text !== file.savedContent && now.text !== text;
+        const now = isThere ? await readSourceFile(fs, id) : null;
+        const wasChanged =
+          now !== null && (now.readonlyReason || (now.text !== file.savedContent && now.text !== text));
         if (wasChanged && !(await mayOverwrite(file))) throw new Error(`${file.name} was changed by another program.`);
         await tree.saveFile(id, text);
         invalidate([id]);
         void tree.reload({ silent: true });
       }
       tabs.update(id, { savedContent: text });
+      setFailure(null);
       return text;
     };
     const earlier = saves.current.get(id) ?? Promise.resolve();
     const saving = earlier.then(write, write);
     saves.current.set(id, saving);
     return saving;
+  };
+
+  /** Nothing moves or goes while it is being written: it would come back under its old name. */
+  const settled = async () => {
+    await Promise.allSettled(saves.current.values());
   };
 
   const saveAll = async () => {
@@ -96,7 +106,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
   };
 
   const change = (id: string, text: string) => {
-    tabs.update(id, { content: text });
+    tabs.type(id, text);
     if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, text));
     language.notifyDidChange(id, text);
   };
@@ -121,26 +131,36 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       });
     };
     pair(before, after);
-    const affected = tabs.latest().filter(({ id }) => moved.has(id));
+    // Also what the tree doesn't show, because another program made it or it lies too deep.
+    const placeOf = ({ id, name }: Pick<OpenFile, 'id' | 'name'>) => {
+      const below = onDisk ? relativeCodePath(before.id, id) : null;
+      return moved.get(id) ?? (below === null ? undefined : { id: codeFilePath(after.id, below), name });
+    };
+    const affected = tabs.latest().flatMap((file) => {
+      const place = placeOf(file);
+      return place ? [{ file, place }] : [];
+    });
+    const places = new Map(affected.map(({ file, place }) => [file.id, place]));
     tabs.change(({ files, activeId }) => ({
       files: files.map((file) => {
-        const node = moved.get(file.id);
-        return node ? { ...file, id: node.id, name: node.name } : file;
+        const place = places.get(file.id);
+        return place ? { ...file, id: place.id, name: place.name, formerId: file.id } : file;
       }),
-      activeId: (activeId && moved.get(activeId)?.id) ?? activeId,
+      activeId: (activeId && places.get(activeId)?.id) ?? activeId,
     }));
-    for (const { id, content, previewSrc } of affected) {
-      const node = moved.get(id);
-      if (!node || node.id === id || previewSrc !== undefined) continue;
-      language.notifyDidClose(id);
-      language.notifyDidOpen(node.id, content);
+    for (const { file, place } of affected) {
+      if (place.id === file.id || file.previewSrc !== undefined) continue;
+      language.notifyDidClose(file.id);
+      language.notifyDidOpen(place.id, file.content);
     }
     return moved;
   };
 
   const removeNode = async (node: ExplorerNode) => {
+    await settled();
     await tree.deleteEntry(node);
-    close(explorerSubtreeIds(node));
+    const below = tabs.latest().filter(({ id }) => onDisk && relativeCodePath(node.id, id) !== null);
+    close([...explorerSubtreeIds(node), ...below.map(({ id }) => id)]);
     invalidate();
   };
 
@@ -160,6 +180,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       for (const { id } of tabs.latest()) revert(id);
     },
     close,
+    settled,
     follow,
     removeNode,
   };
@@ -231,10 +252,13 @@ export function useFilesOnDisk(
       }
       const before = tabs.find(id);
       if (!before || previewSrc !== undefined || isFileDirty(before)) continue;
-      const { text, readonlyReason } = await readSourceFile(fs, id);
+      // One that can't be read keeps no other from being looked at.
+      const file = await readSourceFile(fs, id).catch(() => null);
       if (!isCurrent()) return;
       const now = tabs.find(id);
-      if (now !== before || text === now.content) continue;
+      if (!file || now !== before) continue;
+      const { text, readonlyReason } = file;
+      if (text === now.content && readonlyReason === now.readonlyReason) continue;
       tabs.update(id, { content: text, savedContent: text, readonlyReason });
       language.notifyDidChange(id, text);
     }

@@ -36,8 +36,10 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
       setBusy(false);
     }
   };
-  const switchTo = async (path: string) => {
+  const switchTo = async (path: string, keepsEdits: boolean) => {
     await switchCodeFolder(services, { projectId, pluginType, rootPath: path });
+    // What was typed meanwhile belongs to the old folder too.
+    if (keepsEdits) await files.saveAll();
     files.close(tabs.latest().map(({ id }) => id));
     tabs.activate(null);
     setWaitingPath(null);
@@ -56,7 +58,7 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
         if (path === null) return;
         if (path === rootPath) onSame();
         else if (tabs.latest().some(isFileDirty)) setWaitingPath(path);
-        else await switchTo(path);
+        else await switchTo(path, true);
       });
     },
     cancel: () => setWaitingPath(null),
@@ -65,7 +67,7 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
       void run(async () => {
         // Into the folder that they belong to, before it is left.
         if (save) await files.saveAll();
-        await switchTo(waitingPath);
+        await switchTo(waitingPath, save);
       });
     },
   };

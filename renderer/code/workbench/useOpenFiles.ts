@@ -1,18 +1,24 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
-import type { OpenFile } from '../model/openFile';
+import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react';
+import { isFileDirty, type OpenFile } from '../model/openFile';
 
 interface Tabs {
   files: readonly OpenFile[];
   activeId: string | null;
 }
 
+/** The editor shows what is typed; the workbench around it follows when the typing rests. */
+const REST_MS = 200;
+
 /** The tabs of the editor. `latest` answers at any moment, also between two renders. */
 export function useOpenFiles() {
-  const [tabs, setTabs] = useState<Tabs>({ files: [], activeId: null });
-  const latest = useRef(tabs);
+  const latest = useRef<Tabs>({ files: [], activeId: null });
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  const drawing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(drawing.current), []);
   const change = useCallback((next: (now: Tabs) => Tabs) => {
     latest.current = next(latest.current);
-    setTabs(latest.current);
+    clearTimeout(drawing.current);
+    draw();
   }, []);
 
   const actions = useMemo(
@@ -27,6 +33,17 @@ export function useOpenFiles() {
         change((now) => (now.files.some(({ id }) => id === file.id) ? now : { ...now, files: [...now.files, file] })),
       update: (id: string, part: Partial<OpenFile>) =>
         change((now) => ({ ...now, files: now.files.map((file) => (file.id === id ? { ...file, ...part } : file)) })),
+      /** For each key: it draws at once only when that makes the file a changed one, or an unchanged one again. */
+      type: (id: string, content: string) => {
+        const { files, activeId } = latest.current;
+        const before = files.find((file) => file.id === id);
+        if (!before) return;
+        const after = { ...before, content };
+        latest.current = { activeId, files: files.map((file) => (file === before ? after : file)) };
+        clearTimeout(drawing.current);
+        if (isFileDirty(before) !== isFileDirty(after)) draw();
+        else drawing.current = setTimeout(draw, REST_MS);
+      },
       remove: (ids: ReadonlySet<string>) =>
         change(({ files, activeId }) => {
           const rest = files.filter(({ id }) => !ids.has(id));
@@ -40,7 +57,7 @@ export function useOpenFiles() {
     }),
     [change],
   );
-  return { ...tabs, ...actions };
+  return { ...latest.current, ...actions };
 }
 
 export type OpenFiles = ReturnType<typeof useOpenFiles>;

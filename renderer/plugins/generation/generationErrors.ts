@@ -1,3 +1,6 @@
+import { ZodError } from 'zod';
+import { ApiError } from '../../core/api/apiError';
+
 /** The request that an event or a result is compared with. */
 export interface RequestIdentity {
   workChannelId: number;
@@ -13,6 +16,30 @@ export class GenerationResultUnconfirmed extends Error {
       'The result could not be attributed to this request. Refresh history to check the server result; automatic saving is paused.',
     );
   }
+}
+
+/** No answer came, or none that can be read. The request may have arrived all the same, and be paid for. */
+export class GenerationUnanswered extends Error {
+  override readonly name = 'GenerationUnanswered';
+
+  constructor(cause: unknown) {
+    super('No answer came. The request may have arrived all the same: check history before you generate again.', {
+      cause,
+    });
+  }
+}
+
+/** With these the request has never left, or found nobody. */
+const NEVER_ARRIVED = ['CONNECTION_REFUSED', 'NAME_NOT_RESOLVED', 'ADDRESS_UNREACHABLE', 'INTERNET_DISCONNECTED'];
+
+/** Whether a request that failed may have begun a generation. */
+export function mayHaveArrived(failure: unknown): boolean {
+  if (failure instanceof ZodError) return true;
+  if (!(failure instanceof ApiError)) return false;
+  const { status, code, body } = failure;
+  if (code !== 'NETWORK_ERROR') return code !== undefined || status === 502 || status === 504;
+  const { networkCode = '' } = (body ?? {}) as { networkCode?: string };
+  return !NEVER_ARRIVED.includes(networkCode.replace('ERR_', ''));
 }
 
 /** People have ended the generation at one of its questions. */

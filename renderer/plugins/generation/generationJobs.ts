@@ -3,6 +3,7 @@ import { ApiError } from '../../core/api/apiError';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces';
 import { type ReadSession, SessionSnapshot } from '../../projects/link/sessionSnapshot';
+import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { ProjectSync } from '../../projects/model/projectServices';
 import type { QueueJob } from '../../projects/model/queueJob';
@@ -51,8 +52,10 @@ export class GenerationJobs {
     { prompt, label }: JobTexts,
     operation: (job: RunningJob) => Promise<{ value: T; url?: string | null }>,
   ): Promise<T> {
-    const { queue, onQueueChanged, stream } = this.ports;
+    const { queue, onQueueChanged, stream, projects } = this.ports;
     const session = new SessionSnapshot(this.ports.session);
+    // A result of a project that can't be reached would belong to no project at all.
+    if (!(await projects.getById(context.projectId))) throw new ProjectFolderMissingError();
     const created = createGenerationJob(context, prompt);
     const stored = await saveJobAndNotify(queue, { ...created, ...(label && { label }) }, onQueueChanged);
     const job = new RunningJob(this.ports, context, session, stored);

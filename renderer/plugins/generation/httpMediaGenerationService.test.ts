@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ApiError } from '../../core/api/apiError';
 import { startGenerationApp } from '../testing/generationApp';
 import { GenerationResultUnconfirmed } from './generationErrors';
 import { HttpMediaGenerationService } from './httpMediaGenerationService';
@@ -36,6 +37,9 @@ function generate(pluginType = 'image.artwork', more: Partial<MediaGenerateReque
   return done;
 }
 
+const fail = (diagnostic: object) => {
+  throw new ApiError('NETWORK_ERROR', 0, diagnostic, 'NETWORK_ERROR');
+};
 const latestJob = async () => (await app.jobs())[0];
 const whenRunning = () => vi.waitFor(async () => expect(await latestJob()).toMatchObject({ status: 'running' }));
 const message = (id: number, more: object = {}) => ({
@@ -190,10 +194,24 @@ describe('a failure', () => {
     expect(await latestJob()).toMatchObject({ status: 'failed', errorMessage: 'Refused 402' });
   });
 
+  it.each([
+    ['half a reply', () => '{"workChannelId": 5, "work', 'GenerationUnanswered'],
+    ['a gateway that gave up', () => 504, 'GenerationUnanswered'],
+    ['a broken connection', () => fail({ networkCode: 'ERR_CONNECTION_RESET' }), 'GenerationUnanswered'],
+    ['no connection', () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }), 'ApiError'],
+  ])('of the answer leaves open whether the request has arrived: %s', async (_what, answer, name) => {
+    app.server.on('POST', ART, answer);
+    await expect(generate()).rejects.toMatchObject({ name });
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+  });
+
   it('before the request leaves nothing behind', async () => {
     await expect(generate('three_d.ai_maker')).rejects.toThrow('no backend execution endpoint');
     app.signIn('bob');
     await expect(generate()).rejects.toThrow('unavailable for the current account');
+    app.signIn('ann');
+    vi.spyOn(app.ports.projects, 'getById').mockResolvedValue(null);
+    await expect(generate()).rejects.toThrow("The project's folder is missing.");
     expect(await app.jobs()).toEqual([]);
     expect(app.server.requests).toEqual([]);
   });
@@ -260,6 +278,19 @@ describe('a sprite sheet', () => {
     await vi.waitFor(() => expect(app.server.to(SPRITE)).toHaveLength(2));
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     app.stream.reopen();
+    expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('sends an answer again that may be lost', async () => {
+    const replies: (object | number)[] = [accepted, 503, 409];
+    app.server.on('POST', SPRITE, () => replies.shift());
+    const done = generate('sprite.sprite', { onSpriteCuration: async () => answers });
+    await whenRunning();
+    vi.useFakeTimers();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(app.server.to(SPRITE)).toHaveLength(3);
+    app.stream.emit('completed', 40, { result: url });
     expect((await done).outputs[0]?.url).toBe(url);
   });
 

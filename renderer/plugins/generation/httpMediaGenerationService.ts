@@ -8,7 +8,13 @@ import { awaitGenerationOutcome } from './awaitOutcome';
 import { deleteMessages, findResult, listChannelMessages, lookUpOutcome } from './channelHistory';
 import { searchInChannels } from './channelSearch';
 import { analyzeCuration } from './curationAnalysis';
-import { endedWithoutResult, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import {
+  endedWithoutResult,
+  GenerationResultUnconfirmed,
+  GenerationUnanswered,
+  mayHaveArrived,
+  type RequestIdentity,
+} from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
@@ -41,7 +47,9 @@ export class HttpMediaGenerationService implements MediaGeneration {
       const files = await Promise.all(referenceFiles.map((file) => toUploadFilePart(file)));
       const form = endpoint.form({ inputs, files }, { projectId, workChannelId: binding?.remoteWorkspaceId });
       job.session.assertActive();
-      const accepted = await postPluginForm(api, endpoint.path, form);
+      const accepted = await postPluginForm(api, endpoint.path, form).catch((failure: unknown) => {
+        throw mayHaveArrived(failure) ? new GenerationUnanswered(failure) : failure;
+      });
       if (accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
       await job.accepted(accepted);
 

@@ -1,4 +1,5 @@
 import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { awaitStream, isOf, outcomeInReply } from './awaitOutcome';
 import { isOutcome } from './correlation';
@@ -52,10 +53,29 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
       interactionId: request.interactionId,
       ...(answers && { input: { type: 'curation_answers', answers } }),
     };
-    const next = await api.post(SPRITE_SHEET_PATH, followUp, PluginRequestAccepted);
+    const next = await sendFollowUp(api, followUp);
     if (!answers) throw new SpriteGenerationCancelled();
     // The generation stays the same message where the reply names none.
     reply = { ...next, workChannelMessageId: next.workChannelMessageId ?? workChannelMessageId };
+  }
+}
+
+/** In milliseconds. */
+const SEND_AGAIN_AFTER = [1000, 3000, 10_000];
+
+/** What was paid for isn't lost with one answer: the service takes an answer once, so it may be sent again. */
+async function sendFollowUp(api: ApiClient, followUp: RequestIdentity): Promise<PluginRequestAccepted> {
+  for (let attempt = 0; ; attempt += 1) {
+    try {
+      return await api.post(SPRITE_SHEET_PATH, followUp, PluginRequestAccepted);
+    } catch (failure) {
+      const status = failure instanceof ApiError ? failure.status : 0;
+      // An earlier one has arrived after all.
+      if (attempt > 0 && status === 409) return { workChannelId: followUp.workChannelId };
+      const pause = SEND_AGAIN_AFTER[attempt];
+      if (pause === undefined || (status >= 400 && status < 500)) throw failure;
+      await new Promise((next) => setTimeout(next, pause));
+    }
   }
 }
 

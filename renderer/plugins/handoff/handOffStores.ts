@@ -1,6 +1,7 @@
 // What one workspace hands to another across a navigation: the sender stores it and opens the other plugin, whose
 // workspace takes it when it mounts. Each store holds one thing; the next replaces it.
 import { create } from 'zustand';
+import { createAccountStore } from '../../core/createAccountStore';
 import { SessionStore } from '../../core/sessionStore';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
@@ -17,7 +18,7 @@ interface UseInQueue {
 }
 
 /** An output that becomes a reference of another plugin. */
-export const useInQueueStore = create<UseInQueue>()((set, get) => ({
+export const useInQueueStore = createAccountStore<UseInQueue>((set, get) => ({
   pending: null,
   queue: (projectId, pluginType, output) => set({ pending: { projectId, pluginType, output } }),
   consume: (projectId, pluginType) => {
@@ -65,7 +66,7 @@ interface SpriteEditorHandoff {
 }
 
 /** An entry that the sprite editor opens. */
-export const spriteEditorHandoffStore = create<SpriteEditorHandoff>()((set, get) => ({
+export const spriteEditorHandoffStore = createAccountStore<SpriteEditorHandoff>((set, get) => ({
   pending: null,
   stash: (pending) => set({ pending }),
   consume: (pluginWorkspaceKey) => {

@@ -1,6 +1,7 @@
 // The two places where the history of a project plugin stands: in the project's folder and on the server.
 import type { QueryClient } from '@tanstack/react-query';
 import type { AppServices } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { Project } from '../../projects/model/project';
@@ -30,7 +31,9 @@ export async function readServerHistory(
 ): Promise<MediaHistoryEntry[] | null> {
   if (!mediaGeneration.listHistory) return null;
   const project = await projects.getById(context.projectId).catch(() => null);
-  const version = `${bindingsRevision(workspaceIds(project, context.pluginType))}:${projectData()}`;
+  // Nobody sees what another account has read.
+  const session = SessionStore.getState().sessionEpoch;
+  const version = `${session}:${bindingsRevision(workspaceIds(project, context.pluginType))}:${projectData()}`;
   const read = async () => (await mediaGeneration.listHistory?.(context)) ?? null;
   return readOnce(queries, `server:${keyOf(context)}`, version, read);
 }

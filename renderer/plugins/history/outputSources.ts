@@ -1,5 +1,6 @@
 // Where pictures and sounds can be shown from: the service's address, else the file in the project.
 import { useEffect, useMemo, useState } from 'react';
+import { create } from 'zustand';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
@@ -20,6 +21,16 @@ interface Wanted {
   path?: string;
 }
 
+/** Addresses that gave no picture. Where a result has a file too, the file stands in. */
+const brokenAddresses = create<{ addresses: ReadonlySet<string> }>(() => ({ addresses: new Set() }));
+
+export function reportBrokenSource(source: string): void {
+  if (!source.startsWith('http')) return;
+  brokenAddresses.setState(({ addresses }) =>
+    addresses.has(source) ? {} : { addresses: new Set([...addresses, source]) },
+  );
+}
+
 type Sources = ReadonlyMap<string, string>;
 
 /** Addresses are there at once; files are read one after the other. */
@@ -28,9 +39,12 @@ function useSources(given: readonly Wanted[]): Sources {
   const text = JSON.stringify(given);
   const wanted = useMemo(() => JSON.parse(text) as Wanted[], [text]);
   const [reads, setReads] = useState(0);
+  const broken = brokenAddresses(({ addresses }) => addresses);
 
   useEffect(() => {
-    const paths = wanted.flatMap(({ address, path }) => (address || !path || outputSourceCache.has(path) ? [] : path));
+    const paths = wanted.flatMap(({ address, path }) =>
+      (address && !broken.has(address)) || !path || outputSourceCache.has(path) ? [] : path,
+    );
     if (paths.length === 0) return;
     let isCurrent = true;
     const readAll = async () => {
@@ -43,17 +57,18 @@ function useSources(given: readonly Wanted[]): Sources {
     return () => {
       isCurrent = false;
     };
-  }, [wanted, scopedFs]);
+  }, [wanted, scopedFs, broken]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the cache has more after each read.
   return useMemo(() => {
     const sources = new Map<string, string>();
     for (const { key, address, path = '' } of wanted) {
-      const source = address ?? outputSourceCache.get(path);
+      const file = outputSourceCache.get(path);
+      const source = address && broken.has(address) ? (file ?? address) : (address ?? file);
       if (source) sources.set(key, source);
     }
     return sources;
-  }, [wanted, reads]);
+  }, [wanted, reads, broken]);
 }
 
 const wantOutput = (key: string, { kind, url, localPath }: MediaHistoryOutput): Wanted[] =>

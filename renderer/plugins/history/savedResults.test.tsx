@@ -101,7 +101,9 @@ it('asks where to save a result whose file is gone from a project without a fold
 
 it('saves into the project without a question, and shows what is there already', async () => {
   const { save, scopedFs, artifacts } = renderSave({ isInProject: true });
-  expect((await save(output({ url }), { reveal: false })).success).toBe(true);
+  const presses = [save(output({ url }), { reveal: false }), save(output({ url }), { reveal: false })];
+  expect((await Promise.all(presses)).map(({ success }) => success)).toEqual([true, true]);
+  expect(artifacts.save).toHaveBeenCalledOnce();
   expect([scopedFs.selectExportDirectory, scopedFs.revealInFolder].map(({ mock }) => mock.calls.length)).toEqual([
     0, 0,
   ]);

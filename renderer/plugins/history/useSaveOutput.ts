@@ -28,9 +28,18 @@ type SaveServices = Pick<AppServices, 'mediaHistory' | 'scopedFs' | 'artifacts'>
 /** Saves an output where its project keeps its results, else where people want it; a saved one is shown in its folder. */
 export function useSaveOutput(defaultContext?: GenerationContext) {
   const services = useServices();
-  return (output: MediaHistoryOutput, options: SaveOptions = {}): Promise<SaveResult> =>
-    saveOutput(services, output, { context: defaultContext, ...options });
+  return (output: MediaHistoryOutput, options: SaveOptions = {}): Promise<SaveResult> => {
+    const { context = defaultContext, entry } = options;
+    // Pressed twice, it is still one file.
+    const key = JSON.stringify([context?.projectId, entry?.id, output.id, output.url]);
+    const running =
+      saving.get(key) ?? saveOutput(services, output, { ...options, context }).finally(() => saving.delete(key));
+    saving.set(key, running);
+    return running;
+  };
 }
+
+const saving = new Map<string, Promise<SaveResult>>();
 
 async function saveOutput(
   services: SaveServices,

@@ -145,6 +145,10 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     ProjectDataRevisionStore.getState().bump();
     void refreshHistory();
   };
+  const refresh = () => {
+    readAgain();
+    void serverPages.refetch();
+  };
   const deleteEntry = async (id: string) => {
     const item = itemsById.get(id);
     if (!item || item.channel.pluginType === pluginType) await media.deleteHistoryEntry(id);
@@ -224,6 +228,10 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
             if (output) void addOutputReference(output, slot);
           }}
           onUseIn={handOver}
+          onCheckHistory={() => {
+            refresh();
+            showTab('history');
+          }}
         />
       ) : (
         <MediaHistoryGrid
@@ -235,10 +243,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           getEntryContext={contextOf}
           onDelete={deleteEntry}
           refreshing={refreshing}
-          onRefresh={() => {
-            readAgain();
-            void serverPages.refetch();
-          }}
+          onRefresh={refresh}
           onSaved={readAgain}
           onLoadMore={serverPages.hasNextPage ? () => void serverPages.loadMore().catch(() => {}) : undefined}
           loadingMore={serverPages.isFetching}

@@ -25,6 +25,8 @@ interface MediaWorkspaceBodyProps {
   historyRail: ReactNode;
   onHistoryOutputDrop(itemKey: string, slot: number): void;
   onUseIn(pluginType: string, output: MediaHistoryOutput): void;
+  /** Shows what the service knows by now. */
+  onCheckHistory(): void;
 }
 
 /** What goes in, what came out, what was made before. */
@@ -36,6 +38,7 @@ export function MediaWorkspaceBody({
   historyRail,
   onHistoryOutputDrop,
   onUseIn,
+  onCheckHistory,
 }: MediaWorkspaceBodyProps) {
   const { t } = useTranslation();
   const save = useSaveOutput(media.context);
@@ -86,7 +89,10 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
+      if (media.isOutcomeUnknown) {
+        media.forgetFailure();
+        onCheckHistory();
+      } else if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
       else media.startGenerate();
     };
     return (
@@ -100,17 +106,24 @@ export function MediaWorkspaceBody({
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
         onRetry={isOwn && !blockedNotice ? retry : undefined}
+        retryLabel={media.isOutcomeUnknown ? t('media.checkHistory') : undefined}
         activeJob={activeJob}
       />
     );
   };
 
   const isAsking = spriteCuration !== null || curationOpen;
+  const isUnsaved = !isAsking && entry !== undefined && entry.id === media.unsavedEntryId && !entry.savedLocally;
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {isAsking && error && (
         <p role="alert" className="flex-none border-b border-line-soft bg-danger-soft px-4 py-2 text-danger">
           {error}
+        </p>
+      )}
+      {isUnsaved && (
+        <p role="status" className="flex-none border-b border-line-soft bg-warning-soft px-4 py-2 text-warning">
+          {t('media.autoSaveFailed')}
         </p>
       )}
       <GenerationWorkspaceLayout

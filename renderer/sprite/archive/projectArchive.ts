@@ -1,6 +1,6 @@
 import { type Bytes, isPng } from '../codec/pngChunks';
 import type { LoadedSprite } from '../document/loadedSprite';
-import type { SpriteProject } from '../document/spriteProject';
+import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { commitFloatingSelection } from '../state/floatingSelection';
 import { downloadBlob } from './downloadBlob';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
@@ -19,7 +19,7 @@ export async function saveProjectFile(project: SpriteProject): Promise<void> {
     const picture = pictures.get(id);
     if (picture) zip.add(`frames/${String(index).padStart(4, '0')}_${id}.png`, await picture.arrayBuffer());
   }
-  await downloadBlob(zip.toBlob(), `${project.name}.quorvel.zip`);
+  await downloadBlob(zip.toBlob(), `${fileStem(project)}.quorvel.zip`);
 }
 
 export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {

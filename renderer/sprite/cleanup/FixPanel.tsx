@@ -188,10 +188,7 @@ function useDetectedGrid(enabled: boolean): UpscaleGrid | null {
         show(detectUpscaleGrid(readPixels(bitmap)));
         return;
       }
-      askWorker(() => {
-        const { data, width, height } = readPixels(bitmap);
-        return { kind: 'detect', pixels: { data, width, height } };
-      }).then(show, () => {});
+      askWorker({ kind: 'detect', bitmap: () => bitmap }).then(show, () => {});
     }, QUIET_MS);
     return () => {
       shown = false;

@@ -1,11 +1,11 @@
 import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { endDrag } from '../state/dragInProgress';
-import { prepareReplacement, replaceBitmaps, SpriteEditorStore } from '../state/spriteEditorStore';
+import { changeBitmaps, type FrameChange, SpriteEditorStore } from '../state/spriteEditorStore';
 import { isCleanupEnabled } from './cleanPixels';
 import { clearCleanupPreview } from './cleanupPreview';
 import { MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
-import { runCleanupInWorker, runCleanupPipeline } from './runCleanupPipeline';
+import { findCleanupChange, findCleanupChangeInWorker } from './runCleanupPipeline';
 
 export function cleanupScopeIndices(): number[] {
   const { project, cleanup, selectedIndices, currentIndex } = SpriteEditorStore.getState();
@@ -14,7 +14,9 @@ export function cleanupScopeIndices(): number[] {
   return cleanup.scope === 'selected' ? selectedIndices : [currentIndex];
 }
 
-interface CleanFrame extends ReturnType<typeof prepareReplacement> {
+interface CleanFrame {
+  frameId: string;
+  change: FrameChange | null;
   /** The bitmap that it was made from, and its version then. */
   source: FrameCanvas;
   version: number;
@@ -52,8 +54,7 @@ export async function applyCleanupToFrames(): Promise<void> {
     cleaned = frameIds.flatMap((frameId) => {
       const start = begin(frameId);
       if (!start) return [];
-      const after = runCleanupPipeline(start.source, cleanup, area);
-      return [{ ...start, ...prepareReplacement(frameId, start.source, after) }];
+      return [{ ...start, change: findCleanupChange(start.source, cleanup, area) }];
     });
   } else {
     let open = frameIds;
@@ -62,7 +63,7 @@ export async function applyCleanupToFrames(): Promise<void> {
         open.map(async (frameId): Promise<CleanFrame | null> => {
           let start = begin(frameId);
           if (!start) return null;
-          const after = await runCleanupInWorker(
+          const change = await findCleanupChangeInWorker(
             () => {
               // Others may have gone first, and somebody may have painted meanwhile.
               start = begin(frameId) ?? start;
@@ -72,12 +73,12 @@ export async function applyCleanupToFrames(): Promise<void> {
             cleanup,
             area,
           );
-          return { ...start, ...prepareReplacement(frameId, start.source, after) };
+          return { ...start, change };
         }),
       );
       // Another animation is open: nothing of this one is left to clean.
       if (SpriteEditorStore.getState().project?.id !== project.id) return;
-      // A stroke would go on in a bitmap that is no longer the frame's.
+      // A stroke that went on would take the cleanup into its own step, and undo both at once.
       endDrag();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
       // What was painted over meanwhile is done again.
@@ -87,7 +88,7 @@ export async function applyCleanupToFrames(): Promise<void> {
     }
   }
 
-  replaceBitmaps(`Cleanup ${cleaned.length} frame(s)`, cleaned);
+  changeBitmaps(`Cleanup ${cleaned.length} frame(s)`, cleaned);
   clearCleanupPreview();
   const where = area ? ' inside the selection' : '';
   setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);

@@ -32,7 +32,7 @@ export function refreshCleanupPreview(): void {
     show(runCleanupPipeline(bitmap, cleanup, selection.rect));
     return;
   }
-  runCleanupInWorker(() => bitmap, cleanup, selection.rect).then(show, (error: unknown) =>
+  runCleanupInWorker(bitmap, cleanup, selection.rect).then(show, (error: unknown) =>
     console.warn('[sprite-cleanup] no preview:', error),
   );
 }

@@ -1,6 +1,10 @@
-import type { CleanupTask } from './cleanup.worker';
-import type { PixelBuffer } from './pixelBuffer';
+import type { FrameCanvas } from '../document/canvas';
+import type { CleanedPart, CleanupTask } from './cleanup.worker';
 import type { UpscaleGrid } from './upscaleGrid';
+
+type WithCurrentBitmap<Task> = Omit<Task, 'bitmap'> & { bitmap(): FrameCanvas };
+type CleanTask = WithCurrentBitmap<Extract<CleanupTask, { kind: 'clean' }>>;
+type DetectTask = WithCurrentBitmap<Extract<CleanupTask, { kind: 'detect' }>>;
 
 /** Up to so many pixels the page does it itself: quicker than asking a worker. */
 export const MOST_PIXELS_AT_ONCE = 100_000;
@@ -38,17 +42,18 @@ function giveBack(worker: Worker): void {
   }, IDLE_MS);
 }
 
-/** The pixels are made when a worker is free, so that a long row of frames doesn't fill the memory. */
-export async function askWorker(task: () => Extract<CleanupTask, { kind: 'clean' }>): Promise<PixelBuffer>;
-export async function askWorker(task: () => Extract<CleanupTask, { kind: 'detect' }>): Promise<UpscaleGrid>;
-export async function askWorker(makeTask: () => CleanupTask): Promise<unknown> {
+/** The bitmap is taken when a worker is free, so that a long row of frames doesn't fill the memory. */
+export async function askWorker(task: CleanTask): Promise<CleanedPart>;
+export async function askWorker(task: DetectTask): Promise<UpscaleGrid>;
+export async function askWorker({ bitmap: currentBitmap, ...task }: CleanTask | DetectTask): Promise<unknown> {
   const worker = await takeWorker();
   try {
+    // Its pixels are those of this moment; the page itself doesn't have to copy them.
+    const bitmap = await createImageBitmap(currentBitmap());
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }) => resolve(data);
       worker.onerror = ({ message }) => reject(new Error(message || 'The frame could not be cleaned up.'));
-      const task = makeTask();
-      worker.postMessage(task, [task.pixels.data.buffer]);
+      worker.postMessage({ ...task, bitmap }, [bitmap]);
     });
   } finally {
     giveBack(worker);

@@ -1,9 +1,9 @@
-import { contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { cloneCanvas, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
+import { type FrameChange, findChange } from '../state/spriteEditorStore';
 import { cleanPixels } from './cleanPixels';
 import { askWorker, MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
-import type { PixelBuffer } from './pixelBuffer';
 
 export const isLarge = ({ width, height }: FrameCanvas): boolean => width * height > MOST_PIXELS_AT_ONCE;
 
@@ -11,25 +11,48 @@ export const isLarge = ({ width, height }: FrameCanvas): boolean => width * heig
 export function runCleanupPipeline(bitmap: FrameCanvas, settings: CleanupSettings, area: Rect | null): FrameCanvas {
   const pixels = readPixels(bitmap);
   cleanPixels(pixels, settings, area);
-  return canvasOf(pixels);
+  const canvas = createCanvas(pixels.width, pixels.height);
+  contextOf(canvas).putImageData(pixels, 0, 0);
+  return canvas;
 }
 
+export const findCleanupChange = (bitmap: FrameCanvas, settings: CleanupSettings, area: Rect | null) =>
+  findChange(bitmap, runCleanupPipeline(bitmap, settings, area));
+
 /** The same in a worker; the bitmap is read when one is free. */
-export async function runCleanupInWorker(
+export async function findCleanupChangeInWorker(
   bitmap: () => FrameCanvas,
   settings: CleanupSettings,
   area: Rect | null,
-): Promise<FrameCanvas> {
-  return canvasOf(
-    await askWorker(() => {
-      const { data, width, height } = readPixels(bitmap());
-      return { kind: 'clean', pixels: { data, width, height }, settings, area };
-    }),
-  );
+): Promise<FrameChange | null> {
+  let source: FrameCanvas | undefined;
+  const part = await askWorker({
+    kind: 'clean',
+    settings,
+    area,
+    bitmap: () => {
+      source = bitmap();
+      return source;
+    },
+  });
+  if (!part || !source) return null;
+  const now = createCanvas(part.area.w, part.area.h);
+  contextOf(now).drawImage(part.now, 0, 0);
+  part.now.close();
+  return { area: part.area, old: cropCanvas(source, part.area), now };
 }
 
-function canvasOf({ data, width, height }: PixelBuffer): FrameCanvas {
-  const canvas = createCanvas(width, height);
-  contextOf(canvas).putImageData(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height), 0, 0);
+export async function runCleanupInWorker(
+  bitmap: FrameCanvas,
+  settings: CleanupSettings,
+  area: Rect | null,
+): Promise<FrameCanvas> {
+  const change = await findCleanupChangeInWorker(() => bitmap, settings, area);
+  const canvas = cloneCanvas(bitmap);
+  if (change) {
+    const { x, y, w, h } = change.area;
+    contextOf(canvas).clearRect(x, y, w, h);
+    contextOf(canvas).drawImage(change.now, x, y);
+  }
   return canvas;
 }

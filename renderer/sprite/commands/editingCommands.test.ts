@@ -16,6 +16,7 @@ import {
   rotateFrameOrSelection,
   scaleFrameOrSelection,
 } from './editingCommands';
+import { duplicateSelectedFrames } from './editorShortcuts';
 import { advancePlayhead } from './playback';
 
 const editor = () => SpriteEditorStore.getState();
@@ -83,6 +84,15 @@ it('takes a move back step by step: the pixels float again, then lie where they 
   expect([box(), floatsAt()]).toEqual([null, 4]);
   UndoHistory.redo();
   expect([box(), floatsAt()]).toEqual([rect(9, 4, 2, 2), null]);
+});
+
+it('copies a frame with the pixels that are being moved in it', () => {
+  fill(4, 4, 2, 2);
+  editor().setSelection({ rect: rect(4, 4, 2, 2) });
+  liftSelection();
+  nudgeSelectionOrFrames(5, 0);
+  duplicateSelectedFrames();
+  expect([box(0), box(1)]).toEqual([rect(9, 4, 2, 2), rect(9, 4, 2, 2)]);
 });
 
 it('flips the selection where it was put down', () => {

@@ -36,8 +36,15 @@ export function redoStep(): void {
   editor().setStatus(label === undefined ? 'Nothing to redo' : `Redo: ${label}`);
 }
 
+/** Another frame is shown afterwards: pixels that are being moved go into theirs first, or it would keep a hole. */
 export function duplicateSelectedFrames(): void {
+  commitFloatingSelection();
   editor().duplicateFrames(editor().selectedIndices);
+}
+
+export function insertFrameAfterCurrent(): void {
+  commitFloatingSelection();
+  editor().insertBlankFrame(editor().currentIndex + 1);
 }
 
 export function deleteSelectedFrames(): void {

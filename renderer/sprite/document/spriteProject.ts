@@ -91,6 +91,11 @@ export const SpriteProject = z.object({
 });
 export type SpriteProject = z.infer<typeof SpriteProject>;
 
+export const UNTITLED = 'Untitled sprite';
+
+/** What files are named after. Of an animation without a name, only an ending would be left: many folders hide such files. */
+export const fileStem = ({ name }: Pick<SpriteProject, 'name'>): string => (name.trim() === '' ? UNTITLED : name);
+
 let idsMade = 0;
 
 export function newSpriteId(prefix = 'id'): string {

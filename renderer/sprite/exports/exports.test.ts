@@ -138,8 +138,11 @@ it.each([
   ['sequence', '_sequence.zip', ['_000.png', '_001.png', '.meta.json']],
   ['package', '_package.zip', ['.png', '_sheet.png', '_sheet.json']],
 ] as const)('packs a %s that unpacks where it lies', async (kind, ending, entries) => {
-  const [file, ...more] = await spriteFiles[kind]({ ...animation(2, 8), name: '../../walk' }, FrameBitmapStore.get);
-  expect([file?.ending, more]).toEqual([ending, []]);
-  const names = Object.keys(unzipSync(new Uint8Array((await file?.content.arrayBuffer()) ?? [])));
-  expect(names).toEqual(entries.map((entry) => `.._.._walk${entry}`));
+  const begins = { '../../walk': '.._.._walk', ' ': 'Untitled sprite' };
+  for (const [name, begin] of Object.entries(begins)) {
+    const [file, ...more] = await spriteFiles[kind]({ ...animation(2, 8), name }, FrameBitmapStore.get);
+    expect([file?.ending, more]).toEqual([ending, []]);
+    const names = Object.keys(unzipSync(new Uint8Array((await file?.content.arrayBuffer()) ?? [])));
+    expect(names).toEqual(entries.map((entry) => begin + entry));
+  }
 });

@@ -1,13 +1,13 @@
 // Each is done when every file has reached `downloadBlob`, and fails with the first error. The files show the open
 // animation as it was at the start.
 import { downloadBlob } from '../archive/downloadBlob';
-import type { SpriteProject } from '../document/spriteProject';
+import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { makeSpriteFiles } from './makeSpriteFiles';
 import type { SpriteExport } from './spriteFiles';
 
 async function deliver(kind: SpriteExport, project: SpriteProject): Promise<void> {
   for (const { ending, content } of await makeSpriteFiles(kind, project)) {
-    await downloadBlob(content, project.name + ending);
+    await downloadBlob(content, fileStem(project) + ending);
   }
 }
 
@@ -33,6 +33,6 @@ export async function buildSpriteExportBundle(project: SpriteProject): Promise<S
     sheetPng: sheetPng.content,
     apng: apng.content,
     metaJson: await metadata.content.text(),
-    name: project.name,
+    name: fileStem(project),
   };
 }

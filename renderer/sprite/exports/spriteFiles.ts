@@ -3,7 +3,7 @@ import { safeFileName } from '../../projects/model/files/fileNames';
 import { StoredZipWriter } from '../archive/storedZip';
 import { canvasToPng, encodeApng } from '../codec/encodeApng';
 import type { FrameCanvas } from '../document/canvas';
-import type { SpriteProject } from '../document/spriteProject';
+import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { type FindBitmap, packSpriteSheet, renderInTurn } from './renderSprite';
 import { buildSpriteMetadata, type SheetPlacement } from './spriteMetadata';
 
@@ -42,9 +42,9 @@ async function sequenceFiles(project: SpriteProject, find: FindBitmap): Promise<
 }
 
 /** What is unpacked lands where the archive lies, whatever the animation is called. */
-async function zipFile({ name }: SpriteProject, ending: string, files: readonly SpriteFile[]): Promise<SpriteFile> {
+async function zipFile(project: SpriteProject, ending: string, files: readonly SpriteFile[]): Promise<SpriteFile> {
   const zip = new StoredZipWriter();
-  for (const file of files) zip.add(safeFileName(name) + file.ending, await file.content.arrayBuffer());
+  for (const file of files) zip.add(safeFileName(fileStem(project)) + file.ending, await file.content.arrayBuffer());
   return { ending, content: zip.toBlob() };
 }
 

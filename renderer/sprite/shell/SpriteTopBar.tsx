@@ -5,7 +5,12 @@ import { TextInput } from '../../ui';
 import { clearDraft } from '../archive/draft';
 import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
 import { importApngFile } from '../codec/importAnimation';
-import { duplicateSelectedFrames, showActualPixels, toggleOnionSkin } from '../commands/editorShortcuts';
+import {
+  duplicateSelectedFrames,
+  insertFrameAfterCurrent,
+  showActualPixels,
+  toggleOnionSkin,
+} from '../commands/editorShortcuts';
 import { ChoiceBar } from '../controls/ChoiceBar';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
@@ -56,7 +61,7 @@ export function SpriteTopBar() {
           </span>
         </>
       )}
-      <span role="status" className="ml-auto text-caption text-muted">
+      <span role="status" className="mr-2 ml-auto flex-none text-caption text-muted">
         {busy && text('Working…')}
       </span>
       <BackgroundPicker />
@@ -200,7 +205,7 @@ function EditMenu() {
       <SpriteMenuItem shortcut="⌘D" disabled={!hasProject} onClick={duplicateSelectedFrames}>
         {text('Duplicate frames')}
       </SpriteMenuItem>
-      <SpriteMenuItem disabled={!hasProject} onClick={() => editor().insertBlankFrame(editor().currentIndex + 1)}>
+      <SpriteMenuItem disabled={!hasProject} onClick={insertFrameAfterCurrent}>
         {text('Insert blank frame')}
       </SpriteMenuItem>
     </SpriteMenu>

@@ -21,6 +21,7 @@ import {
   type Rect,
   type SpriteFrame,
   type SpriteProject,
+  UNTITLED,
 } from '../document/spriteProject';
 import {
   type AlphaFixSettings,
@@ -258,7 +259,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const project: SpriteProject = {
         schemaVersion: 1,
         id: newSpriteId('prj'),
-        name: 'Untitled sprite',
+        name: UNTITLED,
         canvasWidth: width,
         canvasHeight: height,
         mode: 'pixel',
@@ -464,28 +465,28 @@ export function commitPixelEdits(label: string, edits: readonly PixelEdit[]): vo
   });
 }
 
-interface Replacement {
-  frameId: string;
-  after: FrameCanvas;
-  /** What changed, as it was and as it is; null when nothing did. */
-  change: { area: Rect; old: FrameCanvas; now: FrameCanvas } | null;
+/** What is different in a bitmap, as it was and as it is. */
+export interface FrameChange {
+  area: Rect;
+  old: FrameCanvas;
+  now: FrameCanvas;
 }
 
-/** The slow part of giving a frame another bitmap of the same size; the frame itself stays as it is. */
-export function prepareReplacement(frameId: string, before: FrameCanvas, after: FrameCanvas): Replacement {
+/** null when two bitmaps of one size are alike. */
+export function findChange(before: FrameCanvas, after: FrameCanvas): FrameChange | null {
   const area = differenceBounds(before, after);
-  return { frameId, after, change: area && { area, old: cropCanvas(before, area), now: cropCanvas(after, area) } };
+  return area && { area, old: cropCanvas(before, area), now: cropCanvas(after, area) };
 }
 
-/** Gives many frames their new bitmaps at once, as one step. */
-export function replaceBitmaps(label: string, replacements: readonly Replacement[]): void {
-  for (const { frameId, after } of replacements) {
-    FrameBitmapStore.set(frameId, after);
-    SpriteEditorStore.getState().touchBitmap(frameId);
-  }
+/** Changes many frames at once, as one step. */
+export function changeBitmaps(
+  label: string,
+  changes: readonly { frameId: string; change: FrameChange | null }[],
+): void {
   const put = (side: 'old' | 'now') => {
-    for (const { frameId, change } of replacements) if (change) putPixels(frameId, change.area, change[side]);
+    for (const { frameId, change } of changes) if (change) putPixels(frameId, change.area, change[side]);
   };
+  put('now');
   UndoHistory.push({ label, undo: () => put('old'), redo: () => put('now') });
 }
 
@@ -510,7 +511,7 @@ function pixelChange({ frameId, before }: PixelEdit): (Omit<UndoStep, 'label'> &
     };
     return { frameId, undo: () => put(old), redo: () => put(now) };
   }
-  const { change } = prepareReplacement(frameId, before, live);
+  const change = findChange(before, live);
   if (!change) return { frameId, undo: () => {}, redo: () => {} };
   return {
     frameId,

@@ -2,10 +2,11 @@ import { Flag, Pause, Play, Repeat, Square } from 'lucide-react';
 import { type DragEvent, type MouseEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { classNames, IconButton, SelectBox } from '../../ui';
-import { deleteSelectedFrames, duplicateSelectedFrames } from '../commands/editorShortcuts';
+import { deleteSelectedFrames, duplicateSelectedFrames, insertFrameAfterCurrent } from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
+import { commitFloatingSelection } from '../state/floatingSelection';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
 import { FrameDurationEditor } from './FrameDurationEditor';
 import { FrameThumbnail } from './FrameThumbnail';
@@ -38,7 +39,7 @@ export function SpriteTimeline() {
 function Transport({ project }: { project: SpriteProject }) {
   const text = useUiText();
   const { playing, loop, speed } = SpriteEditorStore((state) => state.playback);
-  const { setPlayback, insertBlankFrame } = editor();
+  const { setPlayback } = editor();
   const seconds = project.frames.reduce((sum, { durationMs }) => sum + durationMs, 0) / 1000;
   const action = (label: string, title: string, run: () => void) => (
     <button type="button" className="sprite-text-tool" title={text(title)} onClick={run}>
@@ -81,9 +82,7 @@ function Transport({ project }: { project: SpriteProject }) {
       </span>
       <span className="ml-auto flex flex-none gap-1">
         {action('Duplicate', 'Duplicate selected frames (⌘/Ctrl+D)', duplicateSelectedFrames)}
-        {action('+ Blank', 'Insert an empty frame after the current one', () =>
-          insertBlankFrame(editor().currentIndex + 1),
-        )}
+        {action('+ Blank', 'Insert an empty frame after the current one', insertFrameAfterCurrent)}
         {action('Delete', 'Delete selected frames (Delete)', deleteSelectedFrames)}
       </span>
     </div>
@@ -114,7 +113,9 @@ function FrameStrip({ project }: { project: SpriteProject }) {
       const from = source.current;
       source.current = null;
       setTarget(null);
-      if (kind === 'drop' && from !== null && from !== index) editor().reorderFrame(from, index);
+      if (kind !== 'drop' || from === null || from === index) return;
+      commitFloatingSelection();
+      editor().reorderFrame(from, index);
     }
   }, []);
 

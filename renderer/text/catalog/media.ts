@@ -81,6 +81,12 @@ export const media = {
     '이 결과물이 요청과 일치하는지 확인하지 못했습니다. 히스토리를 확인해 주세요. 자동 저장은 일시 중지되었습니다.',
     'Ce résultat n’a pas pu être associé à votre demande. Consultez l’historique ; l’enregistrement automatique est suspendu.',
   ],
+  requestUnanswered: [
+    'No answer came. Your request may have arrived all the same: check history before you generate again.',
+    '응답을 받지 못했습니다. 요청이 이미 접수되었을 수 있으니 다시 생성하기 전에 히스토리를 확인해 주세요.',
+    'Aucune réponse reçue. Votre demande est peut-être arrivée : consultez l’historique avant de relancer la génération.',
+  ],
+  checkHistory: ['Check history', '히스토리 확인', 'Consulter l’historique'],
   spriteColorHint: [
     'Use a color in #RRGGBB format.',
     '#RRGGBB 형식의 색상을 입력하세요.',

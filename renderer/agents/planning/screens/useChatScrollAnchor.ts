@@ -23,12 +23,6 @@ interface ChatScrollAnchor {
   sent: string | undefined;
 }
 
-interface PendingPage {
-  height: number;
-  top: number;
-  pages: number;
-}
-
 const isNearEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
   scrollHeight - clientHeight - scrollTop < NEAR_END;
 
@@ -38,7 +32,8 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
   const [viewport, viewportRef] = useState<HTMLElement | null>(null);
   const [sentinel, olderTarget] = useState<HTMLElement | null>(null);
   const anchor = useRef({ scope, isShown: false, isAtEnd: true, seen: new Set([sent]) });
-  const pending = useRef<PendingPage | null>(null);
+  /** Older messages are on their way: how many pages there were before. */
+  const pending = useRef<{ pages: number } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: everything that is said moves the end.
   useLayoutEffect(() => {
@@ -48,10 +43,9 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
       pending.current = null;
     }
     const { isShown, isAtEnd, seen } = anchor.current;
-    if (pending.current && pages > pending.current.pages) {
-      viewport.scrollTop = pending.current.top + viewport.scrollHeight - pending.current.height;
-      pending.current = null;
-    } else if ((data && !isShown) || !seen.has(sent) || (isAtEnd && !pending.current)) {
+    // The list itself keeps in place what is being read.
+    if (pending.current && pages > pending.current.pages) pending.current = null;
+    else if ((data && !isShown) || !seen.has(sent) || (isAtEnd && !pending.current)) {
       viewport.scrollTop = viewport.scrollHeight;
     }
     seen.add(sent);
@@ -66,7 +60,7 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
 
   const requestOlder = async () => {
     if (!viewport || fetching || !hasMore || pending.current) return;
-    const asked = { height: viewport.scrollHeight, top: viewport.scrollTop, pages };
+    const asked = { pages };
     pending.current = asked;
     await loadMore().catch(() => {});
     // Its messages are shown a moment later, unless somebody has said something meanwhile.
@@ -100,12 +94,7 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     requestOlder,
     keepAtEnd,
     onScroll: () => {
-      if (!viewport) return;
-      if (pending.current) {
-        pending.current.top = viewport.scrollTop;
-        pending.current.height = viewport.scrollHeight;
-      }
-      anchor.current.isAtEnd = isNearEnd(viewport);
+      if (viewport) anchor.current.isAtEnd = isNearEnd(viewport);
     },
   };
 }

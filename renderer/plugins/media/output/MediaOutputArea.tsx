@@ -19,6 +19,8 @@ interface MediaOutputAreaProps {
   onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
   /** Absent where there is nothing to try again. */
   onRetry?(): void;
+  /** Where it does something else. */
+  retryLabel?: string;
   activeJob?: QueueJob | null;
 }
 
@@ -32,7 +34,7 @@ function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): O
 }
 
 export function MediaOutputArea(props: MediaOutputAreaProps) {
-  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, onRetry, activeJob } = props;
+  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, onRetry, retryLabel, activeJob } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
@@ -45,7 +47,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
         loading: t('media.generating'),
         pending: t('media.generating'),
         failed: t('queueStatus.failed'),
-        retry: t('projects.retry'),
+        retry: retryLabel ?? t('projects.retry'),
         empty: t('media.outputEmpty'),
       }}
       {...{ error, onRetry }}

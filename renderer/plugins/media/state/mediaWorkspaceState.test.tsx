@@ -1,9 +1,11 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
+import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
@@ -79,6 +81,64 @@ it('saves a result for the plugin that made it, wherever people are by then', as
     [reference],
   );
   expect(result.current.history).toEqual([]);
+});
+
+it('pays once, however often and for whatever people press', async () => {
+  const art = renderWorkspace('image.artwork');
+  await art.press((media) => media.setPrompt('A lighthouse'));
+  // The screen is too busy to show that it has begun.
+  const { startGenerate } = art.result.current;
+  await act(async () => {
+    startGenerate();
+    await new Promise((next) => setTimeout(next));
+    startGenerate();
+  });
+  expect(art.requests).toHaveLength(1);
+
+  const panel = renderWorkspace('ui_icon.ui_panel');
+  await panel.press((media) => media.setPrompt('A shop window'));
+  await panel.press((media) => media.startGenerate());
+  await panel.press((media) => media.setPrompt(' '));
+  await panel.press((media) => media.confirmGenerate({}));
+  expect(panel.requests).toHaveLength(0);
+});
+
+it('says when nobody knows what became of a request, and when its result could not be saved', async () => {
+  const { result, press, requests, archiveEntry } = renderWorkspace('image.artwork');
+  await press((media) => media.setPrompt('A lighthouse'));
+  await press((media) => media.startGenerate());
+  await press(() => requests[0]?.ends.open(Promise.reject(new GenerationUnanswered(null)) as never));
+  await waitFor(() => expect(result.current.isOutcomeUnknown).toBe(true));
+  await press((media) => media.forgetFailure());
+  expect([result.current.error, result.current.history, result.current.prompt]).toEqual([
+    undefined,
+    [],
+    'A lighthouse',
+  ]);
+
+  archiveEntry.mockRejectedValueOnce(new Error('The disk is full.'));
+  await press((media) => media.startGenerate());
+  const historyEntry = entry({ id: 'msg_41', outputs: [output({ url: 'https://x/b.png' })] });
+  await press(() => requests[1]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
+  await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
+});
+
+it('gives back what was entered when the session had ended, to the same account only', async () => {
+  SessionStore.setState({ accountId: 'ann' });
+  const { press, unmount } = renderWorkspace('image.artwork');
+  await press((media) => media.setPrompt('A lighthouse'));
+  await press((media) => media.addReferencesAt(0, pictures('hero.png')));
+  SessionStore.setState({ accountId: null });
+  unmount();
+  const entered = () => {
+    const { result } = renderWorkspace('image.artwork');
+    return [result.current.prompt, result.current.references[0]?.fileName];
+  };
+  SessionStore.setState({ accountId: 'bob' });
+  expect(entered()).toEqual(['', undefined]);
+  SessionStore.setState({ accountId: 'ann' });
+  expect(entered()).toEqual(['A lighthouse', 'hero.png']);
+  expect(entered()).toEqual(['', undefined]);
 });
 
 it('asks what the service wants to know, and tells when it could not be asked', async () => {

@@ -6,7 +6,12 @@ import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/mo
 import type { QueueJob } from '../../../projects/model/queueJob';
 import { nowIso } from '../../../projects/model/recordValues';
 import { useTranslation } from '../../../text';
-import { GenerationResultUnconfirmed, SpriteGenerationCancelled } from '../../generation/generationErrors';
+import { failureText } from '../../../ui';
+import {
+  GenerationResultUnconfirmed,
+  GenerationUnanswered,
+  SpriteGenerationCancelled,
+} from '../../generation/generationErrors';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { isGenerationBusy, presetCurationAnswers } from '../../inputs/inputValues';
@@ -64,6 +69,7 @@ export function useMediaGeneration({
   const dialog = openDialog?.scope === scope ? openDialog : null;
   const [lastSuccessAt, setLastSuccessAt] = useState<number | null>(null);
   const [failedId, setFailedId] = useState<string | null>(null);
+  const [unsavedId, setUnsavedId] = useState<string | null>(null);
 
   const [openQuestion, setQuestion] = useState<SpriteQuestion | null>(null);
   const question = openQuestion?.scope === scope ? openQuestion : null;
@@ -80,7 +86,8 @@ export function useMediaGeneration({
   const explain = (error: unknown) => {
     if (!error || error instanceof SpriteGenerationCancelled) return undefined;
     if (error instanceof GenerationResultUnconfirmed) return t('media.resultUnconfirmed');
-    return error instanceof Error ? error.message : String(error);
+    if (error instanceof GenerationUnanswered) return t('media.requestUnanswered');
+    return failureText(error);
   };
 
   const generation = useScopedGeneration({
@@ -142,8 +149,13 @@ export function useMediaGeneration({
         hide();
         show(historyEntry);
         // It was paid for: its files are saved wherever people are by now.
-        archiveGenerated(context, historyEntry, files).catch((error: unknown) =>
-          console.warn('Failed to save results into the project folder.', error),
+        const tellUnsaved = () => setUnsavedId(historyEntry.id);
+        archiveGenerated(context, historyEntry, files).then(
+          ({ outputs }) => outputs.some(({ saveError }) => saveError) && tellUnsaved(),
+          (error: unknown) => {
+            console.warn('Failed to save results into the project folder.', error);
+            tellUnsaved();
+          },
         );
         setLastSuccessAt(Date.now());
       } catch (error) {
@@ -186,10 +198,15 @@ export function useMediaGeneration({
 
   const busy = isGenerationBusy(generation.isGenerating, activeJob, lastSuccessAt);
 
-  const startGenerate = () => {
+  /** People may change what they have entered while they are asked, and press twice before the screen knows. */
+  const canGenerate = () => {
     const { referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY } = config;
-    if (busy || !prompt.trim() || prompt.length > maxPromptLength) return;
-    if (referenceRequired && referenceCount === 0) return;
+    const isReady = prompt.trim() !== '' && prompt.length <= maxPromptLength;
+    return isReady && !busy && !generation.isBusy() && !(referenceRequired && referenceCount === 0);
+  };
+
+  const startGenerate = () => {
+    if (!canGenerate()) return;
     // What failed before is said.
     generation.cancel();
     if (config.curation.length === 0) return generation.generate({});
@@ -211,6 +228,15 @@ export function useMediaGeneration({
     error: explain(generation.error) ?? explain(analysis.error),
     /** The entry of the generation that the error tells of. The service may know more about it by now. */
     failedEntryId: generation.error && failedId,
+    /** It may have been made and paid for: another try would be another generation. */
+    isOutcomeUnknown:
+      generation.error instanceof GenerationResultUnconfirmed || generation.error instanceof GenerationUnanswered,
+    forgetFailure: () => {
+      if (failedId) removeTransient(failedId);
+      generation.cancel();
+    },
+    /** The entry of the last result whose files could not be saved in the project. */
+    unsavedEntryId: unsavedId,
     curationOpen: dialog !== null,
     curationGroups: dialog?.groups ?? [],
     curationDefaults: dialog?.defaults ?? {},
@@ -218,7 +244,9 @@ export function useMediaGeneration({
     spriteCuration: question?.request ?? null,
     submitSpriteCuration: answerQuestion,
     startGenerate,
-    confirmGenerate: generation.generate,
+    confirmGenerate: (answers: Curation) => {
+      if (canGenerate()) generation.generate(answers);
+    },
     cancelCuration: () => {
       answerQuestion(null);
       analysis.cancel();

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { type AppServices, useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { resolveDropdownValues } from '../../inputs/inputValues';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
@@ -23,6 +24,8 @@ interface Inputs {
   transparentBackground: boolean;
   /** The answers of an earlier generation, for the next questions. */
   curationPreset: MediaHistoryInputs['curation'] | null;
+  /** Results that could not become references when they were last meant to. */
+  lostOutputs: number;
 }
 
 const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputConfig): Inputs => ({
@@ -32,6 +35,7 @@ const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputCo
   dropdownValues: resolveDropdownValues(dropdowns),
   transparentBackground: outputKind === 'spritesheet',
   curationPreset: null,
+  lostOutputs: 0,
 });
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -48,6 +52,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
   const change = (next: (inputs: Inputs) => Partial<Inputs>) =>
     setInputs((now) => (now.scopeKey === scopeKey ? { ...now, ...next(now) } : now));
   useReleasedPreviews(inputs.references);
+  useInterruptedInputs(inputs, setInputs);
 
   const setReferenceAt = (slot: number, file: File) => {
     if (!isImage(file)) return;
@@ -78,7 +83,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     ...inputs,
     referenceCount: filled.length,
     referenceFiles: filled.map(({ file }) => file),
-    restoreFailureCount: failureCount,
+    restoreFailureCount: failureCount + inputs.lostOutputs,
     setPrompt: (prompt: string) => change(() => ({ prompt })),
     setDropdown: (id: string, value: string) =>
       change(({ dropdownValues }) => ({ dropdownValues: { ...dropdownValues, [id]: value } })),
@@ -91,11 +96,19 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     /** Whether the output is a reference now. */
     addOutputReference: async (output: MediaHistoryOutput, slot = 0): Promise<boolean> => {
       if (output.kind !== 'image' && output.kind !== 'spritesheet') return false;
+      change(() => ({ lostOutputs: 0 }));
+      const { name, url, localPath } = output;
       try {
-        setReferenceAt(slot, await readPicture(services, output.name, output.url ?? output.localPath));
+        const file = await readPicture(services, name, url ?? localPath).catch((error: unknown) => {
+          // Its file is there without the service too.
+          if (!url || !localPath) throw error;
+          return readPicture(services, name, localPath);
+        });
+        setReferenceAt(slot, file);
         return true;
       } catch (error) {
         console.warn('Could not use history output as a reference image.', error);
+        change(({ lostOutputs }) => ({ lostOutputs: lostOutputs + 1 }));
         return false;
       }
     },
@@ -108,6 +121,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
         dropdownValues: resolveDropdownValues(dropdowns, given.dropdowns),
         transparentBackground: given.background === true,
         curationPreset: Object.keys(given.curation).length > 0 ? given.curation : null,
+        lostOutputs: 0,
       }));
       void restore(
         given.references ?? [],
@@ -130,6 +144,30 @@ async function readPicture(
   const { contentsBase64, mimeHint } = await scopedFs.readFileBase64(place);
   const bytes = Uint8Array.from(atob(contentsBase64), (character) => character.charCodeAt(0));
   return new File([bytes], name, { type: mimeHint || 'image/png' });
+}
+
+/** What was being entered when a session ended. */
+let interrupted: { accountId: string; inputs: Inputs } | null = null;
+
+/** Signing in takes the screen away: what was entered comes back with its account. */
+function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void): void {
+  const latest = useRef(inputs);
+  useEffect(() => {
+    latest.current = inputs;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes and goes.
+  useEffect(() => {
+    const { accountId } = SessionStore.getState();
+    if (interrupted?.accountId === accountId && interrupted.inputs.scopeKey === inputs.scopeKey) {
+      const references = interrupted.inputs.references.map((slot) => slot && slotOf(slot.file));
+      restore({ ...interrupted.inputs, references });
+      interrupted = null;
+    }
+    return () => {
+      const hasEnded = accountId !== null && SessionStore.getState().accountId !== accountId;
+      if (hasEnded && latest.current.prompt !== '') interrupted = { accountId, inputs: latest.current };
+    };
+  }, []);
 }
 
 /** Lets go of the previews that no slot shows any more, and of all of them at the end. */

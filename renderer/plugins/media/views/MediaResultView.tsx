@@ -1,7 +1,8 @@
 import './media.css';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { translateKey } from '../../../text';
 import { KeyedAudioPlayer } from '../../history/AudioPlayer';
+import { reportBrokenSource } from '../../history/outputSources';
 import type { MediaWorkspaceOutputKind } from '../../inputs/mediaInputConfig';
 import { FullscreenPreview } from './FullscreenPreview';
 
@@ -91,13 +92,7 @@ export function MediaResultView({
         aria-label={text('viewFullscreen')}
         onClick={() => setPreview({ src, alt: name })}
       >
-        <img
-          className="quorvel-result__image"
-          src={src}
-          alt={name}
-          decoding="async"
-          onLoad={({ currentTarget: image }) => image.toggleAttribute('data-small', image.naturalWidth < SMALL)}
-        />
+        <ResultImage key={src} {...{ src, name }} />
       </button>
     );
   };
@@ -148,6 +143,34 @@ export function MediaResultView({
       )}
       {preview && <FullscreenPreview image={preview} language={language} onClose={() => setPreview(null)} />}
     </div>
+  );
+}
+
+/** In milliseconds. A new result may not be served everywhere yet, or the connection is gone for a moment. */
+const TRY_AGAIN_AFTER = [1000, 3000, 10_000, 30_000];
+
+function ResultImage({ src, name }: { src: string; name: string }) {
+  const [tries, setTries] = useState({ count: 0, hasFailed: false });
+  const { count, hasFailed } = tries;
+  useEffect(() => {
+    const pause = TRY_AGAIN_AFTER[count];
+    if (!hasFailed || pause === undefined) return;
+    const timer = setTimeout(() => setTries({ count: count + 1, hasFailed: false }), pause);
+    return () => clearTimeout(timer);
+  }, [count, hasFailed]);
+  return (
+    <img
+      key={count}
+      className="quorvel-result__image"
+      src={src}
+      alt={name}
+      decoding="async"
+      onLoad={({ currentTarget: image }) => image.toggleAttribute('data-small', image.naturalWidth < SMALL)}
+      onError={() => {
+        reportBrokenSource(src);
+        setTries({ count, hasFailed: true });
+      }}
+    />
   );
 }
 

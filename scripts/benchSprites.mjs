@@ -1,0 +1,137 @@
+// What long animations cost in the sprite editor, measured in the built application.
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import UPNG from 'upng-js';
+import { createProject, median, repeat, signIn } from './benchScreens.mjs';
+
+const FRAMES = 200;
+const SIDE = 256;
+const LARGE_FRAMES = 60;
+const LARGE_SIDE = 1024;
+const MOVES = 200;
+
+/** A figure with soft edges on a clear ground, another one in each frame. */
+function drawFrames(count, side) {
+  const frames = Array.from({ length: count }, (_, frame) => {
+    const pixels = new Uint8Array(side * side * 4);
+    const [middle, radius] = [side / 2 + 20 * Math.sin(frame / 5), side / 3];
+    for (let at = 0, y = 0; y < side; y++) {
+      for (let x = 0; x < side; x++, at += 4) {
+        const alpha = Math.max(0, Math.min(1, (radius - Math.hypot(x - middle, y - side / 2)) / 6));
+        if (alpha > 0) pixels.set([(x >> 3) * 11, (y >> 3) * 13, frame, alpha * 255], at);
+      }
+    }
+    return pixels.buffer;
+  });
+  return new Uint8Array(UPNG.encode(frames, side, side, 0, Array(count).fill(100)));
+}
+
+/** Seconds that the page's scripts have run, and megabytes that its process holds. */
+async function watchPage(page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable');
+  const browser = await page.context().browser().newBrowserCDPSession();
+  return {
+    async scriptSeconds() {
+      const { metrics } = await devtools.send('Performance.getMetrics');
+      return metrics.find(({ name }) => name === 'ScriptDuration').value;
+    },
+    async megabytes() {
+      const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+      const ids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
+      const sizes = ids.map((id) => Number(execFileSync('ps', ['-o', 'rss=', '-p', String(id)], { encoding: 'utf8' })));
+      return Math.max(...sizes) / 1024;
+    },
+  };
+}
+
+async function pickFile(page, file) {
+  const devtools = await page.context().newCDPSession(page);
+  const { root } = await devtools.send('DOM.getDocument');
+  const selector = 'input[type=file][accept*=gif]';
+  const { nodeId } = await devtools.send('DOM.querySelector', { nodeId: root.nodeId, selector });
+  await devtools.send('DOM.setFileInputFiles', { files: [file], nodeId });
+}
+
+/** Milliseconds of script for each step of a stroke: the 95th of 100. */
+async function measureStroke(page, watched) {
+  const stage = await page.locator('.editor__middle canvas').first().boundingBox();
+  const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  const steps = [];
+  for (let move = 0; move < MOVES; move++) {
+    const before = await watched.scriptSeconds();
+    await page.mouse.move(x + 90 * Math.sin(move / 9), y + 90 * Math.sin(move / 7));
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+    steps.push(((await watched.scriptSeconds()) - before) * 1000);
+  }
+  await page.mouse.up();
+  return steps.toSorted((a, b) => a - b)[Math.floor(MOVES * 0.95)];
+}
+
+/** Runs in the page: clicks the button, and gives the milliseconds until the status line says so, and the longest halt. */
+async function timeWork([name, done]) {
+  const status = document.querySelector('.sprite-status');
+  const button = [...document.querySelectorAll('main button')].find(({ textContent }) => textContent.startsWith(name));
+  const started = performance.now();
+  let [last, longest] = [started, 0];
+  button.click();
+  while (!status.textContent.includes(done)) {
+    // Tasks of their own, which any script that blocks the page holds up.
+    await new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(0);
+    });
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return { milliseconds: performance.now() - started, longest };
+}
+
+export async function measureSprites({ start, userDataDir, control, account }) {
+  const { page, end } = await start();
+  await signIn(page, account);
+  await page.goto(new URL('/', page.url()).href);
+  await createProject(page, { games: join(userDataDir, 'games'), control });
+  await page.getByRole('button', { name: 'Sprite Editor' }).click();
+  await page.getByRole('button', { name: 'File', exact: true }).waitFor();
+  const open = async (name, bytes, frames) => {
+    const file = join(userDataDir, name);
+    writeFileSync(file, bytes);
+    await pickFile(page, file);
+    await page.getByText(`"${name.replace('.png', '')}" · ${frames} frames`).waitFor();
+  };
+  const panel = (name) => page.getByRole('tab', { name, exact: true }).click();
+
+  const watched = await watchPage(page);
+  await open('long.png', drawFrames(FRAMES, SIDE), FRAMES);
+  await page.keyboard.press('o');
+  await page.keyboard.press('b');
+  const stroke = await measureStroke(page, watched);
+  const memory = await watched.megabytes();
+  await panel('Export');
+  const sheets = await repeat(async () => {
+    const { milliseconds } = await page.evaluate(timeWork, ['Sprite sheet (', 'Exported sprite sheet']);
+    await page.getByRole('button', { name: 'Metadata only (.json)' }).click();
+    await page.getByText('Exported metadata').waitFor();
+    return milliseconds;
+  });
+
+  await page.goto(page.url());
+  await page.getByRole('button', { name: 'File', exact: true }).waitFor();
+  await open('large.png', drawFrames(1, LARGE_SIDE), 1);
+  for (let count = 2; count <= LARGE_FRAMES; count++) {
+    await page.getByRole('button', { name: 'Duplicate', exact: true }).click();
+    await page.getByText(`${count} frames`, { exact: false }).first().waitFor();
+  }
+  await panel('Fix');
+  await page.getByLabel('Harden the semi-transparent fringe').check();
+  await page.getByRole('button', { name: `All (${LARGE_FRAMES})` }).click();
+  const cleanup = await page.evaluate(timeWork, ['Apply to', 'Cleanup applied']);
+  await end();
+  return { stroke, memory, sheet: median(sheets), cleanup };
+}
