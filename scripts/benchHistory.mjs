@@ -84,6 +84,7 @@ async function openHistory() {
   const find = (selector, text) =>
     [...document.querySelectorAll(selector)].find(({ textContent }) => textContent === text);
   find('nav button', '2D').click();
+  await until(() => find('nav button[aria-current]', '2D'));
   (await until(() => find('[role=tab]', 'History'))).click();
   await until(() => document.querySelectorAll('[data-card] img').length >= 8);
   return performance.now() - begun;
@@ -120,7 +121,7 @@ export async function measureHistories(page, account) {
   const frames = { short: [], long: [] };
   for (let opening = 0; opening <= OPENINGS; opening++) {
     for (const name of Object.keys(HISTORY_LENGTHS)) {
-      await page.goto(new URL(`/projects/prj_${name}?category=code-editor`, page.url()).href);
+      await page.goto(new URL(`/projects/prj_${name}?category=sound`, page.url()).href);
       await page.getByRole('button', { name: '2D' }).waitFor();
       await pause(1000);
       const milliseconds = await page.evaluate(openHistory);
