@@ -99,6 +99,7 @@ export async function measureConversation({ start, userDataDir, control, account
   const frames = page.evaluate(timeFrames);
   await composer.press('Enter');
   const times = await frames;
+  await steer('/__pace', { pace: 1 });
   await end();
   return { empty, long, slowestFrame: Math.max(...times) };
 }
