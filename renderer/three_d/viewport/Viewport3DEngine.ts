@@ -1,9 +1,13 @@
 // The 3D view inside one element of the page: scene, lights, cameras, pointer, and what stands on the floor.
 import {
+  BufferGeometry,
+  Color,
   DirectionalLight,
-  GridHelper,
+  Float32BufferAttribute,
   Group,
   HemisphereLight,
+  LineBasicMaterial,
+  LineSegments,
   MathUtils,
   type Object3D,
   Scene,
@@ -58,6 +62,24 @@ const KEY_LIGHT_DISTANCE = 9;
 const TURN_A_FRAME = 0.0035;
 const ORIENTATION_MS = 60;
 
+/** 12 units square. Cell by cell: some drivers drop a whole line that begins behind the camera. */
+function createGrid(): LineSegments {
+  const [half, cells] = [6, 24];
+  const at = (index: number) => (index / cells) * 2 * half - half;
+  const [points, colours]: [number[], number[]] = [[], []];
+  for (let line = 0; line <= cells; line += 1) {
+    const colour = new Color(line === cells / 2 ? 0x6c5cff : 0x2c2740).toArray();
+    for (let cell = 0; cell < cells; cell += 1) {
+      points.push(at(cell), 0, at(line), at(cell + 1), 0, at(line), at(line), 0, at(cell), at(line), 0, at(cell + 1));
+      colours.push(...colour, ...colour, ...colour, ...colour);
+    }
+  }
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new Float32BufferAttribute(points, 3));
+  geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  return new LineSegments(geometry, new LineBasicMaterial({ vertexColors: true, toneMapped: false }));
+}
+
 function createRenderer(): WebGLRenderer {
   return new WebGLRenderer({ antialias: true, alpha: true });
 }
@@ -66,7 +88,7 @@ export class Viewport3DEngine {
   readonly #options: Viewport3DEngineOptions;
   readonly #renderer: ReturnType<NonNullable<Viewport3DEngineOptions['createRenderer']>>;
   readonly #scene = new Scene();
-  readonly #grid = new GridHelper(12, 24, 0x6c5cff, 0x2c2740);
+  readonly #grid = createGrid();
   readonly #fillLight = new HemisphereLight(0xffffff, 0x2a2440);
   readonly #keyLight = new DirectionalLight(0xffffff);
   readonly #rimLight = new DirectionalLight(0x8b6dff);
@@ -227,7 +249,6 @@ export class Viewport3DEngine {
     this.#stage.clear();
     this.#single.leave();
     disposeObjectTree(this.#scene as Object3D);
-    this.#grid.dispose();
     this.#shading.dispose();
     this.#renderer.dispose();
     // The browser has few contexts, and takes them back only when it cleans up.

@@ -1,4 +1,4 @@
-import type { Material, Mesh, Object3D, Texture } from 'three';
+import type { LineSegments, Material, Mesh, Object3D, Texture } from 'three';
 
 const isTexture = (value: unknown): value is Texture => (value as Texture | null)?.isTexture === true;
 
@@ -18,7 +18,7 @@ export const materialsOf = ({ material }: Mesh): Material[] => [material].flat()
 export function disposeObjectTree(root: Object3D): void {
   root.traverse((object) => {
     const mesh = object as Mesh;
-    if (!mesh.isMesh) return;
+    if (!mesh.isMesh && !(object as LineSegments).isLineSegments) return;
     mesh.geometry.dispose();
     for (const material of materialsOf(mesh)) releaseMaterial(material);
   });
