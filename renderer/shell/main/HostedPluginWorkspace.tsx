@@ -1,9 +1,15 @@
+import type { ModelViewProps } from '../../code/assets/AssetPreviewDialog';
 import { ProjectPluginWorkspace } from '../../plugins/workspaces/ProjectPluginWorkspace';
 import { PresentationProvider } from '../../plugins/workspaces/presentation';
+import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { WorkspaceLoading } from '../../plugins/workspaces/WorkspaceLoading';
 import { type WorkspaceLayouts, workspaceLayoutRegistry } from '../../plugins/workspaces/workspaceLayoutRegistry';
 import type { HostedPluginWorkspaceProps } from '../../projects/screens/workspace/ProjectWorkspaceScreen';
 import { lazyWorkspace, WorkspaceBoundary } from '../../ui';
+
+const Viewport3D = lazyWorkspace(async () => (await import('../../three_d/viewport/Viewport3D')).Viewport3D);
+
+const ModelView = (props: ModelViewProps) => <Viewport3D {...props} />;
 
 /** The workspaces of the rooms above the plugins' own take the place of its rows here. */
 const layouts: WorkspaceLayouts = {
@@ -13,7 +19,10 @@ const layouts: WorkspaceLayouts = {
     <WorkspaceLoading />,
   ),
   CodeEditorWorkspace: lazyWorkspace(
-    async () => (await import('../../code/workbench/CodeEditorWorkspace')).CodeEditorWorkspace,
+    async () => {
+      const { CodeEditorWorkspace } = await import('../../code/workbench/CodeEditorWorkspace');
+      return (props: PluginWorkspaceProps) => <CodeEditorWorkspace {...props} Viewport3D={ModelView} />;
+    },
     <WorkspaceLoading />,
   ),
   SpriteEditorWorkspace: lazyWorkspace(

@@ -1,0 +1,61 @@
+import { type AnimationClip, Box3, Group, type Object3D, type SkinnedMesh, Vector3 } from 'three';
+import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.js';
+import { DRACOLoader } from 'three/examples/jsm/loaders/DRACOLoader.js';
+import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
+import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
+import { detectModelFormat } from './modelFormat';
+
+export interface LoadedModel {
+  root: Object3D;
+  clips: AnimationClip[];
+  isGltf: boolean;
+}
+
+export type LoadModel = (url: string) => Promise<LoadedModel>;
+
+export const loadModel: LoadModel = async (url) => {
+  if (detectModelFormat(url) === 'fbx') return { root: await new FBXLoader().loadAsync(url), clips: [], isGltf: false };
+  const draco = new DRACOLoader();
+  try {
+    const loader = new GLTFLoader().setDRACOLoader(draco).setMeshoptDecoder(MeshoptDecoder);
+    const { scene, animations } = await loader.loadAsync(url);
+    scene.traverse((object) => {
+      // A moving body leaves the box that it was measured in.
+      if ((object as SkinnedMesh).isSkinnedMesh) object.frustumCulled = false;
+    });
+    return { root: scene, clips: animations, isGltf: true };
+  } finally {
+    // Its workers hold tens of megabytes.
+    draco.dispose();
+  }
+};
+
+export function refreshSkinnedSkeletons(root: Object3D): void {
+  root.updateWorldMatrix(true, true);
+  root.traverse((object) => {
+    if ((object as SkinnedMesh).isSkinnedMesh) (object as SkinnedMesh).skeleton.update();
+  });
+}
+
+/** By its vertices as they are posed. */
+export function measure(object: Object3D): { box: Box3; size: Vector3; extent: number } {
+  const box = new Box3().setFromObject(object, true);
+  const size = box.getSize(new Vector3());
+  return { box, size, extent: Math.max(size.x, size.y, size.z) };
+}
+
+export const LARGEST_SIDE = 2;
+export const scaleFor = (extent: number): number => LARGEST_SIDE / Math.max(extent, 0.0001);
+
+/** The model in two groups: the outer one is scaled and moved, the inner one turned. */
+export function wrapModel(root: Object3D, name: string, isTurned: boolean): { layout: Group; orientation: Group } {
+  const orientation = new Group();
+  orientation.name = name.replace('Layout', 'Orientation').replace(/:.*/, 'Orientation');
+  orientation.rotation.y = isTurned ? -Math.PI / 2 : 0;
+  orientation.add(root);
+  const layout = new Group();
+  layout.name = name;
+  layout.add(orientation);
+  layout.updateWorldMatrix(true, true);
+  return { layout, orientation };
+}

@@ -1,0 +1,13 @@
+export type ModelFormat = 'gltf' | 'fbx';
+
+/** The name behind "#" tells the format of addresses that have no file name of their own. */
+export function detectModelFormat(url: string): ModelFormat {
+  let name = url;
+  try {
+    const { hash, pathname } = new URL(url, 'http://model.invalid');
+    name = hash.length > 1 ? decodeURIComponent(hash.slice(1)) : pathname;
+  } catch {
+    // Then the whole address has to do.
+  }
+  return /\.fbx$/i.test(name) ? 'fbx' : 'gltf';
+}

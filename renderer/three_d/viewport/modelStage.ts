@@ -1,0 +1,185 @@
+import { Box3, type Camera, type Group, Plane, Raycaster, Vector2, Vector3 } from 'three';
+import { type LoadModel, measure, scaleFor, wrapModel } from './loadModel';
+import type { MeshShading, RegisteredMesh } from './meshShading';
+import { disposeObjectTree } from './release';
+import type { StagedModel, Vector } from './viewportOptions';
+
+export const MOST_STAGED = 4;
+const DEAD_ZONE = 0.01;
+const SMALLEST_SCALE = 0.01;
+
+/** One model on the stage. */
+interface StageRuntime {
+  asset: StagedModel;
+  /** null until it is loaded, and for good when that fails. */
+  layout: Group | null;
+  basePosition: Vector3;
+  baseScale: number;
+  meshes: RegisteredMesh[];
+  loading: boolean;
+}
+
+interface ModelStageOptions {
+  group: Group;
+  shading: MeshShading;
+  load: LoadModel;
+  onLoadingChange(loading: boolean): void;
+  onLoadError(assetId: string, url: string): void;
+  onSelect(assetId: string): void;
+  onMove(assetId: string, change: { position: Vector }): void;
+}
+
+export interface PointerPlace {
+  /** In a square of −1 to 1, y upwards. */
+  x: number;
+  y: number;
+}
+
+/** Up to four models side by side, which can be pushed over the floor. */
+export class ModelStage {
+  readonly #options: ModelStageOptions;
+  readonly #items = new Map<string, StageRuntime>();
+  readonly #raycaster = new Raycaster();
+  #isLoading = false;
+  #drag: { id: string; plane: Plane; start: Vector3; from: Vector; moved: boolean } | null = null;
+
+  constructor(options: ModelStageOptions) {
+    this.#options = options;
+  }
+
+  show(assets: readonly StagedModel[]): void {
+    const shown = assets.slice(0, MOST_STAGED);
+    for (const [id, runtime] of this.#items) {
+      if (shown.some((asset) => asset.id === id)) continue;
+      this.#release(runtime);
+      this.#items.delete(id);
+    }
+    for (const asset of shown) {
+      const known = this.#items.get(asset.id);
+      if (known?.asset.url === asset.url) {
+        known.asset = asset;
+        applyTransform(known);
+        continue;
+      }
+      if (known) this.#release(known);
+      const place = { basePosition: new Vector3(), baseScale: 1 };
+      this.#items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
+    }
+    void this.#loadNext();
+  }
+
+  clear(): void {
+    this.#drag = null;
+    for (const runtime of this.#items.values()) this.#release(runtime);
+    this.#items.clear();
+  }
+
+  /** Around the models that can be seen. */
+  bounds(): Box3 {
+    const all = new Box3();
+    for (const { layout, asset } of this.#items.values()) if (layout && asset.visible) all.union(measure(layout).box);
+    return all;
+  }
+
+  /** Selects the model under the pointer; answers whether it can be pushed now. */
+  grab(pointer: PointerPlace, camera: Camera): boolean {
+    this.#aim(pointer, camera);
+    const hits = [...this.#items.values()].flatMap((runtime) => {
+      if (!runtime.layout || !runtime.asset.visible) return [];
+      const [hit] = this.#raycaster.intersectObject(runtime.layout, true);
+      return hit ? [{ runtime, distance: hit.distance }] : [];
+    });
+    const [nearest] = hits.sort((one, other) => one.distance - other.distance);
+    if (!nearest) return false;
+    const { asset, layout } = nearest.runtime;
+    this.#options.onSelect(asset.id);
+    const plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
+    const start = this.#raycaster.ray.intersectPlane(plane, new Vector3());
+    if (!start) return false;
+    this.#drag = { id: asset.id, plane, start, from: asset.transform.position, moved: false };
+    return true;
+  }
+
+  push(pointer: PointerPlace, camera: Camera): void {
+    const runtime = this.#drag && this.#items.get(this.#drag.id);
+    if (!this.#drag || !runtime?.layout) return;
+    this.#aim(pointer, camera);
+    const { plane, start, from, moved } = this.#drag;
+    const now = this.#raycaster.ray.intersectPlane(plane, new Vector3());
+    if (!now) return;
+    const [dx, dz] = [now.x - start.x, now.z - start.z];
+    if (!moved && Math.hypot(dx, dz) < DEAD_ZONE) return;
+    this.#drag.moved = true;
+    const position: Vector = [from[0] + dx, from[1], from[2] + dz];
+    runtime.asset = { ...runtime.asset, transform: { ...runtime.asset.transform, position } };
+    applyTransform(runtime);
+    this.#options.onMove(runtime.asset.id, { position });
+  }
+
+  letGo(): void {
+    this.#drag = null;
+  }
+
+  #aim({ x, y }: PointerPlace, camera: Camera): void {
+    camera.updateMatrixWorld();
+    this.#raycaster.setFromCamera(new Vector2(x, y), camera);
+  }
+
+  /** One after the other: each takes all the memory and time that there is. */
+  async #loadNext(): Promise<void> {
+    if (this.#isLoading) return;
+    const next = [...this.#items.values()].find(({ loading, layout }) => loading && !layout);
+    this.#options.onLoadingChange(next !== undefined);
+    if (!next) return;
+    this.#isLoading = true;
+    await this.#load(next);
+    next.loading = false;
+    this.#isLoading = false;
+    if (this.#items.size > 0) void this.#loadNext();
+  }
+
+  async #load(runtime: StageRuntime): Promise<void> {
+    const { id, url } = runtime.asset;
+    const isWanted = () => this.#items.get(id) === runtime;
+    const { group, shading, load, onLoadError } = this.#options;
+    try {
+      const { root, isGltf } = await load(url);
+      if (!isWanted()) {
+        disposeObjectTree(root);
+        return;
+      }
+      const { layout, orientation } = wrapModel(root, `StageModel:${id}`, isGltf);
+      runtime.baseScale = scaleFor(measure(orientation).extent);
+      layout.scale.setScalar(runtime.baseScale);
+      layout.updateWorldMatrix(true, true);
+      const { box } = measure(layout);
+      if (!box.isEmpty()) {
+        const centre = box.getCenter(new Vector3());
+        runtime.basePosition.set(-centre.x, -box.min.y, -centre.z);
+      }
+      group.add(layout);
+      runtime.layout = layout;
+      runtime.meshes = shading.register(root);
+      applyTransform(runtime);
+    } catch {
+      if (isWanted()) onLoadError(id, url);
+    }
+  }
+
+  #release(runtime: StageRuntime): void {
+    this.#options.shading.release(runtime.meshes);
+    runtime.meshes = [];
+    if (!runtime.layout) return;
+    runtime.layout.removeFromParent();
+    disposeObjectTree(runtime.layout);
+    runtime.layout = null;
+  }
+}
+
+function applyTransform({ asset: { transform, visible }, layout, basePosition, baseScale }: StageRuntime): void {
+  if (!layout) return;
+  layout.position.set(...transform.position).add(basePosition);
+  layout.rotation.set(...transform.rotation);
+  layout.scale.setScalar(baseScale * Math.max(transform.scale, SMALLEST_SCALE));
+  layout.visible = visible;
+}
