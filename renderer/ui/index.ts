@@ -47,6 +47,7 @@ export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';
 export { UnsavedChangesDialog } from './UnsavedChangesDialog';
+export { ChoiceBar } from './workspace/ChoiceBar';
 export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';
 export { JoinedAction, JoinedList } from './workspace/JoinedList';

@@ -18,6 +18,10 @@ const layouts: WorkspaceLayouts = {
     async () => (await import('../../agents/planning/screens/AgentChatWorkspace')).AgentChatWorkspace,
     <WorkspaceLoading />,
   ),
+  Ai3dGenerationWorkspace: lazyWorkspace(
+    async () => (await import('../../three_d/maker/Ai3dGenerationWorkspace')).Ai3dGenerationWorkspace,
+    <WorkspaceLoading />,
+  ),
   CodeEditorWorkspace: lazyWorkspace(
     async () => {
       const { CodeEditorWorkspace } = await import('../../code/workbench/CodeEditorWorkspace');

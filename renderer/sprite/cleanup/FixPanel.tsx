@@ -1,9 +1,8 @@
 import { Pipette } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, FilledSlider } from '../../ui';
+import { Button, ChoiceBar, FilledSlider } from '../../ui';
 import { CheckField } from '../controls/CheckField';
-import { ChoiceBar } from '../controls/ChoiceBar';
 import { NumberField, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { readPixels } from '../document/canvas';

@@ -1,9 +1,8 @@
 import { Braces, Film, Images, LayoutGrid, LoaderCircle, type LucideIcon } from 'lucide-react';
 import { useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, JoinedAction, JoinedList } from '../../ui';
+import { Button, ChoiceBar, JoinedAction, JoinedList } from '../../ui';
 import { CheckField } from '../controls/CheckField';
-import { ChoiceBar } from '../controls/ChoiceBar';
 import { NumberField, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { ExportSettings, SpriteProject } from '../document/spriteProject';

@@ -1,11 +1,10 @@
 import { AlignCenterHorizontal, AlignEndHorizontal, Crosshair, Undo2 } from 'lucide-react';
 import { useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, FilledSlider, JoinedAction, JoinedList } from '../../ui';
+import { Button, ChoiceBar, FilledSlider, JoinedAction, JoinedList } from '../../ui';
 import { toWhole } from '../commands/canvasTransforms';
 import { propagateRegion } from '../commands/editingCommands';
 import { CheckField } from '../controls/CheckField';
-import { ChoiceBar } from '../controls/ChoiceBar';
 import { AxisField, NumberField, TypedNumber, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';

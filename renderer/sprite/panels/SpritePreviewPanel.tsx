@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
-import { FilledSlider } from '../../ui';
+import { ChoiceBar, FilledSlider } from '../../ui';
 import { advancePlayhead } from '../commands/playback';
 import { CheckField } from '../controls/CheckField';
-import { ChoiceBar } from '../controls/ChoiceBar';
 import { PanelSection } from '../controls/PanelSection';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';

@@ -1,7 +1,7 @@
 import { Palette } from 'lucide-react';
 import { useRef, useState, useSyncExternalStore } from 'react';
 import { useUiText } from '../../text';
-import { TextInput } from '../../ui';
+import { ChoiceBar, TextInput } from '../../ui';
 import { clearDraft } from '../archive/draft';
 import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
 import { importApngFile } from '../codec/importAnimation';
@@ -11,7 +11,6 @@ import {
   showActualPixels,
   toggleOnionSkin,
 } from '../commands/editorShortcuts';
-import { ChoiceBar } from '../controls/ChoiceBar';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';

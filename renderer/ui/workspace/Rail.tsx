@@ -7,6 +7,8 @@ export interface RailItem<Id extends string = string> {
   label: string;
   icon: ReactNode;
   disabled?: boolean;
+  /** Shown in place of the name: why it can't be chosen. */
+  hint?: string;
   /** As menus write it. */
   shortcut?: string;
 }
@@ -46,7 +48,9 @@ export function Rail<Id extends string>({ label, items, value, onSelect, named, 
           aria-selected={item.id === value}
           aria-controls={item.id === value ? controls : undefined}
           aria-label={named ? undefined : item.label}
-          title={named ? undefined : item.shortcut ? `${item.label} (${item.shortcut})` : item.label}
+          title={
+            named ? undefined : item.hint ? item.hint : item.shortcut ? `${item.label} (${item.shortcut})` : item.label
+          }
           disabled={item.disabled}
           onClick={() => onSelect(item.id)}
         >

@@ -1,4 +1,4 @@
-import { classNames } from '../../ui';
+import { classNames } from '../classNames';
 
 interface ChoiceBarProps<V extends string | number> {
   label: string;

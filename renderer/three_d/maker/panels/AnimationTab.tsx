@@ -1,0 +1,183 @@
+import { Bone, ChevronDown, CircleAlert, Coins, PersonStanding, RotateCw } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecords';
+import { IconButton, Spinner } from '../../../ui';
+import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { useThreeDText } from '../state/useThreeDText';
+import { OperationPanel } from './OperationPanel';
+
+interface FoldProps {
+  title: ReactNode;
+  caption?: string;
+  count: number;
+  children: ReactNode;
+}
+
+/** A list that opens and closes. */
+export function Fold({ title, caption, count, children }: FoldProps) {
+  return (
+    <details className="maker-fold">
+      <summary>
+        <span className="min-w-0 flex-1">
+          {caption && <span className="block text-caption text-subtle">{caption}</span>}
+          <span className="block truncate font-semibold">{title}</span>
+        </span>
+        <span className="text-muted tabular-nums">{count}</span>
+        <ChevronDown aria-hidden />
+      </summary>
+      {children}
+    </details>
+  );
+}
+
+/** The animations that the rig of a message can take. They change as animations are made. */
+export function useAnimationPresets(ops: ThreeDOps, enabled: boolean) {
+  const messageId = ops.animationSourceMessageId ?? ops.sourceMessageId ?? ops.activeMessageId ?? 0;
+  const [known, setKnown] = useState<{ messageId: number; catalog: AnimationPresetCatalog | null; error?: string }>();
+  const animations = JSON.stringify(ops.activeContent?.animations ?? {});
+  const isWanted = enabled && messageId > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the operation itself is another one at each render.
+  useEffect(() => {
+    if (!isWanted) return;
+    let isCurrent = true;
+    ops.listAnimationPresets(messageId).then(
+      (catalog) => {
+        if (isCurrent) setKnown({ messageId, catalog });
+      },
+      (error: unknown) => {
+        console.warn('Could not load animation presets.', error);
+        const message = (error instanceof Error && error.message) || 'Could not load animation presets.';
+        if (isCurrent) setKnown({ messageId, catalog: null, error: message });
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [isWanted, messageId, animations]);
+  const current = isWanted && known?.messageId === messageId ? known : undefined;
+  const names = new Map(
+    current?.catalog?.categories.flatMap(({ presets }) =>
+      presets.map(({ identifier, displayName }) => [identifier, displayName] as const),
+    ),
+  );
+  return {
+    catalog: current?.catalog ?? null,
+    error: current?.error,
+    loading: isWanted && !current,
+    nameOf: (identifier: string) => names.get(identifier) ?? lastIdentifierSegment(identifier),
+  };
+}
+
+export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?: number }) {
+  const text = useThreeDText();
+  const { catalog, error, loading, nameOf } = useAnimationPresets(ops, ops.canAnimate);
+  const [requested, setRequested] = useState<readonly string[]>([]);
+  const animations = sortedAnimations(ops.activeContent);
+  const generated = new Set(animations.map(({ identifier }) => identifier));
+  const pending = requested.filter((identifier) => !generated.has(identifier));
+  const isOff = !ops.canAnimate;
+
+  const retarget = async (identifier: string) => {
+    setRequested((list) => [...list.filter((each) => each !== identifier), identifier]);
+    const result = await ops.animationRetarget(identifier);
+    if (!result) setRequested((list) => list.filter((each) => each !== identifier));
+  };
+  const choice = (id: string | null, Icon: typeof Bone, name: string) => (
+    <li key={id ?? ''}>
+      <button
+        type="button"
+        className="maker-row"
+        aria-pressed={ops.selectedAnimationId === id}
+        disabled={isOff}
+        onClick={() => ops.selectAnimation(id)}
+      >
+        <Icon aria-hidden />
+        <span className="truncate">{name}</span>
+      </button>
+    </li>
+  );
+  const running = (identifier: string) => (
+    <li key={identifier} className="maker-row">
+      <Spinner />
+      {nameOf(identifier)} {text('생성 중…')}
+    </li>
+  );
+  const offered = (catalog?.categories ?? []).flatMap(({ category, presets }) => {
+    const free = presets.filter(({ identifier }) => !generated.has(identifier) && !pending.includes(identifier));
+    return free.length > 0 ? [{ category, presets: free }] : [];
+  });
+
+  return (
+    <OperationPanel Icon={PersonStanding} title="애니메이션" reason={ops.animateDisabledReason} ops={ops}>
+      {error && (
+        <p role="alert" className="maker-hint text-danger">
+          {error}
+        </p>
+      )}
+      <Fold
+        caption={text('생성된 애니메이션')}
+        title={ops.selectedAnimationId === null ? text('리깅 원본') : nameOf(ops.selectedAnimationId)}
+        count={animations.length + pending.length}
+      >
+        <ul>
+          {choice(null, Bone, text('리깅 원본'))}
+          {animations.map(({ identifier, animation: { status } }) => {
+            if (status === 'completed') return choice(identifier, PersonStanding, nameOf(identifier));
+            if (status !== 'failed') return running(identifier);
+            return (
+              <li key={identifier} className="maker-row text-danger">
+                <CircleAlert aria-hidden />
+                <span className="flex-1 truncate">
+                  {nameOf(identifier)} {text('실패')}
+                </span>
+                <IconButton
+                  size="sm"
+                  label={text(`${nameOf(identifier)} 다시 생성`)}
+                  icon={<RotateCw aria-hidden />}
+                  disabled={isOff || ops.busy}
+                  onClick={() => void retarget(identifier)}
+                />
+              </li>
+            );
+          })}
+          {pending.map(running)}
+        </ul>
+        {animations.length + pending.length === 0 && (
+          <p className="maker-hint px-2 pb-2">{text('아직 생성된 애니메이션이 없어요.')}</p>
+        )}
+      </Fold>
+      <div>
+        <h3 className="font-semibold">{text('프리셋 추가')}</h3>
+        <p className="maker-hint mt-1">{text('카테고리를 열어 애니메이션을 선택하세요.')}</p>
+        <p className="maker-hint mt-1 flex items-center gap-1">
+          {text('애니메이션 1개당 -')} {creditCost ?? 0} <Coins aria-hidden className="size-3.5" />
+        </p>
+      </div>
+      {loading && (
+        <p role="status" className="maker-hint flex items-center gap-2">
+          <Spinner />
+          {text('프리셋 불러오는 중...')}
+        </p>
+      )}
+      {offered.map(({ category, presets }) => (
+        <Fold key={category} title={category} count={presets.length}>
+          <ul>
+            {presets.map(({ identifier, displayName }) => (
+              <li key={identifier}>
+                <button
+                  type="button"
+                  className="maker-row"
+                  disabled={isOff || ops.busy}
+                  onClick={() => void retarget(identifier)}
+                >
+                  <span className="truncate">{displayName}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        </Fold>
+      ))}
+    </OperationPanel>
+  );
+}

@@ -1,0 +1,113 @@
+import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
+import { useState } from 'react';
+import { BaseButton, Spinner } from '../../../ui';
+import {
+  downloadAssetState,
+  isExportFormatAllowed,
+  isRiggedContent,
+  sortedAnimations,
+  THREE_D_EXPORT_FORMATS,
+} from '../model/modelRules';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { useThreeDText } from '../state/useThreeDText';
+import { Fold, useAnimationPresets } from './AnimationTab';
+import { Field, OperationPanel } from './OperationPanel';
+
+interface DownloadTabProps {
+  ops: ThreeDOps;
+  /** Of one conversion. */
+  creditCost?: number;
+  /** The file is there; where should it go? */
+  onDownload(format: string): void;
+}
+
+export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
+  const text = useThreeDText();
+  const { latest, activeContent, selectedAnimationId } = ops;
+  const isRigged = isRiggedContent(activeContent);
+  const { nameOf } = useAnimationPresets(ops, isRigged);
+  const [converting, setConverting] = useState<string | null>(null);
+  const state = downloadAssetState(activeContent, selectedAnimationId);
+  const completed = sortedAnimations(activeContent).filter(({ animation }) => animation.status === 'completed');
+  const targets = [
+    { id: null, name: text('리깅 원본'), Icon: Bone },
+    ...completed.map(({ identifier }) => ({ id: identifier, name: nameOf(identifier), Icon: PersonStanding })),
+  ];
+  const isBusy = ops.busy || converting !== null;
+
+  const press = async (format: string) => {
+    if ((ops.readyFormats as readonly string[]).includes(format)) {
+      onDownload(format);
+      return;
+    }
+    setConverting(format);
+    try {
+      if (await ops.resolveDownloadUrl(format)) onDownload(format);
+    } finally {
+      setConverting(null);
+    }
+  };
+
+  return (
+    <OperationPanel Icon={Download} title="다운로드" reason={ops.downloadDisabledReason} ops={ops}>
+      {isRigged ? (
+        <Fold
+          caption={text('다운로드 대상')}
+          title={targets.find(({ id }) => id === selectedAnimationId)?.name ?? text('리깅 원본')}
+          count={completed.length}
+        >
+          <ul>
+            {targets.map(({ id, name, Icon }) => (
+              <li key={id ?? ''}>
+                <button
+                  type="button"
+                  className="maker-row"
+                  aria-pressed={id === selectedAnimationId}
+                  disabled={isBusy}
+                  onClick={() => ops.selectAnimation(id)}
+                >
+                  <Icon aria-hidden />
+                  <span className="truncate">{name}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+          {completed.length === 0 && (
+            <p className="maker-hint px-2 pb-2">{text('완료된 애니메이션이 없어요. 리깅 원본만 받을 수 있어요.')}</p>
+          )}
+        </Fold>
+      ) : (
+        <p className="maker-hint">{text('선택한 3D 결과물을 내려받습니다.')}</p>
+      )}
+      <Field label={text('포맷')}>
+        {creditCost !== undefined && (
+          <p className="maker-hint flex items-center gap-1">
+            {text('변환 1회당 -')} {creditCost} <Coins aria-hidden className="size-3.5" />
+          </p>
+        )}
+        {THREE_D_EXPORT_FORMATS.map((format) => {
+          const isReady = ops.readyFormats.includes(format);
+          const isAllowed = latest !== null && isExportFormatAllowed(state, format);
+          const isConverting = converting === format;
+          const Icon = isReady ? Download : Replace;
+          return (
+            <BaseButton
+              key={format}
+              size="sm"
+              variant="subtle"
+              className="w-full"
+              disabled={!isAllowed || isBusy}
+              title={latest && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
+              onClick={() => void press(format)}
+            >
+              {isConverting ? <Spinner /> : <Icon aria-hidden />}
+              {isConverting
+                ? `${format.toUpperCase()} ${text('변환 중…')}`
+                : `${text(isReady ? '다운로드' : '변환')} .${format}`}
+            </BaseButton>
+          );
+        })}
+      </Field>
+    </OperationPanel>
+  );
+}

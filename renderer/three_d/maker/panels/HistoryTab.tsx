@@ -1,0 +1,138 @@
+import { Box } from 'lucide-react';
+import { useState } from 'react';
+import { SavedLocallyBadge, SelectionCheckBadge } from '../../../plugins/history/cardPieces';
+import { GenerationStatusBadge } from '../../../plugins/media/views/GenerationStatusBadge';
+import { HistoryToolbar } from '../../../plugins/media/views/HistoryToolbar';
+import { BulkActionBar } from '../../../plugins/workspace-kit/BulkActionBar';
+import { useBulkSelection } from '../../../plugins/workspace-kit/useBulkSelection';
+import { useTranslation, useUiLanguage, useUiText } from '../../../text';
+import { Skeleton } from '../../../ui';
+import { modelsOf } from '../model/modelRules';
+import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
+
+interface HistoryTabProps {
+  rows: readonly ThreeDHistoryRow[];
+  loading: boolean;
+  selectedKey: string | null;
+  scope: string;
+  onOpen(row: ThreeDHistoryRow): void;
+  /** Answers whether every file was saved. */
+  onDownload(rows: readonly ThreeDHistoryRow[]): Promise<boolean>;
+  onDelete(rows: readonly ThreeDHistoryRow[]): Promise<void>;
+}
+
+const isFinished = ({ entry: { status } }: ThreeDHistoryRow) => status === undefined || status === 'completed';
+const OPERATIONS: Readonly<Record<string, { badge?: string; name: string }>> = {
+  remesh: { badge: 'R', name: 'tabRemesh' },
+  auto_rig: { badge: 'A', name: 'autoRig' },
+  animation_retarget: { badge: 'A', name: 'tabAnimation' },
+  texture: { name: 'tabTexture' },
+};
+
+export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownload, onDelete }: HistoryTabProps) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const language = useUiLanguage();
+  const [sortOrder, setSortOrder] = useState<'desc' | 'asc'>('desc');
+  const [failure, setFailure] = useState<string | null>(null);
+  const newest = rows.filter((row) => !isFinished(row) || modelsOf(row.entry).length > 0);
+  const shown = sortOrder === 'desc' ? newest : newest.toReversed();
+  const bulk = useBulkSelection({
+    scope,
+    items: shown.filter(isFinished),
+    getItemId: ({ key }) => key,
+    downloadItems: onDownload,
+    deleteItems: (keys) => onDelete(shown.filter(({ key }) => keys.includes(key))),
+    notify: ({ kind, action }) => {
+      const failed = action.endsWith('delete') ? 'media.deleteFailed' : 'media.downloadFailed';
+      setFailure(kind === 'error' ? t(failed) : null);
+    },
+  });
+
+  return (
+    <section className="maker-panel">
+      <div className="maker-panel__body">
+        {failure && (
+          <p role="alert" className="maker-hint text-danger">
+            {failure}
+          </p>
+        )}
+        <div className="flex items-center justify-between gap-2">
+          <h2 className="maker-panel__title">
+            <Box aria-hidden />
+            {t('production.tabHistory')}
+          </h2>
+          {!bulk.isOpen && (
+            <HistoryToolbar
+              language={language}
+              sortOrder={sortOrder}
+              onSort={() => setSortOrder(sortOrder === 'desc' ? 'asc' : 'desc')}
+              isManagementOpen={false}
+              onToggleManagement={bulk.toggleOpen}
+            />
+          )}
+        </div>
+        <BulkActionBar
+          position="inline"
+          isOpen={bulk.isOpen}
+          selectedCount={bulk.selectedCount}
+          isPending={bulk.isBulkActionPending}
+          onDownload={() => void bulk.handleBulkDownload()}
+          onDelete={() => void bulk.handleBulkDelete()}
+          onClose={bulk.toggleOpen}
+          labels={{
+            selected: t('media.selectedCount', { count: bulk.selectedCount }),
+            download: t('media.downloadSelected'),
+            delete: t('media.deleteSelected'),
+            close: t('media.done'),
+            toggleAll: '',
+          }}
+        />
+        {shown.length === 0 && !loading && <p className="maker-hint">{text('No 3D results yet.')}</p>}
+        <div className="maker-tiles">
+          {loading &&
+            shown.length === 0 &&
+            Array.from({ length: 6 }, (_, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike.
+              <Skeleton key={index} className="aspect-square" />
+            ))}
+          {shown.map((row) => {
+            const { key, entry, plugin, serverResult } = row;
+            const [model] = modelsOf(entry);
+            const operation = OPERATIONS[serverResult?.content.mode ?? ''];
+            const isSaved = entry.savedLocally === true;
+            const isSelected = bulk.isOpen ? bulk.isSelected(key) : key === selectedKey;
+            const label = [
+              `${plugin.displayName}: ${model?.name ?? 'Generated model'}`,
+              ...(operation ? [t(`production.${operation.name}`)] : []),
+              t(isSaved ? 'production.savedLocally' : 'production.notSavedLocally'),
+            ].join(', ');
+            return (
+              <button
+                key={key}
+                type="button"
+                className="maker-tile"
+                aria-label={label}
+                title={label}
+                aria-pressed={isSelected}
+                disabled={!isFinished(row)}
+                onClick={() => (bulk.isOpen ? bulk.toggleSelection(key) : onOpen(row))}
+              >
+                {!isFinished(row) ? (
+                  <GenerationStatusBadge status={entry.status ?? ''} language={language} />
+                ) : model?.thumbnailUrl ? (
+                  <img src={model.thumbnailUrl} alt="" loading="lazy" />
+                ) : (
+                  <Box aria-hidden />
+                )}
+                {operation?.badge && <span className="maker-tile__badge">{operation.badge}</span>}
+                <SavedLocallyBadge saved={isSaved} label={t('production.savedLocally')} />
+                {bulk.isOpen && isFinished(row) && <SelectionCheckBadge isSelected={isSelected} />}
+              </button>
+            );
+          })}
+        </div>
+      </div>
+    </section>
+  );
+}

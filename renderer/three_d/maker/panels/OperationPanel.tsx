@@ -1,0 +1,114 @@
+import type { LucideIcon } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { useThreeDText } from '../state/useThreeDText';
+
+interface OperationPanelProps {
+  Icon: LucideIcon;
+  title: string;
+  /** Why it can't be done now. */
+  reason?: string | null;
+  children?: ReactNode;
+  /** Stays in view at the foot. */
+  action?: ReactNode;
+  ops: Pick<ThreeDOps, 'statusText' | 'statusFailed'>;
+}
+
+/** One thing that can be done with a model: its choices, and below them the button that does it. */
+export function OperationPanel({ Icon, title, reason, children, action, ops }: OperationPanelProps) {
+  const text = useThreeDText();
+  return (
+    <section className="maker-panel">
+      <div className="maker-panel__body">
+        <h2 className="maker-panel__title">
+          <Icon aria-hidden />
+          {text(title)}
+        </h2>
+        {reason && <p className="maker-hint">{text(reason)}</p>}
+        {children}
+        {!action && <StatusLine {...ops} />}
+      </div>
+      {action && (
+        <footer className="maker-panel__action">
+          {action}
+          <StatusLine {...ops} />
+        </footer>
+      )}
+    </section>
+  );
+}
+
+function StatusLine({ statusText, statusFailed }: Pick<ThreeDOps, 'statusText' | 'statusFailed'>) {
+  if (!statusText) return null;
+  return (
+    <p role={statusFailed ? 'alert' : 'status'} className={statusFailed ? 'maker-hint text-danger' : 'maker-hint'}>
+      {statusText}
+    </p>
+  );
+}
+
+export function Field({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="maker-field">
+      <span className="maker-field__label">{label}</span>
+      {children}
+    </div>
+  );
+}
+
+interface FaceLimitFieldProps {
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  step: number;
+  disabled: boolean;
+  onChange(value: number): void;
+}
+
+/** A slider with a box for the exact number. What is typed stays as it is until the box is left. */
+export function FaceLimitField({ label, value, min, max, step, disabled, onChange }: FaceLimitFieldProps) {
+  const [typed, setTyped] = useState<{ text: string; value: number } | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another range has another value.
+  useEffect(() => setTyped(null), [min, max]);
+  const clamped = (number: number) => Math.min(max, Math.max(min, Number.isFinite(number) ? number : min));
+  const shown = typed?.value === value ? typed.text : String(value);
+  return (
+    <Field label={label}>
+      <div className="flex items-center gap-3">
+        <input
+          type="range"
+          aria-label={label}
+          className="min-w-0 flex-1 accent-accent"
+          {...{ min, max, step, value, disabled }}
+          onChange={({ target }) => onChange(clamped(target.valueAsNumber))}
+        />
+        <input
+          type="number"
+          aria-label={label}
+          className="maker-number w-24"
+          {...{ min, max, disabled }}
+          step="any"
+          value={shown}
+          onChange={({ target }) => {
+            const number = target.valueAsNumber;
+            const isInside = number >= min && number <= max;
+            setTyped({ text: target.value, value: isInside ? number : value });
+            if (isInside) onChange(number);
+          }}
+          onBlur={({ target }) => {
+            setTyped(null);
+            onChange(clamped(target.value === '' ? min : Number(target.value)));
+          }}
+          onKeyDown={({ key, currentTarget }) => {
+            if (key === 'Enter') currentTarget.blur();
+          }}
+        />
+      </div>
+      <span className="flex justify-between text-caption text-subtle tabular-nums">
+        <span>{min.toLocaleString()}</span>
+        <span>{max.toLocaleString()}</span>
+      </span>
+    </Field>
+  );
+}

@@ -1,0 +1,229 @@
+// The tabs that send a job: a new model, another mesh, a texture, a skeleton.
+import { Bone, Paintbrush, Shapes, Sparkles } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useServices } from '../../../core/services';
+import { useInQueueStore } from '../../../plugins/handoff/handOffStores';
+import { GenerateButton } from '../../../plugins/workspace-kit/GenerateButton';
+import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { useUiLanguage } from '../../../text';
+import { ChoiceBar, SelectBox, Spinner } from '../../../ui';
+import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { useThreeDText } from '../state/useThreeDText';
+import { FaceLimitField, Field, OperationPanel } from './OperationPanel';
+import { ReferenceImagePicker, useReferenceImage } from './ReferenceImage';
+
+interface OperationTabProps {
+  ops: ThreeDOps;
+  creditCost?: number;
+}
+
+const choices = <Value extends string>(values: readonly Value[]) => values.map((value) => ({ value, label: value }));
+
+interface TopologyFieldProps<Value extends Topology> {
+  options: readonly Value[];
+  value: Value;
+  disabled: boolean;
+  onChange(value: Value): void;
+}
+
+function TopologyField<Value extends Topology>({ options, ...choice }: TopologyFieldProps<Value>) {
+  const text = useThreeDText();
+  return (
+    <Field label={text('토폴로지 타입')}>
+      <ChoiceBar label={text('토폴로지 타입')} options={choices(options)} {...choice} />
+    </Field>
+  );
+}
+
+/** Takes the picture that another plugin has sent here. */
+function useHandedPicture({ projectId, pluginType }: ProjectPluginContext, setFile: (file: File) => void): void {
+  const { remoteAssets, scopedFs } = useServices();
+  const pending = useInQueueStore((state) => state.pending);
+  useEffect(() => {
+    if (pending?.projectId !== projectId || pending.pluginType !== pluginType) return;
+    const output = useInQueueStore.getState().consume(projectId, pluginType);
+    if (!output) return;
+    const fromDisk = async ({ localPath }: MediaHistoryOutput) => {
+      if (!localPath) throw new Error('The picture has no file.');
+      const { contentsBase64, mimeHint } = await scopedFs.readFileBase64(localPath);
+      return (await fetch(`data:${mimeHint || 'image/png'};base64,${contentsBase64}`)).blob();
+    };
+    const read = () =>
+      output.url ? remoteAssets.readBlob(output.url).catch(() => fromDisk(output)) : fromDisk(output);
+    read().then(
+      (blob) => setFile(new File([blob], output.name, { type: blob.type || 'image/png' })),
+      (error: unknown) => console.warn('Could not load the selected image for 3D generation.', error),
+    );
+  }, [pending, projectId, pluginType, remoteAssets, scopedFs, setFile]);
+}
+
+const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
+
+export function InputTab({ ops, creditCost, channel }: OperationTabProps & { channel: ProjectPluginContext }) {
+  const language = useUiLanguage();
+  const picker = useReferenceImage();
+  const [topology, setTopology] = useState<Topology>('quad');
+  useHandedPicture(channel, picker.setFile);
+  const { reference } = picker;
+  return (
+    <OperationPanel
+      Icon={Sparkles}
+      title="3D 모델 생성"
+      ops={ops}
+      action={
+        <GenerateButton
+          language={language}
+          creditCost={creditCost}
+          busy={ops.busy}
+          disabled={!reference || ops.busy}
+          onClick={() => reference && void ops.generate({ imageFile: reference.file, topology })}
+        />
+      }
+    >
+      <ReferenceImagePicker {...picker} />
+      <TopologyField options={GENERATED_TOPOLOGIES} value={topology} disabled={ops.busy} onChange={setTopology} />
+    </OperationPanel>
+  );
+}
+
+export function RemeshTab({ ops, creditCost }: OperationTabProps) {
+  const language = useUiLanguage();
+  const text = useThreeDText();
+  const [topology, setTopology] = useState<'triangle' | 'quad'>('quad');
+  const [faceLimit, setFaceLimit] = useState(DEFAULT_FACE_LIMIT);
+  const isOff = !ops.canRemesh || ops.busy;
+  return (
+    <OperationPanel
+      Icon={Shapes}
+      title="3D 모델 Remesh"
+      reason={ops.remeshDisabledReason}
+      ops={ops}
+      action={
+        <GenerateButton
+          language={language}
+          creditCost={creditCost}
+          busy={ops.busy}
+          disabled={isOff}
+          onClick={() => void ops.remesh({ topology, faceLimit })}
+        />
+      }
+    >
+      <TopologyField
+        options={['triangle', 'quad']}
+        value={topology}
+        disabled={isOff}
+        onChange={(next) => {
+          const { min, max } = FACE_LIMIT_RANGES[next];
+          setTopology(next);
+          setFaceLimit(Math.min(max, Math.max(min, faceLimit)));
+        }}
+      />
+      <FaceLimitField
+        label={text('면 수')}
+        value={faceLimit}
+        {...FACE_LIMIT_RANGES[topology]}
+        disabled={isOff}
+        onChange={setFaceLimit}
+      />
+    </OperationPanel>
+  );
+}
+
+export function TextureTab({ ops, creditCost }: OperationTabProps) {
+  const language = useUiLanguage();
+  const text = useThreeDText();
+  const picker = useReferenceImage();
+  const [pbr, setPbr] = useState(false);
+  const isOff = !ops.canTexture || ops.busy;
+  const { reference } = picker;
+  return (
+    <OperationPanel
+      Icon={Paintbrush}
+      title="Texture 생성"
+      reason={ops.textureDisabledReason}
+      ops={ops}
+      action={
+        <GenerateButton
+          language={language}
+          creditCost={creditCost}
+          busy={ops.busy}
+          disabled={isOff || !reference}
+          onClick={() => reference && void ops.texture({ imageFile: reference.file, pbr })}
+        />
+      }
+    >
+      <ReferenceImagePicker {...picker} />
+      <label className="flex items-center gap-2.5">
+        <input type="checkbox" checked={pbr} disabled={isOff} onChange={({ target }) => setPbr(target.checked)} />
+        {text('PBR 맵 생성')}
+      </label>
+    </OperationPanel>
+  );
+}
+
+type RigTypes = Awaited<ReturnType<ThreeDOps['listRigTypeOptions']>>;
+
+export function RigTab({ ops, creditCost }: OperationTabProps) {
+  const language = useUiLanguage();
+  const text = useThreeDText();
+  const [types, setTypes] = useState<RigTypes | null>(null);
+  const [chosen, setChosen] = useState('');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit.
+  useEffect(() => {
+    let isCurrent = true;
+    ops
+      .listRigTypeOptions()
+      .catch((error: unknown): RigTypes => {
+        console.warn('Could not load rig catalogs.', error);
+        return [];
+      })
+      .then((options) => {
+        if (!isCurrent) return;
+        setTypes(options);
+        setChosen(options[0]?.type ?? '');
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, []);
+  const rig = types?.find(({ type }) => type === chosen);
+  const isOff = !ops.canAutoRig || ops.busy;
+  return (
+    <OperationPanel
+      Icon={Bone}
+      title="Auto Rig"
+      reason={ops.autoRigDisabledReason}
+      ops={ops}
+      action={
+        <GenerateButton
+          language={language}
+          creditCost={creditCost}
+          busy={ops.busy}
+          disabled={isOff || !rig}
+          onClick={() => rig && void ops.autoRig({ versionKey: rig.versionKey, rigType: rig.type })}
+        />
+      }
+    >
+      <Field label={text('리그 타입')}>
+        {types ? (
+          <SelectBox
+            ariaLabel={text('리그 타입')}
+            options={types.map(({ type, displayName }) => ({ value: type, label: text(displayName) }))}
+            placeholder={text('리그 타입 선택')}
+            value={chosen}
+            disabled={isOff || types.length === 0}
+            onChange={setChosen}
+          />
+        ) : (
+          <p role="status" className="maker-hint flex items-center gap-2">
+            <Spinner />
+            {text('리그 타입 불러오는 중...')}
+          </p>
+        )}
+      </Field>
+      <p className="maker-hint">{text('리깅된 모델은 리메시할 수 없어요. 리메시가 필요하면 먼저 진행해주세요.')}</p>
+    </OperationPanel>
+  );
+}

@@ -1,0 +1,165 @@
+// The 3D results of all plugins of a project, and what is done with several of them.
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import { useServices } from '../../../core/services';
+import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithFallback';
+import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
+import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
+import { useSaveOutput } from '../../../plugins/history/useSaveOutput';
+import { buildProjectPluginContext, type PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import type { PluginDefinition } from '../../../projects/model/pluginDefinition';
+import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
+import { usePluginMetadata } from '../../../projects/model/usePluginMetadata';
+import { useScopedFallbackData } from '../../../projects/model/useScopedFallbackData';
+import { parseThreeDMessageId } from '../model/modelRules';
+import { type ServerResults, ThreeDHistoryRepository, type ThreeDServerResult } from '../model/threeDHistory';
+
+export interface ThreeDHistoryRow {
+  key: string;
+  projectId: string;
+  pluginType: string;
+  category: PluginDefinition['category'];
+  plugin: PluginDefinition;
+  entry: MediaHistoryEntry;
+  serverResult?: ThreeDServerResult;
+}
+
+const rowsOf = (
+  projectId: string,
+  plugin: PluginDefinition,
+  entries: readonly MediaHistoryEntry[],
+  results: ServerResults,
+): ThreeDHistoryRow[] =>
+  entries.map((entry) => ({
+    ...{ key: `${plugin.pluginType}:${entry.id}`, projectId, pluginType: plugin.pluginType, plugin, entry },
+    category: plugin.category,
+    serverResult: results.get(parseThreeDMessageId(entry.id) ?? -1),
+  }));
+
+const newestFirst = (rows: readonly ThreeDHistoryRow[]) =>
+  [...rows].sort(({ entry: one }, { entry: other }) => (one.createdAt < other.createdAt ? 1 : -1));
+
+const unchanged = <T>(data: T): T => data;
+
+export function useThreeDCategoryHistory(
+  { channel, plugin }: PluginWorkspaceProps,
+  ownEntries: readonly MediaHistoryEntry[],
+  ownResults: ServerResults,
+) {
+  const { projects, plugins, workChannels, threeDGeneration, mediaHistory, artifacts, scopedFs } = useServices();
+  const queries = useQueryClient();
+  const metadata = usePluginMetadata();
+  const { projectId, pluginType } = channel;
+  const scope = JSON.stringify([metadata.scope, channel.scopeKey]);
+  const revision = ProjectDataRevisionStore((state) => state.revision);
+  const bindings = useHistoryBindingsRevision(projectId);
+
+  const query = useQuery({
+    queryKey: ['three-d-category-history', scope, revision, bindings],
+    queryFn: async () => {
+      const [project, all, channels] = await Promise.all([
+        projects.getById(projectId),
+        plugins.list(),
+        workChannels.listByProject(projectId),
+      ]);
+      const others = project ? all.filter((each) => each.category === 'three_d' && each.pluginType !== pluginType) : [];
+      let failed = false;
+      const rows = await Promise.all(
+        others.map(async (other) => {
+          const legacy = channels.filter((each) => each.pluginType === other.pluginType).at(-1);
+          const { name, category, legacyWorkChannelId } = buildProjectPluginContext(projectId, other, legacy);
+          const context: GenerationContext = {
+            ...{ projectId, pluginType: other.pluginType, category, pluginName: name },
+            ...(legacyWorkChannelId && { legacyWorkChannelId }),
+          };
+          const creditCost = other.manifest.creditCost?.base ?? 0;
+          const repository = new ThreeDHistoryRepository({
+            ...{ context, generation: threeDGeneration, mediaHistory, artifacts, scopedFs, creditCost },
+          });
+          const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
+            const key = ['three-d-history-source', scope, other.pluginType, kind];
+            const source = await fetchQueryWithFallback(queries, key, read).catch(() => ({
+              data: undefined,
+              failed: true,
+            }));
+            failed ||= source.failed;
+            return source.data ?? fallback;
+          });
+          return rowsOf(projectId, other, entries, serverResults);
+        }),
+      );
+      return { rows: rows.flat(), failed };
+    },
+  });
+  const { data, error, refetch } = query;
+  useHistoryReload(() => void refetch());
+  const known = useScopedFallbackData({ data, error, scope, fallback: unchanged });
+
+  const entries = useMemo(() => {
+    const current = new Map(metadata.data?.map((each) => [each.pluginType, each]));
+    const own = rowsOf(projectId, plugin, ownEntries, ownResults);
+    return newestFirst([...own, ...(known?.rows ?? [])]).map((row) => ({
+      ...row,
+      plugin: current.get(row.pluginType) ?? row.plugin,
+    }));
+  }, [projectId, plugin, ownEntries, ownResults, known, metadata.data]);
+  return {
+    entries,
+    loading: query.isPending && known === undefined,
+    error: error !== null || known?.failed === true,
+    fetching: query.isFetching,
+    retry: () => void refetch(),
+  };
+}
+
+/** `onDeleted` hears of each row as soon as it is gone. */
+export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => void) {
+  const { workChannels, threeDGeneration, mediaHistory } = useServices();
+  const saveOutput = useSaveOutput();
+  const contextOf = async ({
+    projectId,
+    pluginType,
+    category,
+    plugin,
+  }: ThreeDHistoryRow): Promise<GenerationContext> => {
+    const channels = await workChannels.listByProject(projectId);
+    const legacy = channels.find((each) => each.pluginType === pluginType);
+    return {
+      ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+      ...(legacy && { legacyWorkChannelId: legacy.id }),
+    };
+  };
+  /** Which results have a file is looked up again. */
+  const lookAgain = () => ProjectDataRevisionStore.getState().bump();
+  return {
+    download: async (rows: readonly ThreeDHistoryRow[]): Promise<boolean> => {
+      try {
+        for (const row of rows) {
+          const context = await contextOf(row);
+          for (const output of row.entry.outputs) {
+            if (output.kind !== 'model') continue;
+            if (!(await saveOutput(output, { context, entry: row.entry })).success) return false;
+          }
+        }
+        return true;
+      } finally {
+        lookAgain();
+      }
+    },
+    delete: async (rows: readonly ThreeDHistoryRow[]): Promise<void> => {
+      try {
+        for (const row of rows) {
+          const context = await contextOf(row);
+          const messageId = parseThreeDMessageId(row.entry.id);
+          if (messageId !== null) await threeDGeneration.deleteHistory(context, [messageId]);
+          onDeleted(row);
+          await mediaHistory.removeEntry(context, row.entry.id);
+        }
+      } finally {
+        lookAgain();
+      }
+    },
+  };
+}

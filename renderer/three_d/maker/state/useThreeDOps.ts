@@ -1,0 +1,306 @@
+// The state of the 3D maker: its history, the model that is shown, and what can be done with it.
+import { useEffect, useMemo, useState } from 'react';
+import { useServices } from '../../../core/services';
+import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
+import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
+import { resolveResultUrlForFormat } from '../../../plugins/threeD/resultUrl';
+import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
+import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
+import { formatLocaleNumber } from '../../../text';
+import {
+  animationResultUrl,
+  downloadAssetState,
+  entryOutputOfFormat,
+  isExportFormatAllowed,
+  isRiggedContent,
+  latestModelOf,
+  modelsOf,
+  RIG_TYPE_LABELS,
+  THREE_D_EXPORT_FORMATS,
+  type Topology,
+} from '../model/modelRules';
+import { StageSourceCache } from '../model/StageSourceCache';
+import { modelOutput, type ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
+import { useThreeDOperationRunner } from './useThreeDOperationRunner';
+import { useViewerSource } from './useViewerSource';
+
+const GENERATE_FIRST = 'Generate a model first — post-processing runs on the latest result.';
+const RIGGED = {
+  remesh: '리깅된 모델은 리메시할 수 없어요.',
+  texture: '리깅된 모델은 텍스처를 생성할 수 없어요.',
+  rig: '이미 리깅된 모델이에요.',
+};
+const NOT_LINKED = '서버 히스토리와 연결되지 않은 모델이에요. 생성 후 잠시 기다리거나 히스토리에서 다시 선택해주세요.';
+const RIG_FIRST = 'Auto Rig를 먼저 실행해주세요.';
+const CHOOSE_RIGGED = '서버 히스토리에서 Auto Rig 결과를 선택해주세요.';
+const WRONG_FORMAT = '리깅·애니메이션은 이 포맷으로 변환할 수 없어요.';
+const NOT_VIEWABLE =
+  'Could not load the model in the viewport — the file may still be processing, or the network/CORS blocked it.';
+
+type Content = ThreeDHistoryContent | null;
+
+/** The server's message of the model: the one that was chosen, else whichever has its file. */
+function findSourceMessage(results: ServerResults, activeId: number | null, url: string | null): number | null {
+  if (activeId !== null && activeId > 0 && results.has(activeId)) return activeId;
+  if (url) {
+    for (const [id, { resultUrl, content }] of results) if (resultUrl === url || content.result === url) return id;
+  }
+  return activeId !== null && activeId > 0 ? activeId : null;
+}
+
+/** Where its converted files are known: of the animation that was chosen, else of the model. */
+function downloadSourceOf(content: Content, animationId: string | null): Content {
+  if (!content || animationId === null) return content;
+  const animation = content.animations[animationId];
+  if (!animation) return null;
+  const result = animation.result || animation.preview || '';
+  const result_format = animation.result_format || 'glb';
+  return { ...content, result, result_format, converted_results: animation.converted_results ?? {} };
+}
+
+export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
+  const { threeDGeneration: generation, mediaHistory, scopedFs, artifacts } = useServices();
+  const { projectId, pluginType, category, legacyWorkChannelId, scopeKey } = channel;
+  const context = useMemo<GenerationContext>(
+    () => ({
+      ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+      ...(legacyWorkChannelId && { legacyWorkChannelId }),
+    }),
+    [projectId, pluginType, category, legacyWorkChannelId, plugin.displayName],
+  );
+  const creditCost = plugin.manifest.creditCost?.base ?? 0;
+  const historyRepository = useMemo(
+    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs, creditCost }),
+    [context, generation, mediaHistory, artifacts, scopedFs, creditCost],
+  );
+
+  const [entries, setEntries] = useState<readonly MediaHistoryEntry[]>([]);
+  const [serverResults, setServerResults] = useState<ServerResults>(new Map());
+  /** null shows the newest model, and the model itself. */
+  const [viewed, setViewed] = useState<{ messageId: number | null; animationId: string | null }>({
+    messageId: null,
+    animationId: null,
+  });
+  const runner = useThreeDOperationRunner({
+    ...{ historyRepository, scopeKey, setEntries, setServerResults },
+    resetView: () => setViewed({ messageId: null, animationId: null }),
+  });
+
+  const bindings = useHistoryBindingsRevision(projectId, pluginType);
+  const dataRevision = ProjectDataRevisionStore((state) => state.revision);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after every change.
+  useEffect(() => {
+    void runner.readHistory();
+  }, [historyRepository, bindings, dataRevision]);
+  useHistoryReload(() => void runner.readHistory());
+
+  const latest = useMemo(() => latestModelOf(entries), [entries]);
+  const latestEntry = entries.find(({ id }) => id === latest?.entryId);
+  const selectedAnimationId = viewed.animationId;
+  const activeMessageId = viewed.messageId ?? latest?.messageId ?? null;
+  const activeResult = activeMessageId === null ? undefined : serverResults.get(activeMessageId);
+  const ownContent: Content = activeResult?.content ?? null;
+  const sourceMessageId = findSourceMessage(
+    serverResults,
+    activeMessageId,
+    ownContent ? ownContent.result : (latest?.url ?? null),
+  );
+  /** Decides what may be done with the model. */
+  const gateContent: Content =
+    ownContent ??
+    [...serverResults.values()].find(
+      ({ resultUrl, content }) => latest && [resultUrl, content.result].includes(latest.url),
+    )?.content ??
+    null;
+  const isRigged = isRiggedContent(gateContent);
+  const modelInputUrl = ownContent?.result || latest?.url || null;
+  const hasModel = latest !== null && modelInputUrl !== null;
+  const animationSourceMessageId = isRigged ? sourceMessageId : null;
+  const animationContent: Content = isRigged
+    ? (serverResults.get(animationSourceMessageId ?? -1)?.content ?? ownContent)
+    : null;
+  const activeContent = animationContent ?? ownContent;
+
+  const viewerUrl =
+    animationResultUrl(activeContent, selectedAnimationId) ??
+    (viewed.messageId === null ? latest?.url : undefined) ??
+    activeResult?.resultUrl ??
+    latest?.url ??
+    null;
+  const namedOutput = entries.flatMap(modelsOf).find(({ url }) => url === viewerUrl);
+  const animationName = selectedAnimationId && `${selectedAnimationId.replace(/[^\w.-]+/g, '_')}.glb`;
+  const cache = useMemo(() => new StageSourceCache(scopedFs), [scopedFs]);
+  useEffect(() => () => cache.dispose(), [cache]);
+  const { viewerSrc, renewViewer } = useViewerSource(
+    cache,
+    viewerUrl,
+    namedOutput?.name ?? (animationName || undefined),
+  );
+  const [viewerFailure, setViewerFailure] = useState<string | null>(null);
+
+  const canRemesh = hasModel && !isRigged;
+  const canAutoRig = canRemesh && sourceMessageId !== null;
+  const canAnimate = hasModel && isRigged && sourceMessageId !== null;
+  const reason = (allowed: boolean, why: string) => (allowed ? null : hasModel ? why : GENERATE_FIRST);
+  const autoRigDisabledReason = reason(canAutoRig, isRigged ? RIGGED.rig : NOT_LINKED);
+  const animateDisabledReason = reason(canAnimate, isRigged ? CHOOSE_RIGGED : RIG_FIRST);
+
+  const downloadSource = downloadSourceOf(activeContent, selectedAnimationId);
+  const fileOf = (format: string): string | null =>
+    (downloadSource
+      ? resolveResultUrlForFormat(downloadSource, format)
+      : !activeContent && entryOutputOfFormat(latestEntry, format)?.url) || null;
+  /** Files that were just converted; the history may not list them yet, and nobody pays for them twice. */
+  const [converted, setConverted] = useState<ReadonlyMap<string, string>>(new Map());
+  const conversionKey = (format: string) => JSON.stringify([sourceMessageId, selectedAnimationId, format]);
+  const readyUrl = (format: string) => fileOf(format) ?? converted.get(conversionKey(format)) ?? null;
+
+  const archived =
+    (prompt: string, references: number): Parameters<typeof runner.run>[0]['record'] =>
+    (result, server) =>
+      historyRepository.archive(result, prompt, references, server);
+
+  return {
+    ...{ entries, serverResults, latest, activeMessageId, activeContent, sourceMessageId, animationSourceMessageId },
+    ...{ selectedAnimationId, viewerUrl, viewerSrc },
+    busy: runner.busy,
+    statusText: runner.statusText,
+    statusFailed: runner.statusFailed,
+    historyError: runner.historyError,
+    historyFetching: runner.historyFetching,
+    retryHistory: runner.retryHistory,
+    forgetHistoryEntries: (ids: readonly string[]) => {
+      runner.forgetHistoryEntries(ids);
+      setViewed(({ messageId }) => ({
+        messageId: ids.includes(`msg_3d_${messageId}`) ? null : messageId,
+        animationId: null,
+      }));
+    },
+    viewerError: viewerFailure !== null && viewerFailure === viewerUrl ? NOT_VIEWABLE : null,
+    reportViewerError: (failedSrc: string) => {
+      console.error('Viewport could not load the model.', failedSrc);
+      if (failedSrc === viewerSrc) setViewerFailure(viewerUrl);
+    },
+    resolveViewerSource: (output: MediaHistoryOutput) =>
+      cache.resolve(output).catch((error: unknown) => {
+        console.warn('Could not materialize a Stage model source.', error);
+        return null;
+      }),
+    releaseViewerSource: (outputId: string) => cache.release(outputId),
+    viewMessage: (messageId: number | null) => {
+      setViewed({ messageId, animationId: null });
+      renewViewer();
+    },
+    selectAnimation: (animationId: string | null) => {
+      setViewed((now) => ({ ...now, animationId }));
+      renewViewer();
+    },
+    readyFormats: THREE_D_EXPORT_FORMATS.filter((format) => hasModel && readyUrl(format) !== null),
+    ...{ canRemesh, canTexture: canRemesh, canAutoRig, canAnimate, canDownload: hasModel },
+    remeshDisabledReason: reason(canRemesh, RIGGED.remesh),
+    textureDisabledReason: reason(canRemesh, RIGGED.texture),
+    ...{ autoRigDisabledReason, animateDisabledReason },
+    downloadDisabledReason: reason(hasModel, GENERATE_FIRST),
+
+    generate: async ({ imageFile, topology }: { imageFile: File; topology: Topology }): Promise<void> => {
+      await runner.run({
+        statusText: 'Generating 3D model…',
+        request: () => generation.generate({ context, viewMode: 'single', topology, images: { image: imageFile } }),
+        record: archived(`3D model (${topology})`, 1),
+      });
+    },
+    remesh: async ({ topology, faceLimit }: { topology: Topology; faceLimit: number }): Promise<void> => {
+      if (!canRemesh || !modelInputUrl) return;
+      await runner.run({
+        statusText: 'Remeshing model…',
+        request: () => generation.remesh({ context, input: modelInputUrl, topology, faceLimit }),
+        record: archived(`3D remesh (${topology} · ${formatLocaleNumber(faceLimit)} faces)`, 0),
+      });
+    },
+    texture: async ({ imageFile, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
+      if (!canRemesh || !modelInputUrl) return;
+      const request = { context, input: modelInputUrl, referenceType: 'single', images: { image: imageFile }, pbr };
+      await runner.run({
+        statusText: 'Generating texture…',
+        request: () => generation.texture(request),
+        record: archived(`3D texture${pbr ? ' (PBR)' : ''}`, 1),
+      });
+    },
+    autoRig: async ({ versionKey, rigType }: { versionKey: string; rigType: string }): Promise<void> => {
+      if (!canAutoRig || sourceMessageId === null) {
+        runner.refuse(autoRigDisabledReason ?? NOT_LINKED);
+        return;
+      }
+      const result = await runner.run({
+        statusText: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
+        request: () => generation.autoRig({ context, sourceMessageId, versionKey, rigType }),
+        record: archived(`3D Auto Rig (${rigType})`, 0),
+        resetView: false,
+      });
+      if (result?.workChannelMessageId) setViewed({ messageId: result.workChannelMessageId, animationId: null });
+    },
+    /** null when it was refused or has failed. */
+    animationRetarget: async (animationIdentifier: string) => {
+      if (!canAnimate || animationSourceMessageId === null) {
+        runner.refuse(animateDisabledReason ?? CHOOSE_RIGGED);
+        return null;
+      }
+      return runner.run({
+        statusText: `Animation Retarget (${animationIdentifier})…`,
+        request: () =>
+          generation.animationRetarget({ context, sourceMessageId: animationSourceMessageId, animationIdentifier }),
+        record: async () => true,
+        ...{ resetView: false, isModel: false },
+      });
+    },
+    /** Where the shown model can be had in a format. It is converted, and paid for, only where that wasn't done before. */
+    resolveDownloadUrl: async (format: string): Promise<string | null> => {
+      if (sourceMessageId === null) return null;
+      const known = readyUrl(format);
+      if (known) return known;
+      if (!isExportFormatAllowed(downloadAssetState(activeContent, selectedAnimationId), format)) {
+        runner.refuse(WRONG_FORMAT);
+        return null;
+      }
+      const key = conversionKey(format);
+      const baseName = latest?.name.replace(/\.[^.]+$/, '') || selectedAnimationId || `model_${sourceMessageId}`;
+      const animation = selectedAnimationId === null ? {} : { animationIdentifier: selectedAnimationId };
+      let url: string | null = null;
+      await runner.run({
+        statusText: `Converting to .${format}…`,
+        request: () => generation.convert({ context, sourceMessageId, ...animation, format }),
+        record: async ({ resultUrl, workChannelMessageId }) => {
+          if (!resultUrl) return false;
+          url = resultUrl;
+          setConverted((before) => new Map(before).set(key, resultUrl));
+          if (selectedAnimationId === null && latest) {
+            const id = workChannelMessageId ?? Date.now();
+            const output = modelOutput(id, `${baseName}.${format}`, resultUrl, `_${format}`);
+            await historyRepository.appendOutput(latest.entryId, output);
+          }
+          return true;
+        },
+        ...{ resetView: false, isModel: false },
+      });
+      return url;
+    },
+    /** Each type once, as the first active catalogue has it. */
+    listRigTypeOptions: async () => {
+      const options = new Map<string, { type: string; versionKey: string; displayName: string }>();
+      for (const { status, versionKey, rigTypes } of await generation.listRigCatalogs()) {
+        if (status !== 'active') continue;
+        for (const { type, enabled } of rigTypes) {
+          const displayName = RIG_TYPE_LABELS[type] ?? type;
+          if (enabled && !options.has(type)) options.set(type, { type, versionKey, displayName });
+        }
+      }
+      return [...options.values()];
+    },
+    listAnimationPresets: (messageId: number) => generation.listAnimationPresets(messageId),
+  };
+}
+
+export type ThreeDOps = ReturnType<typeof useThreeDOps>;

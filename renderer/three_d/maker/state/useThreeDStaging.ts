@@ -1,0 +1,111 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { StagedModel } from '../../viewport/viewportOptions';
+import type { ThreeDOps } from './useThreeDOps';
+
+export interface StagedAsset extends StagedModel {
+  sourceId: string;
+  label: string;
+  status: 'ready' | 'error';
+  /** Which of the four places it took. */
+  place: number;
+}
+
+const PLACES = [0, 1, 2, 3];
+
+interface Stage {
+  assets: readonly StagedAsset[];
+  selectedId: string | null;
+  notice: 'limit' | 'load' | null;
+}
+const EMPTY: Stage = { assets: [], selectedId: null, notice: null };
+
+/** Up to four models of the history side by side. */
+export function useThreeDStaging({
+  resolveViewerSource,
+  releaseViewerSource,
+}: Pick<ThreeDOps, 'resolveViewerSource' | 'releaseViewerSource'>) {
+  const [stage, setStage] = useState(EMPTY);
+  const [fitRevision, setFitRevision] = useState(0);
+  const latest = useRef(stage);
+  /** Models that are on their way, with the places that they have taken. */
+  const loading = useRef(new Map<string, { place: number }>());
+  const source = useRef({ resolveViewerSource, releaseViewerSource });
+  source.current = { resolveViewerSource, releaseViewerSource };
+
+  const actions = useMemo(() => {
+    const change = (part: Partial<Stage>) => {
+      latest.current = { ...latest.current, ...part };
+      setStage(latest.current);
+    };
+    const update = (id: string, next: (asset: StagedAsset) => StagedAsset) =>
+      change({ assets: latest.current.assets.map((asset) => (asset.id === id ? next(asset) : asset)) });
+    const clear = () => {
+      loading.current.clear();
+      for (const { sourceId } of latest.current.assets) source.current.releaseViewerSource(sourceId);
+      change(EMPTY);
+    };
+    return {
+      add: async (output: MediaHistoryOutput): Promise<void> => {
+        const { id, url, name } = output;
+        if (!url || loading.current.has(id)) return;
+        if (latest.current.assets.some(({ sourceId }) => sourceId === id)) {
+          change({ selectedId: id });
+          return;
+        }
+        const taken = [...latest.current.assets, ...loading.current.values()].map(({ place }) => place);
+        const place = PLACES.find((free) => !taken.includes(free));
+        if (place === undefined) {
+          change({ notice: 'limit' });
+          return;
+        }
+        const token = { place };
+        loading.current.set(id, token);
+        const viewerSource = await source.current.resolveViewerSource(output);
+        if (loading.current.get(id) !== token) {
+          if (viewerSource && !loading.current.has(id)) source.current.releaseViewerSource(id);
+          return;
+        }
+        loading.current.delete(id);
+        if (!viewerSource) {
+          change({ notice: 'load' });
+          return;
+        }
+        const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
+        const asset: StagedAsset = {
+          ...{ id, sourceId: id, label: name, url: viewerSource, place, transform },
+          ...{ visible: true, status: 'ready' },
+        };
+        change({ assets: [...latest.current.assets, asset], selectedId: id });
+      },
+      remove: (id: string) => {
+        loading.current.delete(id);
+        const { assets, selectedId } = latest.current;
+        if (!assets.some((asset) => asset.id === id)) return;
+        source.current.releaseViewerSource(id);
+        const rest = assets.filter((asset) => asset.id !== id);
+        change({ assets: rest, selectedId: selectedId === id ? (rest[0]?.id ?? null) : selectedId });
+      },
+      clear,
+      select: (selectedId: string) => change({ selectedId }),
+      toggleVisible: (id: string) => update(id, (asset) => ({ ...asset, visible: !asset.visible })),
+      updateTransform: (id: string, part: Partial<StagedAsset['transform']>) =>
+        update(id, (asset) => ({ ...asset, transform: { ...asset.transform, ...part } })),
+      markLoadError: (id: string) => {
+        update(id, (asset) => ({ ...asset, status: 'error' }));
+        change({ notice: 'load' });
+      },
+      fit: () => setFitRevision((revision) => revision + 1),
+    };
+  }, []);
+  useEffect(
+    () => () => {
+      loading.current.clear();
+      for (const { sourceId } of latest.current.assets) source.current.releaseViewerSource(sourceId);
+    },
+    [],
+  );
+  return { ...stage, fitRevision, ...actions };
+}
+
+export type ThreeDStaging = ReturnType<typeof useThreeDStaging>;
