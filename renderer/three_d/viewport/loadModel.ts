@@ -31,7 +31,9 @@ export const loadModel: LoadModel = async (url) => {
 };
 
 export function refreshSkinnedSkeletons(root: Object3D): void {
-  root.updateWorldMatrix(true, true);
+  root.updateWorldMatrix(true, false);
+  // Only this way skinned meshes learn where they are, too.
+  root.updateMatrixWorld(true);
   root.traverse((object) => {
     if ((object as SkinnedMesh).isSkinnedMesh) (object as SkinnedMesh).skeleton.update();
   });
@@ -56,6 +58,6 @@ export function wrapModel(root: Object3D, name: string, isTurned: boolean): { la
   const layout = new Group();
   layout.name = name;
   layout.add(orientation);
-  layout.updateWorldMatrix(true, true);
+  refreshSkinnedSkeletons(layout);
   return { layout, orientation };
 }

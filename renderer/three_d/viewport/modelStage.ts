@@ -1,5 +1,5 @@
 import { Box3, type Camera, type Group, Plane, Raycaster, Vector2, Vector3 } from 'three';
-import { type LoadModel, measure, scaleFor, wrapModel } from './loadModel';
+import { type LoadModel, measure, refreshSkinnedSkeletons, scaleFor, wrapModel } from './loadModel';
 import type { MeshShading, RegisteredMesh } from './meshShading';
 import { disposeObjectTree } from './release';
 import type { StagedModel, Vector } from './viewportOptions';
@@ -151,7 +151,7 @@ export class ModelStage {
       const { layout, orientation } = wrapModel(root, `StageModel:${id}`, isGltf);
       runtime.baseScale = scaleFor(measure(orientation).extent);
       layout.scale.setScalar(runtime.baseScale);
-      layout.updateWorldMatrix(true, true);
+      refreshSkinnedSkeletons(layout);
       const { box } = measure(layout);
       if (!box.isEmpty()) {
         const centre = box.getCenter(new Vector3());
