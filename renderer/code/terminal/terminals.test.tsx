@@ -138,6 +138,7 @@ describe('PtyTerminalPanel', () => {
     const { argsOf, print, snapshotGate } = installPtyHost('bash');
     const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
     await screen.findByRole('button', { name: 'bash' });
+    await waitFor(() => expect(argsOf('ptySnapshot')).toHaveLength(1));
     const acknowledged = () => argsOf('ptyAck').map(({ sequence }) => sequence);
     for (const sequence of [4, 5, 6]) print(sequence);
     expect(acknowledged()).toEqual([]);
