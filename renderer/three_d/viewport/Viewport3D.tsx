@@ -62,6 +62,7 @@ export function Viewport3D(props: Viewport3DProps) {
   const { t } = useTranslation();
   const host = useRef<HTMLDivElement>(null);
   const latest = useRef(props);
+  const shown = useRef<ShownModel>({ layoutKey: null });
   const [engine, setEngine] = useState<Viewport3DEngine | null>(null);
   const [unavailable, setUnavailable] = useState(false);
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
@@ -84,6 +85,7 @@ export function Viewport3D(props: Viewport3DProps) {
     const container = host.current;
     if (!container) return;
     const given = latest.current;
+    shown.current = { model: given.model, modelUrl: given.modelUrl, layoutKey: given.layoutKey ?? null };
     let created: Viewport3DEngine;
     try {
       created = new Viewport3DEngine({
@@ -120,7 +122,7 @@ export function Viewport3D(props: Viewport3DProps) {
     };
   }, []);
 
-  useShownModels(engine, props);
+  useShownModels(engine, props, shown);
   useEffect(() => engine?.setGrid(toggles.grid), [engine, toggles.grid]);
   useEffect(() => engine?.setWireframe(toggles.wireframe), [engine, toggles.wireframe]);
   useEffect(() => engine?.setShading(shading), [engine, shading]);
@@ -206,22 +208,30 @@ export function Viewport3D(props: Viewport3DProps) {
   );
 }
 
-/** Hands on what is to be shown. The one model leaves before a stage is set, since its address ends every stage. */
-function useShownModels(engine: Viewport3DEngine | null, props: Viewport3DProps): void {
+interface ShownModel {
+  model?: ModelKind;
+  modelUrl?: string;
+  layoutKey: string | null;
+}
+
+/**
+ * Hands on what is to be shown, where it isn't what `shown` holds. The one model leaves before a stage is set, since its
+ * address ends every stage.
+ */
+function useShownModels(
+  engine: Viewport3DEngine | null,
+  props: Viewport3DProps,
+  shown: React.RefObject<ShownModel>,
+): void {
   const { model, modelUrl, layoutKey = null, stagedAssets, fitStageKey } = props;
-  const known = useRef<{ engine: Viewport3DEngine; model?: ModelKind; modelUrl?: string; layoutKey: string | null }>(
-    undefined,
-  );
   const wasStaged = useRef(false);
   useLayoutEffect(() => {
     if (!engine) return;
-    const before = known.current;
-    known.current = { engine, model, modelUrl, layoutKey };
-    // A new engine was made with these.
-    if (before?.engine !== engine) return;
+    const before = shown.current;
+    shown.current = { model, modelUrl, layoutKey };
     if (before.modelUrl !== modelUrl || before.layoutKey !== layoutKey) engine.setModelUrl(modelUrl, layoutKey);
     if (before.model !== model && model !== undefined) engine.setModel(model);
-  }, [engine, model, modelUrl, layoutKey]);
+  }, [engine, model, modelUrl, layoutKey, shown]);
   useLayoutEffect(() => {
     if (!engine) return;
     if (stagedAssets) engine.setStage(stagedAssets);

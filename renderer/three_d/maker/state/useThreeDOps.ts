@@ -103,11 +103,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const activeMessageId = viewed.messageId ?? latest?.messageId ?? null;
   const activeResult = activeMessageId === null ? undefined : serverResults.get(activeMessageId);
   const ownContent: Content = activeResult?.content ?? null;
-  const sourceMessageId = findSourceMessage(
-    serverResults,
-    activeMessageId,
-    ownContent ? ownContent.result : (latest?.url ?? null),
-  );
+  const sourceMessageId = findSourceMessage(serverResults, activeMessageId, ownContent?.result || latest?.url || null);
   /** Decides what may be done with the model. */
   const gateContent: Content =
     ownContent ??

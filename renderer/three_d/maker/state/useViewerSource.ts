@@ -25,6 +25,9 @@ export function useViewerSource(cache: StageSourceCache, url: string | null, nam
     if (!url) return;
     let isCurrent = true;
     const show = async () => {
+      // The view has to see the old one go, or it would keep it for the new one.
+      await new Promise((resolve) => setTimeout(resolve));
+      if (!isCurrent) return;
       const { src, objectUrl } = await cache.materialize(url, name).catch((error: unknown) => {
         console.warn('Could not stage the model locally; falling back to the direct URL (may hit CORS).', error);
         return { src: url, objectUrl: null };
