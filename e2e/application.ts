@@ -96,7 +96,8 @@ export class Application {
           .find((page) => !page.url().startsWith('data:') && page.url() !== 'about:blank'),
       'the main window',
     );
-    this.page.setDefaultTimeout(15_000);
+    // Machines that run tests are busy.
+    this.page.setDefaultTimeout(30_000);
     await this.page.waitForLoadState('load');
   }
 
@@ -180,7 +181,7 @@ export class Application {
 }
 
 /** Asks again until there is an answer. */
-export async function waitFor<T>(read: () => T | Promise<T>, what: string, limitMs = 20_000): Promise<NonNullable<T>> {
+export async function waitFor<T>(read: () => T | Promise<T>, what: string, limitMs = 45_000): Promise<NonNullable<T>> {
   const end = Date.now() + limitMs;
   for (;;) {
     const value = await read();

@@ -45,6 +45,7 @@ async function openPlugin(pluginType: string): Promise<void> {
 
 async function generate(text: string): Promise<void> {
   await prompt().fill(text);
+  await waitFor(() => generateButton().isEnabled(), 'the button');
   await prompt().press('Enter');
 }
 
