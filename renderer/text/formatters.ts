@@ -1,3 +1,4 @@
+import { rememberFormat } from './rememberFormat';
 import { translateKey } from './translateKey';
 
 /** Stands for every value that can't be shown. */
@@ -22,8 +23,13 @@ export type DateValue = Date | string | number | null | undefined;
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
+// Not so for dates: a formatter keeps the time zone in which it was made.
+const numberFormat = rememberFormat(
+  (locale, options?: Intl.NumberFormatOptions) => new Intl.NumberFormat(locale, options),
+);
+
 export function formatNumber(value: unknown, locale: string, options?: Intl.NumberFormatOptions): string {
-  return isFiniteNumber(value) ? new Intl.NumberFormat(locale, options).format(value) : NOTHING;
+  return isFiniteNumber(value) ? numberFormat(locale, options).format(value) : NOTHING;
 }
 
 const BYTE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB'] as const;

@@ -1,6 +1,7 @@
 // The formatters in the current language, for code that has no language at hand.
 import { DATE_FORMAT_PRESETS, type DateValue, formatDate, formatNumber } from './formatters';
 import { getCurrentLanguage } from './language';
+import { rememberFormat } from './rememberFormat';
 
 const SHORT_DATE: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' };
 
@@ -24,15 +25,9 @@ export function formatShortDate(value: DateValue): string {
   return formatLocaleDate(value);
 }
 
-const collators = new Map<string, Intl.Collator>();
+const collator = rememberFormat((locale) => new Intl.Collator(locale, { sensitivity: 'base' }));
 
 /** Orders texts as readers of the language expect; letters that differ in case or accent only are equal. */
 export function compareText(a: string, b: string, locale: string = getCurrentLanguage()): number {
-  let collator = collators.get(locale);
-  if (!collator) {
-    // Lists compare thousands of pairs, and a collator is slow to make.
-    collator = new Intl.Collator(locale, { sensitivity: 'base' });
-    collators.set(locale, collator);
-  }
-  return collator.compare(a, b);
+  return collator(locale).compare(a, b);
 }

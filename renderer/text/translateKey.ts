@@ -1,14 +1,17 @@
 import { findText } from './catalogTree';
+import { rememberFormat } from './rememberFormat';
 import { textsIn } from './texts';
 
 export type TextValues = Readonly<Record<string, unknown>>;
+
+const pluralRules = rememberFormat((locale) => new Intl.PluralRules(locale));
 
 /** The text behind a key as it is written, with its placeholders; `count` among the values chooses the plural form. */
 export function findTemplate(key: string, language: string, values: TextValues = {}): string | undefined {
   const { keyed: tree, language: textLanguage } = textsIn(language);
   const count = values.count;
   if (count === undefined || count === null) return findText(tree, key);
-  const category = new Intl.PluralRules(textLanguage).select(Number(count));
+  const category = pluralRules(textLanguage).select(Number(count));
   return findText(tree, `${key}_${category}`) ?? findText(tree, `${key}_other`) ?? findText(tree, key);
 }
 
