@@ -15,6 +15,20 @@ interface ChatMessageListProps extends MessageActions {
   streaming?: boolean;
 }
 
+/** So many messages at the end have their true height at once, so that the end is where the scroll bar says. */
+const TRUE_HEIGHTS = 16;
+
+/** A text keeps its element when the finished answer, and then the service's copy of it, take its place. */
+function messageKeys(messages: readonly ChatMessage[]): string[] {
+  const taken = new Set<string>();
+  return messages.map(({ id, role, kind, workChannelMessageId: turn }) => {
+    const key = kind === 'text' && turn !== undefined ? `${role} ${turn}` : id;
+    if (taken.has(key)) return id;
+    taken.add(key);
+    return key;
+  });
+}
+
 export function ChatMessageList({ messages, busy = false, streaming = false, ...given }: ChatMessageListProps) {
   const actions: MessageActions = {
     onDownloadFile: useStableCallback(given.onDownloadFile),
@@ -26,16 +40,19 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
     onReviewPatch: useStableCallback(given.onReviewPatch),
   };
   const { shown, restHeight, top } = useGradualList(messages);
+  const keys = messageKeys(shown);
   return (
     <SteadyList className="quorvel-messages" top={top}>
       {restHeight > 0 && <div aria-hidden style={{ height: restHeight }} />}
       {shown.map((message, index) => (
-        <ChatMessageView
-          key={message.id}
-          message={message}
-          growing={(streaming && index === shown.length - 1) || undefined}
-          {...actions}
-        />
+        // An attribute, and no selector that counts: each new message would have all others laid out again.
+        <div key={keys[index]} data-far={shown.length - index > TRUE_HEIGHTS || undefined}>
+          <ChatMessageView
+            message={message}
+            growing={(streaming && index === shown.length - 1) || undefined}
+            {...actions}
+          />
+        </div>
       ))}
       {busy && <GeneratingResponseBubble />}
     </SteadyList>

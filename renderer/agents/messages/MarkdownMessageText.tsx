@@ -3,6 +3,7 @@ import { openExternalUrl } from '../../core/routes/openExternalUrl';
 // Not `MarkdownContent`, which loads it later: every conversation needs it at once.
 import { RenderedMarkdown } from '../../plugins/markdown/RenderedMarkdown';
 import { useUiLanguage } from '../../text';
+import { classNames } from '../../ui';
 import { MessageBody } from './MessageBody';
 import { splitMarkdown } from './splitMarkdown';
 
@@ -14,13 +15,15 @@ interface MarkdownMessageTextProps {
 
 export function MarkdownMessageText({ text, growing = false }: MarkdownMessageTextProps) {
   const language = useUiLanguage();
-  const draw = (content: string, key?: number) => (
-    <RenderedMarkdown key={key} content={content} language={language} onOpenLink={openExternalUrl} />
-  );
   return (
     <MessageBody>
-      {/* The renderer keeps what it has drawn of an equal text, so that a long answer doesn't slow down as it grows. */}
-      {growing ? <div className="quorvel-growing">{splitMarkdown(text).map(draw)}</div> : draw(text)}
+      {/* Nothing of a long answer is drawn again as it grows, nor when it is complete. */}
+      <div className={classNames('quorvel-written', growing && 'quorvel-growing')}>
+        {splitMarkdown(text).map((piece, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: pieces keep their places.
+          <RenderedMarkdown key={index} content={piece} language={language} onOpenLink={openExternalUrl} />
+        ))}
+      </div>
     </MessageBody>
   );
 }

@@ -23,3 +23,8 @@ it('changes only its last piece as the text grows', () => {
   }
   expect(before).toHaveLength(4);
 });
+
+it('leaves a text whole whose parts need each other', () => {
+  const text = 'See [the chart][1].\n\nAnd more.\n\n[1]: https://a.kr';
+  expect(splitMarkdown(text)).toEqual([text]);
+});

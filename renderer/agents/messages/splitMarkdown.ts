@@ -1,10 +1,14 @@
 const FENCE = /^ {0,3}(`{3,}|~{3,})/;
 const LIST_ITEM = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
 
+/** Footnotes and the addresses of links can stand far from where they are used. */
+const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
+
 /**
  * Cuts a Markdown text into pieces that can be drawn each for itself. A text that grows changes its last piece only.
  */
 export function splitMarkdown(text: string): string[] {
+  if (DEFINITION.test(text)) return [text];
   const pieces: string[] = [];
   let lines: string[] = [];
   let fence: string | null = null;

@@ -42,6 +42,16 @@ interface Said {
   start(listener: PlanTurnListener): Promise<PlanTurnResult>;
 }
 
+/** The answer while it comes in. */
+interface WrittenAnswer {
+  id: string;
+  text: string;
+  turnId?: number;
+  /** The next frame that shows it. */
+  frame: number;
+}
+const NO_ANSWER: WrittenAnswer = { id: '', text: '', frame: 0 };
+
 const textOfItem = (item: AgentContentItem): string => {
   if (item.type === 'text') return item.text;
   if (item.type === 'code_reference') return item.content;
@@ -72,10 +82,10 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
   };
 
   const [answer, setAnswer] = useState<AssistantTextMessage | null>(null);
-  const writing = useRef({ id: '', text: '', frame: 0 });
+  const writing = useRef<WrittenAnswer>({ ...NO_ANSWER });
   const dropAnswer = () => {
     cancelAnimationFrame(writing.current.frame);
-    writing.current = { id: '', text: '', frame: 0 };
+    writing.current = { ...NO_ANSWER };
     setAnswer(null);
   };
   const addText = (text: string) => {
@@ -84,7 +94,8 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     current.text += text;
     current.frame ||= requestAnimationFrame(() => {
       current.frame = 0;
-      setAnswer({ id: current.id, role: 'assistant', kind: 'text', text: current.text });
+      const { id, text: written, turnId: workChannelMessageId } = current;
+      setAnswer({ id, role: 'assistant', kind: 'text', text: written, workChannelMessageId });
     });
   };
   useEffect(() => () => cancelAnimationFrame(writing.current.frame), []);
@@ -109,7 +120,10 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     request: (turn, isCurrent) => {
       turn.watch({
         isCurrent,
-        onAccepted: (turnId) => history.setMessages((messages) => withTurnId(messages, turn.userMessageId, turnId)),
+        onAccepted: (turnId) => {
+          writing.current.turnId = turnId;
+          history.setMessages((messages) => withTurnId(messages, turn.userMessageId, turnId));
+        },
         onText: addText,
         onDocument: documents.onDocument,
       });
