@@ -54,14 +54,15 @@ async function measureTyping(page) {
   return median(times.slice(10));
 }
 
-/** The editor's component with nothing around it. */
+/** The editor's component with nothing around it, and with the same settings. */
 async function buildBareEditor(folder) {
   mkdirSync(folder, { recursive: true });
   const source = `
     import * as monaco from './renderer/code/editor/monaco.ts';
+    import { EDITOR_OPTIONS } from './renderer/code/editor/editorOptions.ts';
     self.MonacoEnvironment = { getWorker: () => new Worker(URL.createObjectURL(new Blob(['']))) };
     const value = ${JSON.stringify(LINE)}.repeat(${Math.ceil(1_000_000 / LINE.length)});
-    monaco.editor.create(document.body, { value, language: 'plaintext', automaticLayout: true });`;
+    monaco.editor.create(document.body, { ...EDITOR_OPTIONS, value, language: 'plaintext' });`;
   await build({
     stdin: { contents: source, resolveDir: root },
     bundle: true,

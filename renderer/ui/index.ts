@@ -51,7 +51,7 @@ export { ChoiceBar } from './workspace/ChoiceBar';
 export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';
 export { JoinedAction, JoinedList } from './workspace/JoinedList';
-export { lazyWorkspace, preloadWorkspaces } from './workspace/lazyWorkspace';
+export { lazyWorkspace, preloadWhenIdle, preloadWorkspaces } from './workspace/lazyWorkspace';
 export { Rail, type RailItem } from './workspace/Rail';
 export { Splitter } from './workspace/Splitter';
 export { isTextField, type Shortcut, shortcutText } from './workspace/shortcuts';

@@ -23,7 +23,8 @@ export interface EditorPaneProps {
   referencePath?: string | null;
   onSelectTab(id: string): void;
   onCloseTab(id: string): void;
-  onChange(id: string, text: string): void;
+  /** At each key; the text is read only by those who need it. */
+  onChange(id: string, readText: () => string): void;
   onSave(id: string): void;
   /** Tabs can be moved only with it. */
   onReorder?(ids: string[]): void;

@@ -1,44 +1,34 @@
-import { useEffect, useState } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from '../../text';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import { languageForFileName } from './languageForFileName';
 import type { SourceEditor } from './loadEditor';
 
-/** Where the cursor is, and how many characters are selected. */
-interface EditorStatus {
-  line: number;
-  column: number;
-  selected: number;
-}
-
 export function EditorStatusBar({ editor, file, tabSize }: { editor: SourceEditor; file: OpenFile; tabSize: number }) {
   const { t } = useTranslation();
-  const { line, column, selected } = useEditorStatus(editor);
-  return (
-    <footer className="quorvel-editor__status">
-      <span title={file.id}>{file.name}</span>
-      <span>
-        {line}:{column} · {selected} · {languageForFileName(file.name)} · {tabSize}
-      </span>
-      <span>{isFileDirty(file) ? `● ${t('code.unsavedChangesTitle')}` : t('code.saved')}</span>
-    </footer>
-  );
-}
+  const place = useRef<HTMLSpanElement>(null);
 
-function useEditorStatus(editor: SourceEditor): EditorStatus {
-  const [status, setStatus] = useState<EditorStatus>({ line: 1, column: 1, selected: 0 });
-  useEffect(() => {
-    const update = () => {
+  // It changes with every key: drawing this component each time would be a fifth of what a key costs.
+  useLayoutEffect(() => {
+    const write = () => {
       const [model, selection] = [editor.getModel(), editor.getSelection()];
-      if (!model || !selection) return;
+      if (!place.current || !model || !selection) return;
       const { positionLineNumber: line, positionColumn: column } = selection;
-      setStatus({ line, column, selected: model.getValueLengthInRange(selection) });
+      const selected = model.getValueLengthInRange(selection);
+      place.current.textContent = `${line}:${column} · ${selected} · ${languageForFileName(file.name)} · ${tabSize}`;
     };
-    update();
-    const listeners = [editor.onDidChangeCursorSelection(update), editor.onDidChangeModel(update)];
+    write();
+    const listeners = [editor.onDidChangeCursorSelection(write), editor.onDidChangeModel(write)];
     return () => {
       for (const listener of listeners) listener.dispose();
     };
-  }, [editor]);
-  return status;
+  }, [editor, file.name, tabSize]);
+
+  return (
+    <footer className="quorvel-editor__status">
+      <span title={file.id}>{file.name}</span>
+      <span ref={place} />
+      <span>{isFileDirty(file) ? `● ${t('code.unsavedChangesTitle')}` : t('code.saved')}</span>
+    </footer>
+  );
 }

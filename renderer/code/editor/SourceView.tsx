@@ -4,6 +4,7 @@ import type { EditorPreferences } from '../model/codeWorkspaceState';
 import type { OpenFile, RevealLineRequest } from '../model/openFile';
 import type { EditorPaneProps } from './EditorPane';
 import { EditorStatusBar } from './EditorStatusBar';
+import { EDITOR_OPTIONS } from './editorOptions';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
 import { FileModels } from './fileModels';
 import { handleEditorMount } from './handleEditorMount';
@@ -37,7 +38,7 @@ export function SourceView(props: SourceViewProps) {
   useLayoutEffect(() => {
     if (!element.current) return;
     const editor = monaco.editor.create(element.current, { ...EDITOR_OPTIONS, model: null });
-    const models = new FileModels(monaco, (id, text) => latest.current.onChange(id, text));
+    const models = new FileModels(monaco, (...edit) => latest.current.onChange(...edit));
     handleEditorMount(monaco, editor, () => latest.current);
     setView({ editor, models });
     return () => {
@@ -96,22 +97,6 @@ export function SourceView(props: SourceViewProps) {
     </div>
   );
 }
-
-const EDITOR_OPTIONS = {
-  automaticLayout: true,
-  scrollBeyondLastLine: false,
-  renderWhitespace: 'selection',
-  smoothScrolling: true,
-  cursorBlinking: 'smooth',
-  // The newer way of taking in text doubles syllables with some Korean input methods.
-  editContext: false,
-  // Cards may reach over the panels beside the editor.
-  fixedOverflowWidgets: true,
-  // Rare line ends stay as they are, without a question.
-  unusualLineTerminators: 'off',
-  hideCursorInOverviewRuler: true,
-  stickyScroll: { enabled: false },
-} satisfies Parameters<Monaco['editor']['create']>[1];
 
 /** After a choice among the tabs people want to type; from other panels the focus isn't taken away. */
 function isFocusFree(element: HTMLElement | null): boolean {

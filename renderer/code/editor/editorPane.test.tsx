@@ -52,7 +52,8 @@ function Workbench(initial: Partial<EditorPaneProps>) {
       // jsdom has no sizes, and without them it can't be drawn.
       preferences={{ ...DEFAULT_EDITOR_PREFERENCES, minimap: false }}
       {...calls}
-      onChange={(id, content) => {
+      onChange={(id, readText) => {
+        const content = readText();
         calls.onChange(id, content);
         const change = (each: OpenFile) => (each.id === id ? { ...each, content } : each);
         setProps((known) => ({ ...known, openFiles: known.openFiles?.map(change) }));
@@ -135,7 +136,7 @@ describe('the text', { timeout: 60_000 }, () => {
   it('is what the user types, also while the tab follows late', async () => {
     const told: string[] = [];
     const openFiles = [file('a.gd', 'x')];
-    const { editor } = await openEditor({ openFiles, onChange: (_, text) => told.push(text) });
+    const { editor } = await openEditor({ openFiles, onChange: (_, readText) => told.push(readText()) });
     type(editor, 'a');
     type(editor, 'b');
     expect(told).toEqual(['ax', 'abx']);

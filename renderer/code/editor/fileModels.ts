@@ -23,11 +23,11 @@ interface FileModel {
  */
 export class FileModels {
   readonly #monaco: Monaco;
-  readonly #onEdit: (id: string, text: string) => void;
+  readonly #onEdit: (id: string, readText: () => string) => void;
   readonly #files = new Map<string, FileModel>();
   #isReceiving = false;
 
-  constructor(monaco: Monaco, onEdit: (id: string, text: string) => void) {
+  constructor(monaco: Monaco, onEdit: (id: string, readText: () => string) => void) {
     this.#monaco = monaco;
     this.#onEdit = onEdit;
   }
@@ -110,11 +110,23 @@ export class FileModels {
   }
 
   #keep(id: string, file: FileModel): FileModel {
-    file.model.onDidChangeContent(() => {
-      if (this.#isReceiving) return;
-      const text = this.#textOf(file);
-      file.told.push(text);
-      this.#onEdit(id, text);
+    const { model } = file;
+    let isTyped = false;
+    let text: string | null = null;
+    const readText = () => {
+      if (text !== null) return text;
+      text = this.#textOf(file);
+      if (isTyped) file.told.push(text);
+      return text;
+    };
+    model.onDidChangeContent(() => {
+      text = null;
+      isTyped = !this.#isReceiving;
+      if (isTyped) this.#onEdit(id, readText);
+    });
+    // Those who were told may ask later.
+    model.onWillDispose(() => {
+      if (isTyped) readText();
     });
     this.#files.set(id, file);
     return file;

@@ -1,5 +1,6 @@
 // Brings the source editor into the page when it is first needed.
 import { getCurrentLanguage } from '../../text';
+import { preloadWhenIdle } from '../../ui';
 
 export type Monaco = typeof import('./monaco');
 export type SourceEditor = ReturnType<Monaco['editor']['create']>;
@@ -24,6 +25,9 @@ async function importEditor(): Promise<Monaco> {
   if (language === 'fr') await import('monaco-editor/nls/lang/fr.js');
   return import('./monaco');
 }
+
+// Four megabytes would keep the first person waiting who opens a file.
+preloadWhenIdle(loadEditorComponent);
 
 /** The editor with all that a text needs. Whoever asks after a failure starts anew. */
 export function loadEditorComponent(): Promise<Monaco> {

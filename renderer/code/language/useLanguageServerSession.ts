@@ -35,7 +35,7 @@ export interface LanguageServerSession extends SessionState {
   pendingEdit: WorkspaceEdit | null;
   clearEdit(): void;
   notifyDidOpen(path: string, text: string): void;
-  notifyDidChange(path: string, text: string): void;
+  notifyDidChange(path: string, readText: () => string): void;
   notifyDidClose(path: string): void;
   enabled: boolean;
   retry(): void;
@@ -81,7 +81,7 @@ export function useLanguageServerSession(
   const [diagnostics, setDiagnostics] = useState(NO_DIAGNOSTICS);
   const [pendingEdit, setPendingEdit] = useState<WorkspaceEdit | null>(null);
   const [attempt, setAttempt] = useState(0);
-  const texts = useRef({ scope: '', byPath: new Map<string, string>() });
+  const texts = useRef({ scope: '', byPath: new Map<string, () => string>() });
   const connected = useRef<Connected>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts anew.
@@ -122,8 +122,8 @@ export function useLanguageServerSession(
       const languageId = serverLanguageFor(serverId);
       const server = { client, languageId, folder: `${comparable(rootPath).replace(/\/+$/, '')}/` };
       connected.current = server;
-      for (const [path, text] of texts.current.byPath) {
-        if (knows(server, path)) client.notifyDidOpen(path, languageId, text);
+      for (const [path, readText] of texts.current.byPath) {
+        if (knows(server, path)) client.notifyDidOpen(path, languageId, readText());
       }
       await client.connect(websocketUrl, { rootPath, languageId });
       if (!isOver) setSession({ ready: true, degraded: false });
@@ -150,12 +150,12 @@ export function useLanguageServerSession(
     };
     return {
       notifyDidOpen(path: string, text: string) {
-        texts.current.byPath.set(path, text);
+        texts.current.byPath.set(path, () => text);
         tell(path, ({ client, languageId }) => client.notifyDidOpen(path, languageId, text));
       },
-      notifyDidChange(path: string, text: string) {
-        texts.current.byPath.set(path, text);
-        tell(path, ({ client }) => client.notifyDidChange(path, text));
+      notifyDidChange(path: string, readText: () => string) {
+        texts.current.byPath.set(path, readText);
+        tell(path, ({ client }) => client.notifyDidChange(path, readText()));
       },
       notifyDidClose(path: string) {
         texts.current.byPath.delete(path);

@@ -311,7 +311,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
               if (file && isFileDirty(file)) setClosing({ id, saving: false });
               else files.close([id]);
             }}
-            onChange={files.change}
+            onChange={files.type}
             onSave={saveTab}
             onReorder={tabs.reorder}
             onOpenLocation={(path, line, column) => {

@@ -105,10 +105,17 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
     }
   };
 
-  const change = (id: string, text: string) => {
-    tabs.type(id, text);
-    if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, text));
-    language.notifyDidChange(id, text);
+  const tellOthers = (id: string, readText: () => string) => {
+    if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, readText()));
+    language.notifyDidChange(id, readText);
+  };
+  const type = (id: string, readText: () => string) => {
+    tabs.type(id, readText);
+    tellOthers(id, readText);
+  };
+  const change = (id: string, content: string) => {
+    tabs.update(id, { content });
+    tellOthers(id, () => content);
   };
   const revert = (id: string) => {
     const file = tabs.find(id);
@@ -174,6 +181,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
     open,
     save,
     saveAll,
+    type,
     change,
     revert,
     discardAll: () => {
@@ -260,7 +268,7 @@ export function useFilesOnDisk(
       const { text, readonlyReason } = file;
       if (text === now.content && readonlyReason === now.readonlyReason) continue;
       tabs.update(id, { content: text, savedContent: text, readonlyReason });
-      language.notifyDidChange(id, text);
+      language.notifyDidChange(id, () => text);
     }
     if (isCurrent()) setMissing(gone);
   });

@@ -12,19 +12,36 @@ const REST_MS = 200;
 /** The tabs of the editor. `latest` answers at any moment, also between two renders. */
 export function useOpenFiles() {
   const latest = useRef<Tabs>({ files: [], activeId: null });
+  /** Texts that are newer in the editor: reading a long one at each key would be felt. */
+  const typed = useRef(new Map<string, () => string>());
   const [, draw] = useReducer((count: number) => count + 1, 0);
   const drawing = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(drawing.current), []);
-  const change = useCallback((next: (now: Tabs) => Tabs) => {
-    latest.current = next(latest.current);
-    clearTimeout(drawing.current);
-    draw();
+
+  const readTyped = useCallback(() => {
+    if (typed.current.size > 0) {
+      const files = latest.current.files.map((file) => {
+        const readText = typed.current.get(file.id);
+        return readText ? { ...file, content: readText() } : file;
+      });
+      typed.current.clear();
+      latest.current = { ...latest.current, files };
+    }
+    return latest.current;
   }, []);
+  const change = useCallback(
+    (next: (now: Tabs) => Tabs) => {
+      latest.current = next(readTyped());
+      clearTimeout(drawing.current);
+      draw();
+    },
+    [readTyped],
+  );
 
   const actions = useMemo(
     () => ({
-      latest: () => latest.current.files,
-      find: (id: string) => latest.current.files.find((file) => file.id === id),
+      latest: () => readTyped().files,
+      find: (id: string) => readTyped().files.find((file) => file.id === id),
       latestActiveId: () => latest.current.activeId,
       change,
       activate: (activeId: string | null) => change((now) => ({ ...now, activeId })),
@@ -33,16 +50,14 @@ export function useOpenFiles() {
         change((now) => (now.files.some(({ id }) => id === file.id) ? now : { ...now, files: [...now.files, file] })),
       update: (id: string, part: Partial<OpenFile>) =>
         change((now) => ({ ...now, files: now.files.map((file) => (file.id === id ? { ...file, ...part } : file)) })),
-      /** For each key: it draws at once only when that makes the file a changed one, or an unchanged one again. */
-      type: (id: string, content: string) => {
-        const { files, activeId } = latest.current;
-        const before = files.find((file) => file.id === id);
+      /** For each key: it draws at once only when that makes the file a changed one. */
+      type: (id: string, readText: () => string) => {
+        const before = latest.current.files.find((file) => file.id === id);
         if (!before) return;
-        const after = { ...before, content };
-        latest.current = { activeId, files: files.map((file) => (file === before ? after : file)) };
+        typed.current.set(id, readText);
         clearTimeout(drawing.current);
-        if (isFileDirty(before) !== isFileDirty(after)) draw();
-        else drawing.current = setTimeout(draw, REST_MS);
+        if (isFileDirty(before)) drawing.current = setTimeout(change, REST_MS, (now: Tabs) => now);
+        else change((now) => now);
       },
       remove: (ids: ReadonlySet<string>) =>
         change(({ files, activeId }) => {
@@ -55,7 +70,7 @@ export function useOpenFiles() {
           files: [...now.files].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)),
         })),
     }),
-    [change],
+    [change, readTyped],
   );
   return { ...latest.current, ...actions };
 }

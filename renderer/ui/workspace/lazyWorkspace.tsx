@@ -1,10 +1,11 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 
-interface LazyWorkspace {
-  preload(): Promise<unknown>;
-}
+const known = new Set<() => Promise<unknown>>();
 
-const known = new Set<LazyWorkspace>();
+/** For what a workspace needs besides its own code. */
+export function preloadWhenIdle(preload: () => Promise<unknown>): void {
+  known.add(preload);
+}
 
 /**
  * A workspace that is too large for the first load. Its code comes when the page is idle, or with the first visit; once
@@ -30,7 +31,7 @@ export function lazyWorkspace<Props extends object>(
     );
     return request;
   };
-  known.add({ preload });
+  preloadWhenIdle(preload);
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each workspace, when its module loads.
   return function LazyWorkspace(props: Props) {
@@ -54,8 +55,9 @@ export function lazyWorkspace<Props extends object>(
 
 /** Loads the large workspaces one after the other, each when the page has nothing else to do. */
 export async function preloadWorkspaces(): Promise<void> {
-  for (const workspace of known) {
+  // Loading one may add others.
+  for (const preload of known) {
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
-    await workspace.preload().catch(() => {});
+    await preload().catch(() => {});
   }
 }
