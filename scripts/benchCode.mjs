@@ -7,7 +7,9 @@ import { root } from './prepare.mjs';
 
 const FOLDERS = 100;
 const FILES_EACH = 100;
-const KEYS = 60;
+/** The first ones also pay for the compiler's work. */
+const FIRST_KEYS = 60;
+const KEYS = 50;
 const LINE = 'var height: float = sample(position).y * delta  # of the wind over the islands\n';
 
 /** Runs in the page: milliseconds from the click on the tab until an element has such a text. */
@@ -45,13 +47,13 @@ async function measureTyping(page) {
   };
   await page.locator('.monaco-editor .view-lines').first().click();
   const times = [];
-  for (let key = 0; key < KEYS; key++) {
+  for (let key = 0; key < FIRST_KEYS + KEYS; key++) {
     const before = await seconds();
     await page.keyboard.press('x');
     await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 30))));
     times.push(((await seconds()) - before) * 1000);
   }
-  return median(times.slice(10));
+  return median(times.slice(FIRST_KEYS));
 }
 
 /** The editor's component with nothing around it, and with the same settings. */

@@ -3,17 +3,18 @@ import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import { cleanPixels } from './cleanPixels';
 import { wordsOf } from './pixelBuffer';
-import { detectUpscaleGrid } from './upscaleGrid';
+import { detectUpscaleGrid, type UpscaleGrid } from './upscaleGrid';
 
 export type CleanupTask =
   | { kind: 'clean'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
   | { kind: 'detect'; bitmap: ImageBitmap };
 
-/** What a cleanup changes of a frame; null when it changes nothing. */
-export type CleanedPart = { area: Rect; now: ImageBitmap } | null;
+/** What a cleanup changes of a frame, as it was and as it is; null when it changes nothing. */
+export type CleanedPart = { area: Rect; old: ImageBitmap; now: ImageBitmap } | null;
 
 function clean({ bitmap, settings, area }: Extract<CleanupTask, { kind: 'clean' }>): CleanedPart {
-  const canvas = drawn(bitmap);
+  const canvas = createCanvas(bitmap.width, bitmap.height);
+  contextOf(canvas).drawImage(bitmap, 0, 0);
   const pixels = readPixels(canvas);
   const before = wordsOf(pixels).slice();
   cleanPixels(pixels, settings, area);
@@ -21,21 +22,22 @@ function clean({ bitmap, settings, area }: Extract<CleanupTask, { kind: 'clean' 
   // As the canvas keeps them: faint colours lose a little in it.
   const after = wordsOf(readPixels(canvas));
   const changed = boundsOf(after, canvas.width, (index) => after[index] !== before[index]);
-  return changed && { area: changed, now: cropCanvas(canvas, changed).transferToImageBitmap() };
+  const [old, now] = [bitmap, canvas].map((whole) => changed && cropCanvas(whole, changed).transferToImageBitmap());
+  return changed && old && now ? { area: changed, old, now } : null;
 }
 
-function drawn(bitmap: ImageBitmap) {
+function detect({ bitmap }: Extract<CleanupTask, { kind: 'detect' }>): UpscaleGrid {
   const canvas = createCanvas(bitmap.width, bitmap.height);
   contextOf(canvas).drawImage(bitmap, 0, 0);
-  bitmap.close();
-  return canvas;
+  return detectUpscaleGrid(readPixels(canvas));
 }
 
 self.addEventListener('message', ({ data: task }: MessageEvent<CleanupTask>) => {
   if (task.kind === 'detect') {
-    self.postMessage(detectUpscaleGrid(readPixels(drawn(task.bitmap))));
-    return;
+    self.postMessage(detect(task));
+  } else {
+    const part = clean(task);
+    self.postMessage(part, { transfer: part ? [part.old, part.now] : [] });
   }
-  const part = clean(task);
-  self.postMessage(part, { transfer: part ? [part.now] : [] });
+  task.bitmap.close();
 });

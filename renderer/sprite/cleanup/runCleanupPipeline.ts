@@ -1,4 +1,4 @@
-import { cloneCanvas, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { cloneCanvas, contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import { type FrameChange, findChange } from '../state/spriteEditorStore';
@@ -20,27 +20,11 @@ export const findCleanupChange = (bitmap: FrameCanvas, settings: CleanupSettings
   findChange(bitmap, runCleanupPipeline(bitmap, settings, area));
 
 /** The same in a worker; the bitmap is read when one is free. */
-export async function findCleanupChangeInWorker(
+export const findCleanupChangeInWorker = (
   bitmap: () => FrameCanvas,
   settings: CleanupSettings,
   area: Rect | null,
-): Promise<FrameChange | null> {
-  let source: FrameCanvas | undefined;
-  const part = await askWorker({
-    kind: 'clean',
-    settings,
-    area,
-    bitmap: () => {
-      source = bitmap();
-      return source;
-    },
-  });
-  if (!part || !source) return null;
-  const now = createCanvas(part.area.w, part.area.h);
-  contextOf(now).drawImage(part.now, 0, 0);
-  part.now.close();
-  return { area: part.area, old: cropCanvas(source, part.area), now };
-}
+): Promise<FrameChange | null> => askWorker({ kind: 'clean', settings, area, bitmap });
 
 export async function runCleanupInWorker(
   bitmap: FrameCanvas,

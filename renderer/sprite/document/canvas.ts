@@ -18,7 +18,7 @@ export function cloneCanvas(canvas: FrameCanvas): FrameCanvas {
   return cropCanvas(canvas, { x: 0, y: 0, w: canvas.width, h: canvas.height });
 }
 
-export function cropCanvas(canvas: FrameCanvas, { x, y, w, h }: Rect): FrameCanvas {
+export function cropCanvas(canvas: FrameCanvas | ImageBitmap, { x, y, w, h }: Rect): FrameCanvas {
   const copy = createCanvas(w, h);
   contextOf(copy).drawImage(canvas, -x, -y);
   return copy;

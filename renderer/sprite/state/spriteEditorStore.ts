@@ -465,11 +465,14 @@ export function commitPixelEdits(label: string, edits: readonly PixelEdit[]): vo
   });
 }
 
+/** Pixels that are only ever drawn elsewhere; workers hand over bitmaps, which the page doesn't have to copy. */
+type FramePixels = FrameCanvas | ImageBitmap;
+
 /** What is different in a bitmap, as it was and as it is. */
 export interface FrameChange {
   area: Rect;
-  old: FrameCanvas;
-  now: FrameCanvas;
+  old: FramePixels;
+  now: FramePixels;
 }
 
 /** null when two bitmaps of one size are alike. */
@@ -490,7 +493,7 @@ export function changeBitmaps(
   UndoHistory.push({ label, undo: () => put('old'), redo: () => put('now') });
 }
 
-function putPixels(frameId: string, area: Rect, pixels: FrameCanvas): void {
+function putPixels(frameId: string, area: Rect, pixels: FramePixels): void {
   const bitmap = FrameBitmapStore.get(frameId);
   if (!bitmap) return;
   const context = contextOf(bitmap);

@@ -1,4 +1,4 @@
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 
 const SIDE = 56;
@@ -22,6 +22,26 @@ function watchNearness(element: Element, tell: (isNear: boolean) => void): () =>
   };
 }
 
+/** Pictures that are due. Each screen frame draws a few: many at once would hold up the page. */
+const due = new Set<() => void>();
+const PAINTING_MS = 8;
+
+function paintDue(): void {
+  const end = performance.now() + PAINTING_MS;
+  for (const paint of due) {
+    due.delete(paint);
+    paint();
+    if (performance.now() > end) break;
+  }
+  if (due.size > 0) requestAnimationFrame(paintDue);
+}
+
+function paintSoon(paint: () => void): () => void {
+  if (due.size === 0) requestAnimationFrame(paintDue);
+  due.add(paint);
+  return () => due.delete(paint);
+}
+
 interface FrameThumbnailProps {
   frameId: string;
   /** Of the frame's bitmap: it is drawn again only when this changes. */
@@ -37,24 +57,26 @@ export const FrameThumbnail = memo(function FrameThumbnail(props: FrameThumbnail
   // Hundreds of pictures at once would keep everybody waiting who opens a long animation.
   const [isNear, setIsNear] = useState(false);
   useEffect(() => (surface.current ? watchNearness(surface.current, setIsNear) : undefined), []);
-  useLayoutEffect(() => {
-    if (!isNear) return;
-    const { frameId, canvasW, canvasH, offsetX, offsetY } = props;
-    const context = surface.current?.getContext('2d');
-    if (!context) return;
-    context.clearRect(0, 0, SIDE, SIDE);
-    const bitmap = FrameBitmapStore.get(frameId);
-    if (!bitmap) return;
-    const scale = Math.min(SIDE / canvasW, SIDE / canvasH);
-    const [width, height] = [canvasW * scale, canvasH * scale];
-    const [left, top] = [(SIDE - width) / 2, (SIDE - height) / 2];
-    context.save();
-    context.beginPath();
-    context.rect(left, top, width, height);
-    context.clip();
-    context.imageSmoothingEnabled = false;
-    context.drawImage(bitmap, left + offsetX * scale, top + offsetY * scale, width, height);
-    context.restore();
+  useEffect(() => {
+    const context = isNear && surface.current?.getContext('2d');
+    return context ? paintSoon(() => paintFrame(context, props)) : undefined;
   }, [props, isNear]);
   return <canvas ref={surface} width={SIDE} height={SIDE} className="sprite-frame__picture" />;
 });
+
+function paintFrame(context: CanvasRenderingContext2D, frame: FrameThumbnailProps): void {
+  const { frameId, canvasW, canvasH, offsetX, offsetY } = frame;
+  context.clearRect(0, 0, SIDE, SIDE);
+  const bitmap = FrameBitmapStore.get(frameId);
+  if (!bitmap) return;
+  const scale = Math.min(SIDE / canvasW, SIDE / canvasH);
+  const [width, height] = [canvasW * scale, canvasH * scale];
+  const [left, top] = [(SIDE - width) / 2, (SIDE - height) / 2];
+  context.save();
+  context.beginPath();
+  context.rect(left, top, width, height);
+  context.clip();
+  context.imageSmoothingEnabled = false;
+  context.drawImage(bitmap, left + offsetX * scale, top + offsetY * scale, width, height);
+  context.restore();
+}
