@@ -2,9 +2,10 @@
 import './curation.css';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
-import { loadTexts, useTranslation } from '../../text';
+import { loadTexts } from '../../text';
 import { useConfigLabel } from '../kit/configLabels';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
+import { EmptyViewport } from './EmptyViewport';
 import { getProductionConfig } from './model/productionConfigs';
 import { CurationLeftPanel } from './panels/CurationLeftPanel';
 import { useCurationSession } from './session/useCurationSession';
@@ -12,7 +13,6 @@ import { useCurationSession } from './session/useCurationSession';
 await loadTexts('threeD', 'media');
 
 export function LibraryCurationWorkspace({ channel, plugin }: PluginWorkspaceProps) {
-  const { t } = useTranslation();
   const translate = useConfigLabel();
   const config = getProductionConfig(channel.pluginType);
   const curation = useCurationSession(channel);
@@ -22,9 +22,7 @@ export function LibraryCurationWorkspace({ channel, plugin }: PluginWorkspacePro
       model={config.curationKind}
       modelUrl={curation.previewUrl ?? undefined}
       viewportLabel={translate(config.viewportLabel)}
-      viewport={
-        curation.previewUrl ? undefined : <p className="curation-floor">{t('production.emptyThreeDViewport')}</p>
-      }
+      viewport={curation.previewUrl ? undefined : <EmptyViewport />}
       left={
         <CurationLeftPanel {...{ channel, plugin, curation }} mainTabs={config.mainTabs} exportConfig={config.export} />
       }

@@ -23,20 +23,20 @@ const SHADE = 'var(--color-line-strong)';
 function Figure({ clay }: { clay: string }) {
   return (
     <>
-      <ellipse cx="58" cy="88" rx="22" ry="3.5" opacity="0.3" />
+      <ellipse cx="57" cy="89" rx="20" ry="3" opacity="0.3" />
       <g fill="none" stroke={clay} strokeLinecap="round" strokeLinejoin="round">
-        <path strokeWidth="5.5" d="M50 26v6" />
-        <path strokeWidth="4.8" d="M41 35 34 49M59 35l7 14" />
-        <path strokeWidth="4" d="m33.5 50-5 11M66.5 50l5 11" />
-        <path strokeWidth="7.5" d="m46 60-1.2 12M54 60l1.2 12" />
-        <path strokeWidth="5.5" d="m44.6 74-.4 11M55.4 74l.4 11" />
-        <path strokeWidth="4" d="m44 86.500-2 1M56 86.500l2 1" />
+        <path strokeWidth="4.5" d="M50 22v7" />
+        <path strokeWidth="4.2" d="m41.5 32-6 14M58.5 32l6 14" />
+        <path strokeWidth="3.4" d="m35 47.5-4.5 12M65 47.500l4.5 12" />
+        <path strokeWidth="6.2" d="m46.2 56-1.2 13M53.8 56 55 69" />
+        <path strokeWidth="4.4" d="m44.8 71.5-.6 13.500M55.2 71.500l.6 13.5" />
+        <path strokeWidth="3.2" d="m44 86.8-1.8 1M56 86.800l1.8 1" />
       </g>
       <path
         fill={clay}
-        d="M40 33q10-3.500 20 0 1.500 8-2.500 16-.8 5 1 11.500-8.500 3.500-17 0 1.800-6.500 1-11.500-4-8-2.500-16Z"
+        d="M40.5 30q9.5-3.2 19 0 1.3 7.5-2.7 14.5-.6 5 1 11-7.8 3.6-15.6 0 1.6-6 1-11-4-7-2.7-14.500Z"
       />
-      <ellipse fill={clay} cx="50" cy="18.500" rx="6.500" ry="8" />
+      <ellipse fill={clay} cx="50" cy="15" rx="5.6" ry="7" />
     </>
   );
 }
@@ -48,8 +48,8 @@ function Crate({ clay }: { clay: string }) {
       <path fill={SHADE} opacity="0.75" d="m50 47 27-13v31L50 80Z" />
       <path fill={clay} d="M23 34 50 47v33L23 65Z" />
       <path fill="var(--color-muted)" d="m50 21 27 13-27 13-27-13Z" />
-      <g fill="none" stroke="var(--color-surface)" strokeWidth="1.500" opacity="0.5">
-        <path d="m23 44.500 27 13 27-13M23 54.500l27 13 27-13M50 47v33M36.500 27.500l27 13" />
+      <g fill="none" stroke="var(--color-surface)" strokeWidth="1.5" opacity="0.5">
+        <path d="m23 44.5 27 13 27-13M23 54.500l27 13 27-13M50 47v33M36.5 27.500l27 13" />
       </g>
     </>
   );

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { CreditCostLabel } from '../../../plugins/workspace-kit/GenerateButton';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { useTranslation, useUiText } from '../../../text';
-import { Button, Spinner, TextareaField } from '../../../ui';
+import { Button, classNames, Spinner, TextareaField } from '../../../ui';
 import { useConfigLabel } from '../../kit/configLabels';
 import { ControlGroup } from '../../kit/controls/ControlRenderer';
 import { SegmentedField } from '../../kit/Field';
@@ -64,17 +64,17 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
       bodyRef={body}
       action={
         <>
-          <Button className="curation-action" title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
-            <CreditCostLabel creditCost={cost}>{mainLabel}</CreditCostLabel>
+          <Button className={ACTION} title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
+            <CreditCostLabel creditCost={cost}>{unbroken(mainLabel)}</CreditCostLabel>
           </Button>
           {otherAction && (
             <Button
               variant="subtle"
-              className="curation-action"
+              className={ACTION}
               disabled={busy}
               onClick={() => attempt(curation.loadDefaultCharacter())}
             >
-              {otherAction}
+              {unbroken(otherAction)}
             </Button>
           )}
         </>
@@ -170,7 +170,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
           ))}
           {phase === 'candidates_ready' && (
             <Button
-              className="curation-action mt-1"
+              className={classNames(ACTION, 'mt-1')}
               disabled={busy}
               onClick={() => attempt(curation.assembleCharacter(selections))}
             >
@@ -182,6 +182,12 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
     </PanelBody>
   );
 }
+
+/** Long names break; the price stays whole. */
+const ACTION = 'h-auto min-h-control w-full py-1.5 leading-tight text-balance whitespace-normal *:flex-none';
+
+/** No line begins with a slash. */
+const unbroken = (label: string) => label.replaceAll(' /', '\u00a0/');
 
 /** Actions that have a text of their own; others are shown as the configuration writes them. */
 const ACTION_TEXTS: ReadonlyMap<string, string> = new Map([

@@ -85,7 +85,7 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
       <Field label={t('production.readiness')}>
         <ReadinessList items={[...readiness, ...outputs]} />
       </Field>
-      <div className="mt-auto grid gap-2">
+      <div className="curation-steps">
         <Button variant="subtle" disabled={busy || isReady} onClick={() => attempt(curation.markReadyForExport())}>
           {t('production.markReadyForExport')}
         </Button>

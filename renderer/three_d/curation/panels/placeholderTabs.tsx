@@ -62,7 +62,7 @@ export function PipelineTab() {
     <PanelBody>
       <ol className="grid gap-3">
         {STEPS.map(([label, state]) => (
-          <li key={label} className="curation-step" data-state={state}>
+          <li key={label} className="curation-stage" data-state={state}>
             {t(label)}
           </li>
         ))}
