@@ -31,6 +31,9 @@ export function Ai3dGenerationWorkspace(props: PluginWorkspaceProps) {
   return <Maker key={props.channel.scopeKey} {...props} />;
 }
 
+/** Of a new model, while the catalogue names none. */
+const USUAL_PRICE = 120;
+
 type Tool = 'information' | 'input' | 'remesh' | 'texture' | 'rig' | 'animation' | 'download' | 'stage' | 'history';
 
 /** Why a tool can't be used now; null for one that can. */
@@ -85,7 +88,11 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
       label: t('production.tabInput'),
       icon: <Sparkles />,
       panel: () => (
-        <InputTab ops={ops} channel={channel} creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base} />
+        <InputTab
+          ops={ops}
+          channel={channel}
+          creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base ?? USUAL_PRICE}
+        />
       ),
     },
     remesh: {

@@ -4,7 +4,7 @@ import { desktopAssetPath } from '../../../ui';
 import type { ControlGroupSpec } from '../../kit/controls/controlSpec';
 import type { ReadinessItem } from '../../kit/pieces';
 
-export interface CurationInputSpec {
+interface CurationInputSpec {
   reference?: boolean;
   prompt?: boolean;
   promptHelp?: string;
@@ -28,7 +28,7 @@ interface LibrarySubcategorySpec {
   cards?: number;
 }
 
-export interface LibraryCategorySpec {
+interface LibraryCategorySpec {
   id: string;
   label: string;
   subs: readonly LibrarySubcategorySpec[];
@@ -68,7 +68,7 @@ export type ProductionTabSpec<Kind extends keyof TabFields = keyof TabFields> = 
   [K in Kind]: { id: string; label: string; kind: K } & TabFields[K];
 }[Kind];
 
-export interface ProductionConfig {
+interface ProductionConfig {
   curationKind: CurationKind;
   /** What a new session begins with. */
   modelUrl?: string;

@@ -40,7 +40,7 @@ export function ColorWheel({ hue = 20, saturation = 70, tint = 55 }: ColorWheelP
   ] as const;
 
   return (
-    <div className="flex items-center gap-3">
+    <div className="flex items-center gap-2">
       <button type="button" className="production-wheel" aria-label={t('production.pickColor')} onClick={pick}>
         <span style={{ background: `hsl(${color.hue}, ${color.saturation}%, ${color.tint}%)` }} />
         <i
@@ -57,6 +57,7 @@ export function ColorWheel({ hue = 20, saturation = 70, tint = 55 }: ColorWheelP
             key={part}
             {...slider}
             min={0}
+            className="px-1.5 text-caption"
             value={color[part]}
             onChange={(value) => setColor({ ...color, [part]: value })}
           />

@@ -268,7 +268,7 @@ export function ControlGroup({ group: { title, controls }, hideTitle = false, ..
   return (
     // Another group's controls don't take over the state of these.
     <section key={title} className="production-group">
-      {title && !hideTitle && <h3 className="production-field__label">{translate(title)}</h3>}
+      {title && !hideTitle && <h3 className="text-label font-semibold">{translate(title)}</h3>}
       {mapInOrder(controls, (spec) => (
         <ControlRenderer spec={spec} {...reports} />
       ))}
