@@ -15,6 +15,7 @@ import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
 import { createAgentServices } from './createAgentServices';
 import { createAuthServices } from './createAuthServices';
 import { createCodeServices } from './createCodeServices';
+import { createCurationServices } from './createCurationServices';
 import { createGenerationServices } from './createGenerationServices';
 import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
@@ -39,7 +40,9 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
   const api = hasBackend ? apiClient : null;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, api });
+  const curation = createCurationServices();
+  const { curationSessions } = curation;
+  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, curationSessions, api });
   const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
   const generation = createGenerationServices({
     useDesktop,
@@ -87,6 +90,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     billing,
 
     ...projectServices,
+    ...curation,
     ...generation,
     ...agents,
     ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),

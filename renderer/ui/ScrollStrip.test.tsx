@@ -3,8 +3,8 @@ import userEvent from '@testing-library/user-event';
 import { expect, it } from 'vitest';
 import { ScrollStrip } from './ScrollStrip';
 
-const strip = (activeKey: string) => (
-  <ScrollStrip activeKey={activeKey} previousLabel="Previous" nextLabel="Next">
+const strip = (activeKey: string, step?: number) => (
+  <ScrollStrip activeKey={activeKey} previousLabel="Previous" nextLabel="Next" step={step}>
     {['a', 'b', 'c'].map((key) => (
       <button key={key} type="button">
         {key}
@@ -40,9 +40,12 @@ it('keeps the active choice in the middle and offers to scroll where more choice
   fireEvent.scroll(row());
   expect(arrows()).toEqual(['false', 'true']);
 
-  rerender(strip('a'));
+  rerender(strip('a', 50));
   fireEvent.scroll(row());
   expect(arrows()).toEqual(['true', 'false']);
+  const before = row().scrollLeft;
+  await userEvent.click(screen.getByRole('button', { name: 'Next' }));
+  expect(row().scrollLeft).toBe(before + 50);
 });
 
 it('has no buttons where everything fits', () => {

@@ -8,12 +8,14 @@ interface ScrollStripProps {
   activeKey: string;
   previousLabel: string;
   nextLabel: string;
+  /** How far a button scrolls, in pixels; else most of what is in view. */
+  step?: number;
   /** Tabs, toggle buttons or links, each with its key. */
   children?: ReactNode;
 }
 
 /** One row of choices that scrolls sideways where it doesn't fit; only then it has its two buttons. */
-export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, children }: ScrollStripProps) {
+export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, step, children }: ScrollStripProps) {
   const row = useRef<HTMLDivElement>(null);
   const [hidden, setHidden] = useState({ before: false, after: false });
 
@@ -46,7 +48,7 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, ch
   }, [activeIndex]);
 
   const scroll = (direction: 1 | -1) => {
-    if (row.current) row.current.scrollLeft += direction * row.current.clientWidth * 0.8;
+    if (row.current) row.current.scrollLeft += direction * (step ?? row.current.clientWidth * 0.8);
   };
   const overflows = hidden.before || hidden.after;
 

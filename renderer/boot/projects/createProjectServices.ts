@@ -7,7 +7,7 @@ import { ProjectSyncService } from '../../projects/link/projectSyncService';
 import { MockDatabase } from '../../projects/memory/mockDatabase';
 import type { PluginCatalog } from '../../projects/model/pluginCatalog';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
-import { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
+import type { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
 import { ProjectConnectionService } from '../../projects/store/projectConnectionService';
 import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
 import { createLibraryServices } from './createLibraryServices';
@@ -19,6 +19,7 @@ interface Parts extends Pick<AppServices, 'auth'> {
   useDesktop: boolean;
   scopedFs: ScopedFileSystem;
   plugins: PluginCatalog;
+  curationSessions: MemoryCurationSessionRepository;
   /** null without the backend. */
   api: ApiClient | null;
 }
@@ -38,23 +39,18 @@ type StoredProjects = Pick<
 >;
 
 type ProjectServices = StoredProjects &
-  Pick<
-    AppServices,
-    'queue' | 'assets' | 'artifacts' | 'persistCoordinator' | 'localVault' | 'libraryCatalog' | 'curationSessions'
-  >;
+  Pick<AppServices, 'queue' | 'assets' | 'artifacts' | 'persistCoordinator' | 'localVault' | 'libraryCatalog'>;
 
 /** Everything that the room of the projects has in the application's record. */
-export function createProjectServices({ auth, plugins, api, ...runtime }: Parts): ProjectServices {
+export function createProjectServices({ auth, plugins, api, curationSessions, ...runtime }: Parts): ProjectServices {
   const database = new MockDatabase();
   const localAssets = new MemoryLocalAssetRepository();
-  const curationSessions = new MemoryCurationSessionRepository();
   const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], plugins, api);
   const stores = createStoreServices({ ...runtime, database });
   return {
     ...stored,
     ...stores,
     ...createLibraryServices({ auth, queue: stores.queue, localAssets }),
-    curationSessions,
   };
 }
 

@@ -33,6 +33,10 @@ const layouts: WorkspaceLayouts = {
     async () => (await import('../../sprite/workspace/SpriteEditorChannelWorkspace')).SpriteEditorChannelWorkspace,
     <WorkspaceLoading />,
   ),
+  ThreeDLibraryCurationWorkspace: lazyWorkspace(
+    async () => (await import('../../three_d/curation/LibraryCurationWorkspace')).LibraryCurationWorkspace,
+    <WorkspaceLoading />,
+  ),
 };
 
 /** What the project's screen shows below its tabs. */

@@ -2,16 +2,15 @@
 import './maker.css';
 import { Bone, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { SaveDestinationDialog } from '../../agents/documents/SaveDestinationDialog';
-import { useProjectArtifactSave } from '../../agents/documents/useProjectArtifactSave';
 import { NavigationStore } from '../../core/routes/navigationStore';
-import { useIsPresentation } from '../../plugins/workspaces/presentation';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import { HelpHint } from '../../projects/library/HelpHint';
 import { safeFileName } from '../../projects/model/files/fileNames';
 import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState, Rail, Spinner } from '../../ui';
+import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
+import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
 import { lastIdentifierSegment, modelsOf, parseThreeDMessageId } from './model/modelRules';
 import { AnimationTab } from './panels/AnimationTab';
@@ -31,6 +30,9 @@ export function Ai3dGenerationWorkspace(props: PluginWorkspaceProps) {
   // Nothing of one plugin's maker lives on in another's.
   return <Maker key={props.channel.scopeKey} {...props} />;
 }
+
+/** Of a new model, while the catalogue names none. */
+const USUAL_PRICE = 120;
 
 type Tool = 'information' | 'input' | 'remesh' | 'texture' | 'rig' | 'animation' | 'download' | 'stage' | 'history';
 
@@ -55,7 +57,6 @@ function whyDisabled(tool: Tool, ops: ThreeDOps): string | null {
 function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const text = useThreeDText();
-  const isPresentation = useIsPresentation();
   const ops = useThreeDOps({ channel, plugin });
   const staging = useThreeDStaging(ops);
   const history = useThreeDCategoryHistory({ channel, plugin }, ops.entries, ops.serverResults);
@@ -87,7 +88,11 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
       label: t('production.tabInput'),
       icon: <Sparkles />,
       panel: () => (
-        <InputTab ops={ops} channel={channel} creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base} />
+        <InputTab
+          ops={ops}
+          channel={channel}
+          creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base ?? USUAL_PRICE}
+        />
       ),
     },
     remesh: {
@@ -133,90 +138,97 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     },
   };
 
+  const hasHistoryError = ops.historyError || history.error;
   return (
-    <div className="flex h-full min-h-0 flex-col">
-      {!isPresentation && <WorkspaceBar channel={channel} />}
-      {(ops.historyError || history.error) && (
-        <div className="border-b border-line-soft p-2">
-          <ContentState
-            state="error"
-            layout="inline"
-            message={t(ops.historyError?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed')}
-            action={
-              <BaseButton
-                size="sm"
-                variant="subtle"
-                disabled={ops.busy || ops.historyFetching || history.fetching}
-                onClick={() => {
-                  void ops.retryHistory();
-                  history.retry();
-                }}
-              >
-                {t('common.retryMetadata')}
-              </BaseButton>
-            }
-          />
-        </div>
-      )}
-      <div className="maker">
-        <div className="maker__left">
-          <div className="maker__panel">
-            {tool === 'input' && ops.entries.length === 0 && (
-              <div className="p-3 pb-0">
-                <HelpHint
-                  id="ai-3d-maker.v1"
-                  title={t('production.threeDHelpTitle')}
-                  description={t('production.threeDHelpDescription')}
-                />
-              </div>
+    <>
+      <ProductionWorkspaceShell
+        workspaceBar={<WorkspaceBar channel={channel} />}
+        notice={
+          hasHistoryError && (
+            <div className="border-b border-line-soft p-2">
+              <ContentState
+                state="error"
+                layout="inline"
+                message={t(ops.historyError?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed')}
+                action={
+                  <BaseButton
+                    size="sm"
+                    variant="subtle"
+                    disabled={ops.busy || ops.historyFetching || history.fetching}
+                    onClick={() => {
+                      void ops.retryHistory();
+                      history.retry();
+                    }}
+                  >
+                    {t('common.retryMetadata')}
+                  </BaseButton>
+                }
+              />
+            </div>
+          )
+        }
+        left={
+          <>
+            <div className="production__panel">
+              {tool === 'input' && ops.entries.length === 0 && (
+                <div className="p-3 pb-0">
+                  <HelpHint
+                    id="ai-3d-maker.v1"
+                    title={t('production.threeDHelpTitle')}
+                    description={t('production.threeDHelpDescription')}
+                  />
+                </div>
+              )}
+              {tools[tool].panel()}
+            </div>
+            <Rail<Tool>
+              label={t('production.leftPanelViewsAria')}
+              value={tool}
+              onSelect={setChosen}
+              items={(Object.keys(tools) as Tool[]).map((id) => {
+                const reason = whyDisabled(id, ops);
+                const { label, icon } = tools[id];
+                return { id, label, icon, disabled: reason !== null, hint: reason ? text(reason) : undefined };
+              })}
+            />
+          </>
+        }
+        viewport={
+          <>
+            <Viewport3D
+              model="prop"
+              modelUrl={isStage ? undefined : (ops.viewerSrc ?? undefined)}
+              layoutKey={isStage || ops.activeMessageId === null ? null : String(ops.activeMessageId)}
+              label="3D"
+              fill
+              cameraViewSelect
+              fallbackToMock={false}
+              onLoadError={ops.reportViewerError}
+              stagedAssets={isStage ? staging.assets : undefined}
+              onStageLoadError={staging.markLoadError}
+              onStageAssetSelect={staging.select}
+              onStageAssetTransformChange={staging.updateTransform}
+              fitStageKey={isStage ? staging.fitRevision : undefined}
+            />
+            {(isStage || ops.busy) && (
+              <p role="status" className="maker__status">
+                {ops.busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
+                <span className="truncate">{ops.busy ? ops.statusText || 'Processing 3D model' : 'Stage editing'}</span>
+              </p>
             )}
-            {tools[tool].panel()}
-          </div>
-          <Rail<Tool>
-            label={t('production.leftPanelViewsAria')}
-            value={tool}
-            onSelect={setChosen}
-            items={(Object.keys(tools) as Tool[]).map((id) => {
-              const reason = whyDisabled(id, ops);
-              const { label, icon } = tools[id];
-              return { id, label, icon, disabled: reason !== null, hint: reason ? text(reason) : undefined };
-            })}
-          />
-        </div>
-        <div className="maker__view">
-          <Viewport3D
-            model="prop"
-            modelUrl={isStage ? undefined : (ops.viewerSrc ?? undefined)}
-            layoutKey={isStage || ops.activeMessageId === null ? null : String(ops.activeMessageId)}
-            label="3D"
-            fill
-            cameraViewSelect
-            fallbackToMock={false}
-            onLoadError={ops.reportViewerError}
-            stagedAssets={isStage ? staging.assets : undefined}
-            onStageLoadError={staging.markLoadError}
-            onStageAssetSelect={staging.select}
-            onStageAssetTransformChange={staging.updateTransform}
-            fitStageKey={isStage ? staging.fitRevision : undefined}
-          />
-          {(isStage || ops.busy) && (
-            <p role="status" className="maker__status">
-              {ops.busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
-              <span className="truncate">{ops.busy ? ops.statusText || 'Processing 3D model' : 'Stage editing'}</span>
-            </p>
-          )}
-          {!isStage && !ops.busy && ops.entries.every((entry) => modelsOf(entry).length === 0) && (
-            <p className="maker__empty">Add a reference image to begin</p>
-          )}
-          {ops.viewerError && !isStage && (
-            <p role="alert" className="maker__error">
-              {ops.viewerError}
-            </p>
-          )}
-        </div>
-      </div>
+            {!isStage && !ops.busy && ops.entries.every((entry) => modelsOf(entry).length === 0) && (
+              <p className="maker__empty">Add a reference image to begin</p>
+            )}
+            {ops.viewerError && !isStage && (
+              <p role="alert" className="maker__error">
+                {ops.viewerError}
+              </p>
+            )}
+          </>
+        }
+      />
       {savedFormat && (
-        <SaveModelDialog
+        <SaveGeneratedModel
           channel={channel}
           plugin={plugin}
           ops={ops}
@@ -224,62 +236,33 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
           onClose={() => setSavedFormat(null)}
         />
       )}
-    </div>
+    </>
   );
 }
 
-interface SaveModelDialogProps extends PluginWorkspaceProps {
+interface SaveGeneratedModelProps extends PluginWorkspaceProps {
   ops: ThreeDOps;
   format: string;
   onClose(): void;
 }
 
-function SaveModelDialog({ channel, plugin, ops, format, onClose }: SaveModelDialogProps) {
+function SaveGeneratedModel({ ops, format, ...dialog }: SaveGeneratedModelProps) {
   const { t } = useTranslation();
-  const files = useProjectArtifactSave(channel, plugin);
-  const [saving, setSaving] = useState(false);
-  const [failed, setFailed] = useState(false);
   const { selectedAnimationId, latest } = ops;
   const baseName = selectedAnimationId
     ? `3d-${lastIdentifierSegment(selectedAnimationId)}-${format}`
     : latest?.name.replace(/\.[^.]+$/, '') || `3d-${format}`;
-  const fileName = safeFileName(`${baseName}.${format}`);
   return (
-    <SaveDestinationDialog
-      open
+    <SaveModelDialog
+      {...dialog}
       title={t('production.saveGeneratedModel')}
-      fileName={fileName}
+      fileName={safeFileName(`${baseName}.${format}`)}
       formats={[format.toUpperCase()]}
-      pluginWorkspaceAvailable={files.pluginWorkspaceAvailable}
-      busy={files.busy || saving || ops.busy}
-      error={failed ? t('agent.documentFailed') : undefined}
-      onBrowse={files.browse}
-      onClose={() => {
-        if (!saving) onClose();
-      }}
-      onConfirm={async ({ destination }) => {
-        if (saving) return;
-        setSaving(true);
-        setFailed(false);
-        try {
-          const url = await ops.resolveDownloadUrl(format);
-          const saved =
-            url &&
-            (await files.save({
-              ...{ fieldKey: 'model', label: `Model (${format.toUpperCase()})`, kind: 'model3d', fileName },
-              sourceUrl: url,
-              metadata: { historyEntryId: `msg_3d_${ops.activeMessageId}`, format },
-              destination,
-            }));
-          if (!saved || saved.writtenPath === null) throw new Error('File was not saved');
-          onClose();
-        } catch (error) {
-          console.warn('Could not save the model.', error);
-          setFailed(true);
-        } finally {
-          setSaving(false);
-        }
-      }}
+      label={`Model (${format.toUpperCase()})`}
+      metadata={{ historyEntryId: `msg_3d_${ops.activeMessageId}`, format }}
+      busy={ops.busy}
+      failureMessage={t('agent.documentFailed')}
+      findSource={() => ops.resolveDownloadUrl(format)}
     />
   );
 }

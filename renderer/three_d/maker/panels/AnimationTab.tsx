@@ -111,7 +111,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
   return (
     <OperationPanel Icon={PersonStanding} title="애니메이션" reason={ops.animateDisabledReason} ops={ops}>
       {error && (
-        <p role="alert" className="maker-hint text-danger">
+        <p role="alert" className="production-hint text-danger">
           {error}
         </p>
       )}
@@ -144,18 +144,18 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
           {pending.map(running)}
         </ul>
         {animations.length + pending.length === 0 && (
-          <p className="maker-hint px-2 pb-2">{text('아직 생성된 애니메이션이 없어요.')}</p>
+          <p className="production-hint px-2 pb-2">{text('아직 생성된 애니메이션이 없어요.')}</p>
         )}
       </Fold>
       <div>
         <h3 className="font-semibold">{text('프리셋 추가')}</h3>
-        <p className="maker-hint mt-1">{text('카테고리를 열어 애니메이션을 선택하세요.')}</p>
-        <p className="maker-hint mt-1 flex items-center gap-1">
+        <p className="production-hint mt-1">{text('카테고리를 열어 애니메이션을 선택하세요.')}</p>
+        <p className="production-hint mt-1 flex items-center gap-1">
           {text('애니메이션 1개당 -')} {creditCost ?? 0} <Coins aria-hidden className="size-3.5" />
         </p>
       </div>
       {loading && (
-        <p role="status" className="maker-hint flex items-center gap-2">
+        <p role="status" className="production-hint flex items-center gap-2">
           <Spinner />
           {text('프리셋 불러오는 중...')}
         </p>

@@ -1,6 +1,7 @@
 import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
 import { useState } from 'react';
 import { BaseButton, Spinner } from '../../../ui';
+import { Field } from '../../kit/Field';
 import {
   downloadAssetState,
   isExportFormatAllowed,
@@ -11,7 +12,7 @@ import {
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { useThreeDText } from '../state/useThreeDText';
 import { Fold, useAnimationPresets } from './AnimationTab';
-import { Field, OperationPanel } from './OperationPanel';
+import { OperationPanel } from './OperationPanel';
 
 interface DownloadTabProps {
   ops: ThreeDOps;
@@ -73,15 +74,17 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
             ))}
           </ul>
           {completed.length === 0 && (
-            <p className="maker-hint px-2 pb-2">{text('완료된 애니메이션이 없어요. 리깅 원본만 받을 수 있어요.')}</p>
+            <p className="production-hint px-2 pb-2">
+              {text('완료된 애니메이션이 없어요. 리깅 원본만 받을 수 있어요.')}
+            </p>
           )}
         </Fold>
       ) : (
-        <p className="maker-hint">{text('선택한 3D 결과물을 내려받습니다.')}</p>
+        <p className="production-hint">{text('선택한 3D 결과물을 내려받습니다.')}</p>
       )}
       <Field label={text('포맷')}>
         {creditCost !== undefined && (
-          <p className="maker-hint flex items-center gap-1">
+          <p className="production-hint flex items-center gap-1">
             {text('변환 1회당 -')} {creditCost} <Coins aria-hidden className="size-3.5" />
           </p>
         )}

@@ -50,15 +50,15 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
   });
 
   return (
-    <section className="maker-panel">
-      <div className="maker-panel__body">
+    <section className="production-panel">
+      <div className="production-panel__body">
         {failure && (
-          <p role="alert" className="maker-hint text-danger">
+          <p role="alert" className="production-hint text-danger">
             {failure}
           </p>
         )}
         <div className="flex items-center justify-between gap-2">
-          <h2 className="maker-panel__title">
+          <h2 className="production-panel__title">
             <Box aria-hidden />
             {t('production.tabHistory')}
           </h2>
@@ -88,7 +88,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
             toggleAll: '',
           }}
         />
-        {shown.length === 0 && !loading && <p className="maker-hint">{text('No 3D results yet.')}</p>}
+        {shown.length === 0 && !loading && <p className="production-hint">{text('No 3D results yet.')}</p>}
         <div className="maker-tiles">
           {loading &&
             shown.length === 0 &&

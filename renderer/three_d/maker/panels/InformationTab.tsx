@@ -1,15 +1,16 @@
 import { Info } from 'lucide-react';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import { DATE_FORMAT_PRESETS, formatDate, formatQuantity, useUiLanguage } from '../../../text';
+import { Field } from '../../kit/Field';
 import { isRiggedContent, parseThreeDMessageId, sortedAnimations } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { useThreeDText } from '../state/useThreeDText';
-import { Field } from './OperationPanel';
 
 export function InformationTab({ ops: { activeContent, activeMessageId, entries } }: { ops: ThreeDOps }) {
   const text = useThreeDText();
   const language = useUiLanguage();
-  if (!activeContent || !activeMessageId) return <p className="maker-hint p-4">{text('3D 모델을 선택해 주세요.')}</p>;
+  if (!activeContent || !activeMessageId)
+    return <p className="production-hint p-4">{text('3D 모델을 선택해 주세요.')}</p>;
 
   const { source_images, reference_images, topology, rig_type, version_key } = activeContent;
   const hasBoth = hasAnyImage(source_images) && hasAnyImage(reference_images);
@@ -17,9 +18,9 @@ export function InformationTab({ ops: { activeContent, activeMessageId, entries 
   const created = createdAt && !Number.isNaN(Date.parse(createdAt)) ? createdAt : null;
   const animations = sortedAnimations(activeContent).filter(({ animation }) => animation.status === 'completed');
   return (
-    <section className="maker-panel">
-      <div className="maker-panel__body">
-        <h2 className="maker-panel__title break-all">
+    <section className="production-panel">
+      <div className="production-panel__body">
+        <h2 className="production-panel__title break-all">
           <Info aria-hidden />
           {`quorvel-${activeMessageId}-3d`}
         </h2>

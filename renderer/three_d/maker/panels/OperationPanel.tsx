@@ -1,5 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { Field } from '../../kit/Field';
+import { PanelBody } from '../../kit/PanelBody';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { useThreeDText } from '../state/useThreeDText';
 
@@ -18,41 +20,36 @@ interface OperationPanelProps {
 export function OperationPanel({ Icon, title, reason, children, action, ops }: OperationPanelProps) {
   const text = useThreeDText();
   return (
-    <section className="maker-panel">
-      <div className="maker-panel__body">
-        <h2 className="maker-panel__title">
-          <Icon aria-hidden />
-          {text(title)}
-        </h2>
-        {reason && <p className="maker-hint">{text(reason)}</p>}
-        {children}
-        {!action && <StatusLine {...ops} />}
-      </div>
-      {action && (
-        <footer className="maker-panel__action">
-          {action}
-          <StatusLine {...ops} />
-        </footer>
-      )}
-    </section>
+    <PanelBody
+      action={
+        action && (
+          <>
+            {action}
+            <StatusLine {...ops} />
+          </>
+        )
+      }
+    >
+      <h2 className="production-panel__title">
+        <Icon aria-hidden />
+        {text(title)}
+      </h2>
+      {reason && <p className="production-hint">{text(reason)}</p>}
+      {children}
+      {!action && <StatusLine {...ops} />}
+    </PanelBody>
   );
 }
 
 function StatusLine({ statusText, statusFailed }: Pick<ThreeDOps, 'statusText' | 'statusFailed'>) {
   if (!statusText) return null;
   return (
-    <p role={statusFailed ? 'alert' : 'status'} className={statusFailed ? 'maker-hint text-danger' : 'maker-hint'}>
+    <p
+      role={statusFailed ? 'alert' : 'status'}
+      className={statusFailed ? 'production-hint text-danger' : 'production-hint'}
+    >
       {statusText}
     </p>
-  );
-}
-
-export function Field({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div className="maker-field">
-      <span className="maker-field__label">{label}</span>
-      {children}
-    </div>
   );
 }
 
@@ -86,7 +83,7 @@ export function FaceLimitField({ label, value, min, max, step, disabled, onChang
         <input
           type="number"
           aria-label={label}
-          className="maker-number w-24"
+          className="production-number w-24"
           {...{ min, max, disabled }}
           step="any"
           value={shown}

@@ -2,10 +2,10 @@ import { Eye, EyeOff, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../../text';
 import { BaseButton, classNames, IconButton } from '../../../ui';
+import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import type { StagedAsset, ThreeDStaging } from '../state/useThreeDStaging';
-import { Field } from './OperationPanel';
 
 const MOST = 4;
 
@@ -15,11 +15,11 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
   const selected = assets.find(({ id }) => id === selectedId);
   const candidates = stageableOutputs(ops.entries);
   return (
-    <section className="maker-panel">
-      <div className="maker-panel__body">
+    <section className="production-panel">
+      <div className="production-panel__body">
         <div>
-          <h2 className="maker-panel__title">{t('production.stageTitle')}</h2>
-          <p className="maker-hint mt-1">{t('production.stageDescription')}</p>
+          <h2 className="production-panel__title">{t('production.stageTitle')}</h2>
+          <p className="production-hint mt-1">{t('production.stageDescription')}</p>
         </div>
         <div className="grid grid-cols-2 gap-2">
           <BaseButton size="sm" variant="subtle" disabled={assets.length === 0} onClick={staging.fit}>
@@ -30,14 +30,17 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
           </BaseButton>
         </div>
         {notice && (
-          <p role="alert" className={classNames('maker-hint', notice === 'limit' ? 'text-warning' : 'text-danger')}>
+          <p
+            role="alert"
+            className={classNames('production-hint', notice === 'limit' ? 'text-warning' : 'text-danger')}
+          >
             {t(notice === 'limit' ? 'production.stageLimit' : 'production.stageLoadFailed')}
           </p>
         )}
         {assets.length === 0 ? (
           <div className="rounded-xl border border-line border-dashed p-4 text-center">
             <p className="font-semibold">{t('production.stageEmpty')}</p>
-            <p className="maker-hint mt-1">{t('production.stageEmptyDescription')}</p>
+            <p className="production-hint mt-1">{t('production.stageEmptyDescription')}</p>
           </div>
         ) : (
           <ul className="grid gap-1.5">
@@ -48,7 +51,7 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
         )}
         {selected && <TransformFields asset={selected} staging={staging} />}
         <Field label={t('production.tabHistory')}>
-          {candidates.length === 0 && <p className="maker-hint">{t('production.stageEmptyDescription')}</p>}
+          {candidates.length === 0 && <p className="production-hint">{t('production.stageEmptyDescription')}</p>}
           {candidates.map((output) => {
             const isStaged = assets.some(({ sourceId }) => sourceId === output.id);
             return (
@@ -161,7 +164,7 @@ function StageNumberField({ label, value, step = 0.1, onChange }: StageNumberFie
       <input
         type="number"
         step={step}
-        className="maker-number w-full"
+        className="production-number w-full"
         value={typed ?? String(Number.isFinite(value) ? Math.round(value * 1000) / 1000 : 0)}
         onChange={({ target }) => {
           setTyped(target.value);

@@ -1,18 +1,17 @@
 // The tabs that send a job: a new model, another mesh, a texture, a skeleton.
 import { Bone, Paintbrush, Shapes, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { useServices } from '../../../core/services';
-import { useInQueueStore } from '../../../plugins/handoff/handOffStores';
 import { GenerateButton } from '../../../plugins/workspace-kit/GenerateButton';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
-import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { useUiLanguage } from '../../../text';
-import { ChoiceBar, SelectBox, Spinner } from '../../../ui';
+import { SelectBox, Spinner } from '../../../ui';
+import { Field, SegmentedField } from '../../kit/Field';
+import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
+import { useHandedPicture } from '../../kit/useHandedPicture';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { useThreeDText } from '../state/useThreeDText';
-import { FaceLimitField, Field, OperationPanel } from './OperationPanel';
-import { ReferenceImagePicker, useReferenceImage } from './ReferenceImage';
+import { FaceLimitField, OperationPanel } from './OperationPanel';
 
 interface OperationTabProps {
   ops: ThreeDOps;
@@ -30,33 +29,7 @@ interface TopologyFieldProps<Value extends Topology> {
 
 function TopologyField<Value extends Topology>({ options, ...choice }: TopologyFieldProps<Value>) {
   const text = useThreeDText();
-  return (
-    <Field label={text('토폴로지 타입')}>
-      <ChoiceBar label={text('토폴로지 타입')} options={choices(options)} {...choice} />
-    </Field>
-  );
-}
-
-/** Takes the picture that another plugin has sent here. */
-function useHandedPicture({ projectId, pluginType }: ProjectPluginContext, setFile: (file: File) => void): void {
-  const { remoteAssets, scopedFs } = useServices();
-  const pending = useInQueueStore((state) => state.pending);
-  useEffect(() => {
-    if (pending?.projectId !== projectId || pending.pluginType !== pluginType) return;
-    const output = useInQueueStore.getState().consume(projectId, pluginType);
-    if (!output) return;
-    const fromDisk = async ({ localPath }: MediaHistoryOutput) => {
-      if (!localPath) throw new Error('The picture has no file.');
-      const { contentsBase64, mimeHint } = await scopedFs.readFileBase64(localPath);
-      return (await fetch(`data:${mimeHint || 'image/png'};base64,${contentsBase64}`)).blob();
-    };
-    const read = () =>
-      output.url ? remoteAssets.readBlob(output.url).catch(() => fromDisk(output)) : fromDisk(output);
-    read().then(
-      (blob) => setFile(new File([blob], output.name, { type: blob.type || 'image/png' })),
-      (error: unknown) => console.warn('Could not load the selected image for 3D generation.', error),
-    );
-  }, [pending, projectId, pluginType, remoteAssets, scopedFs, setFile]);
+  return <SegmentedField label={text('토폴로지 타입')} options={choices(options)} {...choice} />;
 }
 
 const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
@@ -217,13 +190,15 @@ export function RigTab({ ops, creditCost }: OperationTabProps) {
             onChange={setChosen}
           />
         ) : (
-          <p role="status" className="maker-hint flex items-center gap-2">
+          <p role="status" className="production-hint flex items-center gap-2">
             <Spinner />
             {text('리그 타입 불러오는 중...')}
           </p>
         )}
       </Field>
-      <p className="maker-hint">{text('리깅된 모델은 리메시할 수 없어요. 리메시가 필요하면 먼저 진행해주세요.')}</p>
+      <p className="production-hint">
+        {text('리깅된 모델은 리메시할 수 없어요. 리메시가 필요하면 먼저 진행해주세요.')}
+      </p>
     </OperationPanel>
   );
 }

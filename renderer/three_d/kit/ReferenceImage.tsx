@@ -1,8 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
-import { useTranslation } from '../../../text';
-import { ImageSlot } from '../../../ui';
-import { useThreeDText } from '../state/useThreeDText';
-import { Field } from './OperationPanel';
+import { useTranslation } from '../../text';
+import { ImageSlot } from '../../ui';
+import { Field } from './Field';
 
 interface Reference {
   file: File;
@@ -43,9 +42,8 @@ interface ReferenceImagePickerProps {
 
 export function ReferenceImagePicker({ reference, fileRef, setFile, remove }: ReferenceImagePickerProps) {
   const { t } = useTranslation();
-  const text = useThreeDText();
   return (
-    <Field label={text('참조 이미지')}>
+    <Field label={t('production.referenceImage')}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: dropping is a second way to what the button does. */}
       <div
         onDragOver={(event) => event.preventDefault()}

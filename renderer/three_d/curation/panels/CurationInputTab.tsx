@@ -1,0 +1,215 @@
+import { useEffect, useRef, useState } from 'react';
+import { CreditCostLabel } from '../../../plugins/workspace-kit/GenerateButton';
+import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
+import { useTranslation, useUiText } from '../../../text';
+import { Button, classNames, Spinner, TextareaField } from '../../../ui';
+import { useConfigLabel } from '../../kit/configLabels';
+import { ControlGroup } from '../../kit/controls/ControlRenderer';
+import { SegmentedField } from '../../kit/Field';
+import { PanelBody } from '../../kit/PanelBody';
+import { LabelledSelect } from '../../kit/pieces';
+import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
+import { useHandedPicture } from '../../kit/useHandedPicture';
+import type { ProductionTabSpec } from '../model/productionConfigs';
+import type { CurationWork } from '../session/useCurationSession';
+import { assetName } from './assetName';
+import { attempt } from './attempt';
+
+interface CurationInputTabProps extends PluginWorkspaceProps {
+  tab: ProductionTabSpec<'input'>;
+  curation: CurationWork;
+}
+
+/** Describes what is wanted, and chooses among what the library offers for it. */
+export function CurationInputTab({ tab: { input = {} }, channel, plugin, curation }: CurationInputTabProps) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const translate = useConfigLabel();
+  const picker = useReferenceImage();
+  useHandedPicture(channel, picker.setFile);
+  const { styleProfiles, complianceProfiles, creationModes, actions = [] } = input;
+  const [prompt, setPrompt] = useState('');
+  const [styleFamily, setStyleFamily] = useState('PBR');
+  const [styleProfile, setStyleProfile] = useState(styleProfiles?.[0] ?? '');
+  const [complianceProfile, setComplianceProfile] = useState(complianceProfiles?.[0] ?? '');
+  const [creationMode, setCreationMode] = useState(creationModes?.[0] ?? '');
+  const { busy, keywords, candidatesBySlot, selections, phase } = curation;
+  const { body, showNext } = useShownCandidates(candidatesBySlot);
+
+  const { featureCreditCosts, creditCost } = plugin.manifest;
+  const cost = featureCreditCosts?.generate_model ?? creditCost?.base ?? input.creditCost;
+  const named = (options: readonly string[]) => options.map((value) => ({ value, label: translate(value) }));
+  const [mainAction, otherAction] = actions.map((action) => {
+    const key = ACTION_TEXTS.get(action);
+    return key ? t(key) : action;
+  });
+  const mainLabel = mainAction ?? t('production.generateCurate');
+
+  const curate = () => {
+    showNext();
+    attempt(
+      curation.curate({
+        prompt,
+        ...(input.styleFamily && { styleFamily }),
+        ...(styleProfiles && { styleProfile }),
+        ...(complianceProfiles && { complianceProfile }),
+        ...(creationModes && { creationMode }),
+        hasReference: picker.reference !== null,
+      }),
+    );
+  };
+
+  return (
+    <PanelBody
+      bodyRef={body}
+      action={
+        <>
+          <Button className={ACTION} title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
+            <CreditCostLabel creditCost={cost}>{unbroken(mainLabel)}</CreditCostLabel>
+          </Button>
+          {otherAction && (
+            <Button
+              variant="subtle"
+              className={ACTION}
+              disabled={busy}
+              onClick={() => attempt(curation.loadDefaultCharacter())}
+            >
+              {unbroken(otherAction)}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="production-field">
+        <div className="production-between">
+          <span className="production-field__label">{t('production.workflow')}</span>
+          {busy && (
+            <span role="status" className="flex items-center gap-2 text-caption text-muted">
+              <Spinner />
+              {t('common.working')}
+            </span>
+          )}
+        </div>
+        {keywords.length > 0 && (
+          <p className="production-hint">{t('production.keywords', { list: keywords.join(', ') })}</p>
+        )}
+      </div>
+      {input.reference && <ReferenceImagePicker {...picker} />}
+      {input.prompt && (
+        <TextareaField
+          flat
+          rows={4}
+          label={t('production.prompt')}
+          placeholder={t('production.promptPlaceholderCharacter')}
+          hint={input.promptHelp && translate(input.promptHelp)}
+          value={prompt}
+          onChange={({ target }) => setPrompt(target.value)}
+        />
+      )}
+      {input.styleFamily && (
+        <SegmentedField
+          label={t('production.styleFamily')}
+          options={named(['PBR', 'ANI', 'STL'])}
+          value={styleFamily}
+          onChange={setStyleFamily}
+        />
+      )}
+      {styleProfiles && (
+        <LabelledSelect
+          label={t('production.styleProfile')}
+          options={styleProfiles}
+          value={styleProfile}
+          onChange={setStyleProfile}
+        />
+      )}
+      {complianceProfiles && (
+        <LabelledSelect
+          label={t('production.complianceProfile')}
+          options={complianceProfiles}
+          value={complianceProfile}
+          onChange={setComplianceProfile}
+        />
+      )}
+      {creationModes && (
+        <SegmentedField
+          label={t('production.creationMode')}
+          options={named(creationModes)}
+          value={creationMode}
+          onChange={setCreationMode}
+        />
+      )}
+      {input.generationGroups?.map((group) => (
+        <ControlGroup key={group.title} group={group} />
+      ))}
+      {input.helpers && (
+        <ul className="curation-helpers">
+          {input.helpers.map((helper) => (
+            <li key={helper}>{helper}</li>
+          ))}
+        </ul>
+      )}
+      {candidatesBySlot.size > 0 && (
+        <div className="production-field" data-candidates>
+          <span className="production-field__label">{t('production.candidates')}</span>
+          {[...candidatesBySlot].map(([slot, assetIds]) => (
+            <fieldset key={slot} className="grid gap-1.5" disabled={busy}>
+              <legend className="mb-1.5 text-caption text-muted">{slot}</legend>
+              <div className="production-pills">
+                {assetIds.map((assetId) => (
+                  <button
+                    key={assetId}
+                    type="button"
+                    aria-pressed={selections[slot] === assetId}
+                    onClick={() => attempt(curation.select(slot, assetId))}
+                  >
+                    {assetName(assetId)}
+                  </button>
+                ))}
+              </div>
+            </fieldset>
+          ))}
+          {phase === 'candidates_ready' && (
+            <Button
+              className={classNames(ACTION, 'mt-1')}
+              disabled={busy}
+              onClick={() => attempt(curation.assembleCharacter(selections))}
+            >
+              {text('Assemble base character')}
+            </Button>
+          )}
+        </div>
+      )}
+    </PanelBody>
+  );
+}
+
+/** Long names break; the price stays whole. */
+const ACTION = 'h-auto min-h-control w-full py-1.5 leading-tight text-balance whitespace-normal *:flex-none';
+
+/** No line begins with a slash. */
+const unbroken = (label: string) => label.replaceAll(' /', '\u00a0/');
+
+/** Actions that have a text of their own; others are shown as the configuration writes them. */
+const ACTION_TEXTS: ReadonlyMap<string, string> = new Map([
+  ['Generate', 'media.generate'],
+  ['Generate / Curate Candidate', 'production.generateCurate'],
+  ['Load Default Character / Manual Build', 'production.loadDefaultCharacter'],
+]);
+
+/** Candidates stand below everything else: those that were just asked for come into view. */
+function useShownCandidates(candidates: CurationWork['candidatesBySlot']) {
+  const body = useRef<HTMLDivElement>(null);
+  const isAwaited = useRef(false);
+  useEffect(() => {
+    if (!isAwaited.current || candidates.size === 0 || !body.current) return;
+    isAwaited.current = false;
+    const list = body.current.querySelector<HTMLElement>('[data-candidates]');
+    if (list) body.current.scrollTop = list.offsetTop - body.current.offsetTop - 16;
+  }, [candidates]);
+  return {
+    body,
+    showNext: () => {
+      isAwaited.current = true;
+    },
+  };
+}
