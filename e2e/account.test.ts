@@ -44,7 +44,15 @@ it('leads from a protected page over the sign-in back to it, and keeps the sessi
   await accountMenu().waitFor();
 });
 
-it('signs out within seconds from a service that hangs, for good', async () => {
+it('signs out within seconds from a service that hangs, for good, also when the application is closed meanwhile', async () => {
+  await visitSignedIn('/');
+  await app.control.answer({ path: '/auth/logout', hold: true });
+  await accountMenu().click();
+  await button('Sign out').click();
+  await app.page.waitForTimeout(1_000);
+  await app.restart();
+  await button('Sign in').first().waitFor();
+
   await visitSignedIn('/');
   await app.control.answer({ path: '/auth/logout', hold: true });
   await accountMenu().click();

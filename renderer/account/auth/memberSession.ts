@@ -8,6 +8,8 @@ import { MemberSnapshot } from './member';
 
 /** Whoever signs out shouldn't wait for a service that hangs: without its cookies the session is gone from here anyway. */
 const LOGOUT_LIMIT_MS = 3_000;
+/** By now the service has been asked: the cookies can go, and closing the application signs nobody in again. */
+const COOKIES_NEEDED_MS = 500;
 
 /** Asks the service whose session its cookies hold, and keeps the answer in the store. */
 export class MemberSession {
@@ -73,13 +75,16 @@ export class MemberSession {
   /** Signs out at the service and here. False when somebody else signed in meanwhile: then the newer session stands. */
   async end(): Promise<boolean> {
     const generation = this.store.getGeneration();
-    try {
-      await this.api.post(ApiRoutes.auth.logout, {}, z.unknown(), { timeoutMs: LOGOUT_LIMIT_MS });
-    } catch (error) {
-      console.warn('Logout endpoint failed; clearing local session anyway.', error);
-    }
-    if (this.store.getGeneration() !== generation && this.store.getSnapshot()) return false;
+    const isReplaced = () => this.store.getGeneration() !== generation && this.store.getSnapshot() !== null;
+    const answered = this.api
+      .post(ApiRoutes.auth.logout, {}, z.unknown(), { timeoutMs: LOGOUT_LIMIT_MS })
+      .catch((error: unknown) => console.warn('Logout endpoint failed; clearing local session anyway.', error));
+    await Promise.race([answered, new Promise((resolve) => setTimeout(resolve, COOKIES_NEEDED_MS))]);
+    if (isReplaced()) return false;
     await this.clearCookies().catch(() => {});
+    // Its answer takes cookies away: it may not meet those of the next session.
+    await answered;
+    if (isReplaced()) return false;
     this.clear();
     return true;
   }
