@@ -1,7 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { MessageCircle } from 'lucide-react';
+import { useEffect } from 'react';
 import { Controller } from 'react-hook-form';
 import { z } from 'zod';
+import { createAccountStore } from '../../core/createAccountStore';
 import { useSchemaForm } from '../../core/useSchemaForm';
 import { Button, CONTROL_SURFACE, classNames, FieldFrame, PageHeading, SelectBox, TextInput } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
@@ -16,6 +18,11 @@ const Inquiry = z.object({
   email: filled('이메일을 입력해주세요.').regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/, '올바른 이메일 주소를 입력해주세요.'),
   content: filled('문의 내용을 입력해주세요.'),
 });
+
+const EMPTY = { category: '', name: '', email: '', content: '' };
+
+/** What somebody has written and not sent, for when they come back. */
+const DraftStore = createAccountStore(() => EMPTY);
 
 const CATEGORIES = [
   { value: 'GENERAL', label: '일반' },
@@ -40,19 +47,26 @@ export function ContactPage() {
 function ContactForm() {
   const { post } = usePublicContext();
   const text = usePublicText();
-  const { control, register, handleSubmit, formState } = useSchemaForm(Inquiry, {
-    defaultValues: { category: '', name: '', email: '', content: '' },
+  const { control, register, handleSubmit, formState, subscribe } = useSchemaForm(Inquiry, {
+    defaultValues: DraftStore.getState(),
     // What was wrong stands until the next attempt.
     reValidateMode: 'onSubmit',
     // Done below: the form's own way doesn't reach the category.
     shouldFocusError: false,
   });
   const { errors } = formState;
+  useEffect(
+    () => subscribe({ formState: { values: true }, callback: ({ values }) => DraftStore.setState(values) }),
+    [subscribe],
+  );
   // Fields that are empty come first.
   const messages = Object.values(errors).sort(
     (a, b) => Number(a.type !== 'too_small') - Number(b.type !== 'too_small'),
   );
-  const sending = useMutation({ mutationFn: (inquiry: z.infer<typeof Inquiry>) => post('/inquiries', inquiry) });
+  const sending = useMutation({
+    mutationFn: (inquiry: z.infer<typeof Inquiry>) => post('/inquiries', inquiry),
+    onSuccess: () => DraftStore.setState(EMPTY),
+  });
 
   return (
     <form

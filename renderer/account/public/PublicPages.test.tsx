@@ -25,14 +25,14 @@ function open(address: string, replies: Record<string, unknown> = {}, language =
     post: vi.fn(async () => null),
     startPlugin: vi.fn(),
   } satisfies PublicPageContext;
-  render(
+  const { unmount } = render(
     <QueryClientProvider client={createQueryClient()}>
       <PublicProvider value={page}>
         <PublicPages />
       </PublicProvider>
     </QueryClientProvider>,
   );
-  return page;
+  return { ...page, leave: unmount };
 }
 
 const addressOf = (name: string) => screen.getByRole('link', { name }).getAttribute('href');
@@ -108,10 +108,11 @@ describe('the contact form', () => {
     await userEvent.click(screen.getByRole('button', { name: '문의' }));
     expect(alerts()).toEqual([missing[0], missing[1], missing[3], '올바른 이메일 주소를 입력해주세요.']);
     expect(post).not.toHaveBeenCalled();
+    await userEvent.clear(screen.getByLabelText('이메일'));
   });
 
-  it('can be sent again after a failure', async () => {
-    const { post } = open('/contact');
+  it('can be sent again after a failure, and keeps what was written until then', async () => {
+    const { post, leave } = open('/contact');
     post.mockRejectedValueOnce(new ApiError('Refused', 500));
     await userEvent.click(screen.getByRole('combobox', { name: 'Category' }));
     await userEvent.click(screen.getByRole('option', { name: 'Technical support' }));
@@ -126,6 +127,14 @@ describe('the contact form', () => {
     expect(post.mock.calls).toEqual(
       Array(2).fill(['/inquiries', { category: 'TECHNICAL', name: 'Ana', email: 'ana@example.com', content: 'Hello' }]),
     );
+    const written = () => screen.getByLabelText<HTMLTextAreaElement>('Message').value;
+    leave();
+    const { leave: leaveAgain } = open('/contact');
+    expect(written()).toBe('');
+    await userEvent.type(screen.getByLabelText('Message'), 'One more thing');
+    leaveAgain();
+    open('/contact');
+    expect(written()).toBe('One more thing');
   });
 });
 
