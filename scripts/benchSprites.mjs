@@ -77,11 +77,11 @@ async function timeWork([name, done]) {
   const button = [...document.querySelectorAll('main button')].find(({ textContent }) => textContent.startsWith(name));
   const started = performance.now();
   let [last, longest] = [started, 0];
+  const { port1, port2 } = new MessageChannel();
   button.click();
   while (!status.textContent.includes(done)) {
     // Tasks of their own, which any script that blocks the page holds up.
     await new Promise((resolve) => {
-      const { port1, port2 } = new MessageChannel();
       port1.onmessage = resolve;
       port2.postMessage(0);
     });

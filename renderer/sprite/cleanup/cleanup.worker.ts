@@ -6,13 +6,15 @@ import { wordsOf } from './pixelBuffer';
 import { detectUpscaleGrid, type UpscaleGrid } from './upscaleGrid';
 
 export type CleanupTask =
-  | { kind: 'clean'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
+  | { kind: 'clean' | 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
   | { kind: 'detect'; bitmap: ImageBitmap };
 
 /** What a cleanup changes of a frame, as it was and as it is; null when it changes nothing. */
 export type CleanedPart = { area: Rect; old: ImageBitmap; now: ImageBitmap } | null;
 
-function clean({ bitmap, settings, area }: Extract<CleanupTask, { kind: 'clean' }>): CleanedPart {
+type CleanTask = Exclude<CleanupTask, { kind: 'detect' }>;
+
+function clean({ bitmap, settings, area }: CleanTask): CleanedPart {
   const canvas = createCanvas(bitmap.width, bitmap.height);
   contextOf(canvas).drawImage(bitmap, 0, 0);
   const pixels = readPixels(canvas);
@@ -26,6 +28,16 @@ function clean({ bitmap, settings, area }: Extract<CleanupTask, { kind: 'clean' 
   return changed && old && now ? { area: changed, old, now } : null;
 }
 
+/** The whole frame as it would be. */
+function preview({ bitmap, settings, area }: CleanTask): ImageBitmap {
+  const canvas = createCanvas(bitmap.width, bitmap.height);
+  contextOf(canvas).drawImage(bitmap, 0, 0);
+  const pixels = readPixels(canvas);
+  cleanPixels(pixels, settings, area);
+  contextOf(canvas).putImageData(pixels, 0, 0);
+  return canvas.transferToImageBitmap();
+}
+
 function detect({ bitmap }: Extract<CleanupTask, { kind: 'detect' }>): UpscaleGrid {
   const canvas = createCanvas(bitmap.width, bitmap.height);
   contextOf(canvas).drawImage(bitmap, 0, 0);
@@ -35,6 +47,9 @@ function detect({ bitmap }: Extract<CleanupTask, { kind: 'detect' }>): UpscaleGr
 self.addEventListener('message', ({ data: task }: MessageEvent<CleanupTask>) => {
   if (task.kind === 'detect') {
     self.postMessage(detect(task));
+  } else if (task.kind === 'preview') {
+    const whole = preview(task);
+    self.postMessage(whole, { transfer: [whole] });
   } else {
     const part = clean(task);
     self.postMessage(part, { transfer: part ? [part.old, part.now] : [] });

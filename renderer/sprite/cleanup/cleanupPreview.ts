@@ -1,10 +1,11 @@
 // What the Fix tab and the canvas stage share, without any screen.
-import { type FrameCanvas, readPixels } from '../document/canvas';
+import { type FrameCanvas, type FramePixels, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { isCleanupEnabled } from './cleanPixels';
+import { askWorker } from './cleanupWorkers';
 import { rgbToHex } from './colors';
-import { isLarge, runCleanupInWorker, runCleanupPipeline } from './runCleanupPipeline';
+import { isLarge, runCleanupPipeline } from './runCleanupPipeline';
 
 let newest = 0;
 
@@ -25,15 +26,16 @@ export function refreshCleanupPreview(): void {
   }
   newest += 1;
   const own = newest;
-  const show = (canvas: FrameCanvas) => {
+  const show = (canvas: FramePixels) => {
     if (own === newest) setCleanupPreview({ frameId: frame.id, canvas });
   };
   if (!isLarge(bitmap)) {
     show(runCleanupPipeline(bitmap, cleanup, selection.rect));
     return;
   }
-  runCleanupInWorker(bitmap, cleanup, selection.rect).then(show, (error: unknown) =>
-    console.warn('[sprite-cleanup] no preview:', error),
+  askWorker({ kind: 'preview', settings: cleanup, area: selection.rect, bitmap: () => bitmap }).then(
+    show,
+    (error: unknown) => console.warn('[sprite-cleanup] no preview:', error),
   );
 }
 

@@ -3,7 +3,7 @@ import type { CleanedPart, CleanupTask } from './cleanup.worker';
 import type { UpscaleGrid } from './upscaleGrid';
 
 type WithCurrentBitmap<Task> = Omit<Task, 'bitmap'> & { bitmap(): FrameCanvas };
-type CleanTask = WithCurrentBitmap<Extract<CleanupTask, { kind: 'clean' }>>;
+type CleanTask = WithCurrentBitmap<Exclude<CleanupTask, { kind: 'detect' }>>;
 type DetectTask = WithCurrentBitmap<Extract<CleanupTask, { kind: 'detect' }>>;
 
 /** Up to so many pixels the page does it itself: quicker than asking a worker. */
@@ -43,7 +43,8 @@ function giveBack(worker: Worker): void {
 }
 
 /** The bitmap is taken when a worker is free, so that a long row of frames doesn't fill the memory. */
-export async function askWorker(task: CleanTask): Promise<CleanedPart>;
+export async function askWorker(task: CleanTask & { kind: 'clean' }): Promise<CleanedPart>;
+export async function askWorker(task: CleanTask & { kind: 'preview' }): Promise<ImageBitmap>;
 export async function askWorker(task: DetectTask): Promise<UpscaleGrid>;
 export async function askWorker({ bitmap: currentBitmap, ...task }: CleanTask | DetectTask): Promise<unknown> {
   const worker = await takeWorker();

@@ -1,4 +1,4 @@
-import { cloneCanvas, contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import { type FrameChange, findChange } from '../state/spriteEditorStore';
@@ -25,18 +25,3 @@ export const findCleanupChangeInWorker = (
   settings: CleanupSettings,
   area: Rect | null,
 ): Promise<FrameChange | null> => askWorker({ kind: 'clean', settings, area, bitmap });
-
-export async function runCleanupInWorker(
-  bitmap: FrameCanvas,
-  settings: CleanupSettings,
-  area: Rect | null,
-): Promise<FrameCanvas> {
-  const change = await findCleanupChangeInWorker(() => bitmap, settings, area);
-  const canvas = cloneCanvas(bitmap);
-  if (change) {
-    const { x, y, w, h } = change.area;
-    contextOf(canvas).clearRect(x, y, w, h);
-    contextOf(canvas).drawImage(change.now, x, y);
-  }
-  return canvas;
-}

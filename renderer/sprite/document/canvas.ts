@@ -2,6 +2,8 @@
 import type { Rect } from './spriteProject';
 
 export type FrameCanvas = OffscreenCanvas;
+/** Pixels that are only ever drawn elsewhere; workers hand over bitmaps, which the page doesn't have to copy. */
+export type FramePixels = FrameCanvas | ImageBitmap;
 export type FrameContext = OffscreenCanvasRenderingContext2D;
 
 export function contextOf(canvas: FrameCanvas): FrameContext {
@@ -18,7 +20,7 @@ export function cloneCanvas(canvas: FrameCanvas): FrameCanvas {
   return cropCanvas(canvas, { x: 0, y: 0, w: canvas.width, h: canvas.height });
 }
 
-export function cropCanvas(canvas: FrameCanvas | ImageBitmap, { x, y, w, h }: Rect): FrameCanvas {
+export function cropCanvas(canvas: FramePixels, { x, y, w, h }: Rect): FrameCanvas {
   const copy = createCanvas(w, h);
   contextOf(copy).drawImage(canvas, -x, -y);
   return copy;

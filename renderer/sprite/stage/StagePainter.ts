@@ -1,6 +1,6 @@
 // Draws the stage: the frame with everything that lies under, over and around it. It draws when it is asked to; what
 // doesn't change from one time to the next (silhouettes of neighbours, the checkers) is kept.
-import { contextOf, createCanvas, type FrameCanvas } from '../document/canvas';
+import { contextOf, createCanvas, type FrameCanvas, type FramePixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { Point, Rect, SpriteFrame, SpriteProject } from '../document/spriteProject';
 import type { SpriteEditorState } from '../state/spriteEditorStore';
@@ -25,7 +25,7 @@ const BACKGROUNDS = { dark: '#14171c', light: '#e8e9ec' };
 
 export class StagePainter {
   private checker: FrameCanvas | null = null;
-  private readonly silhouettes = new WeakMap<FrameCanvas, { version: number; byTint: Map<string, FrameCanvas> }>();
+  private readonly silhouettes = new WeakMap<FramePixels, { version: number; byTint: Map<string, FrameCanvas> }>();
 
   paint(context: Context, { state, size, ratio, blink, rubberBand }: StageScene): void {
     context.setTransform(ratio, 0, 0, ratio, 0, 0);
@@ -124,7 +124,7 @@ export class StagePainter {
   }
 
   /** The bitmap's shape in one colour, made anew only when its pixels have changed. */
-  private silhouette(bitmap: FrameCanvas, version: number, tint: string): FrameCanvas {
+  private silhouette(bitmap: FramePixels, version: number, tint: string): FrameCanvas {
     let known = this.silhouettes.get(bitmap);
     if (known?.version !== version) {
       known = { version, byTint: new Map() };

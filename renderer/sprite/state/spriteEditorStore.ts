@@ -8,6 +8,7 @@ import {
   cropCanvas,
   differenceBounds,
   type FrameCanvas,
+  type FramePixels,
 } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import {
@@ -101,7 +102,7 @@ interface SpriteEditorData {
   playback: Playback;
   cleanup: CleanupSettings;
   /** The cleaned copy of a frame, shown in its place. */
-  cleanupPreview: { frameId: string; canvas: FrameCanvas } | null;
+  cleanupPreview: { frameId: string; canvas: FramePixels } | null;
   /** Raised to ask the stage to fit the view; also before there is a stage. */
   fitRequest: number;
   qaIssues: SpriteQaIssue[];
@@ -464,9 +465,6 @@ export function commitPixelEdits(label: string, edits: readonly PixelEdit[]): vo
     },
   });
 }
-
-/** Pixels that are only ever drawn elsewhere; workers hand over bitmaps, which the page doesn't have to copy. */
-type FramePixels = FrameCanvas | ImageBitmap;
 
 /** What is different in a bitmap, as it was and as it is. */
 export interface FrameChange {
