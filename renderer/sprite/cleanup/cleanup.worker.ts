@@ -1,9 +1,9 @@
-import { boundsOf, contextOf, createCanvas, cropCanvas, readPixels } from '../document/canvas';
+import { boundsOf, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import { cleanPixels } from './cleanPixels';
 import { wordsOf } from './pixelBuffer';
-import { detectUpscaleGrid, type UpscaleGrid } from './upscaleGrid';
+import { detectUpscaleGrid } from './upscaleGrid';
 
 export type CleanupTask =
   | { kind: 'clean' | 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
@@ -14,39 +14,44 @@ export type CleanedPart = { area: Rect; old: ImageBitmap; now: ImageBitmap } | n
 
 type CleanTask = Exclude<CleanupTask, { kind: 'detect' }>;
 
+// Kept from frame to frame: fresh memory for each would take longer than the cleaning.
+let canvas: FrameCanvas = createCanvas(1, 1);
+let before = new Uint32Array(0);
+
+function read(bitmap: ImageBitmap): ImageData {
+  if (canvas.width !== bitmap.width || canvas.height !== bitmap.height) {
+    canvas = createCanvas(bitmap.width, bitmap.height);
+  }
+  const context = contextOf(canvas);
+  context.globalCompositeOperation = 'copy';
+  context.drawImage(bitmap, 0, 0);
+  return readPixels(canvas);
+}
+
 function clean({ bitmap, settings, area }: CleanTask): CleanedPart {
-  const canvas = createCanvas(bitmap.width, bitmap.height);
-  contextOf(canvas).drawImage(bitmap, 0, 0);
-  const pixels = readPixels(canvas);
-  const before = wordsOf(pixels).slice();
+  const pixels = read(bitmap);
+  const words = wordsOf(pixels);
+  if (before.length !== words.length) before = new Uint32Array(words.length);
+  before.set(words);
   cleanPixels(pixels, settings, area);
+  const changed = boundsOf(words, canvas.width, (index) => words[index] !== before[index]);
+  if (!changed) return null;
   contextOf(canvas).putImageData(pixels, 0, 0);
-  // As the canvas keeps them: faint colours lose a little in it.
-  const after = wordsOf(readPixels(canvas));
-  const changed = boundsOf(after, canvas.width, (index) => after[index] !== before[index]);
-  const [old, now] = [bitmap, canvas].map((whole) => changed && cropCanvas(whole, changed).transferToImageBitmap());
-  return changed && old && now ? { area: changed, old, now } : null;
+  const [old, now] = [bitmap, canvas].map((whole) => cropCanvas(whole, changed).transferToImageBitmap());
+  return old && now ? { area: changed, old, now } : null;
 }
 
 /** The whole frame as it would be. */
 function preview({ bitmap, settings, area }: CleanTask): ImageBitmap {
-  const canvas = createCanvas(bitmap.width, bitmap.height);
-  contextOf(canvas).drawImage(bitmap, 0, 0);
-  const pixels = readPixels(canvas);
+  const pixels = read(bitmap);
   cleanPixels(pixels, settings, area);
   contextOf(canvas).putImageData(pixels, 0, 0);
   return canvas.transferToImageBitmap();
 }
 
-function detect({ bitmap }: Extract<CleanupTask, { kind: 'detect' }>): UpscaleGrid {
-  const canvas = createCanvas(bitmap.width, bitmap.height);
-  contextOf(canvas).drawImage(bitmap, 0, 0);
-  return detectUpscaleGrid(readPixels(canvas));
-}
-
 self.addEventListener('message', ({ data: task }: MessageEvent<CleanupTask>) => {
   if (task.kind === 'detect') {
-    self.postMessage(detect(task));
+    self.postMessage(detectUpscaleGrid(read(task.bitmap)));
   } else if (task.kind === 'preview') {
     const whole = preview(task);
     self.postMessage(whole, { transfer: [whole] });
