@@ -134,6 +134,8 @@ export interface SessionFetchOptions {
 }
 
 export interface PartitionSession {
+  /** Set by the self-checks: `fetch` fails as without a network. */
+  offline: boolean;
   /** Answers every request for the app scheme. */
   serve(answer: (request: ServedRequest) => Promise<ServedReply>): void;
   /** All cookies, HttpOnly ones too. */
