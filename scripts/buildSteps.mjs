@@ -51,7 +51,8 @@ export async function buildHost(folder = join(root, 'build/host'), options) {
   writeFileSync(join(folder, 'self-check-page.js'), selfCheckTools);
 }
 
-export const buildService = () => bundleForNode({ main: 'service/main.ts' }, join(root, 'build/service'));
+export const buildService = () =>
+  bundleForNode({ main: 'service/main.ts', createService: 'service/createService.ts' }, join(root, 'build/service'));
 
 /** The page's own copy of the service's addresses; an unpackaged host answers this file with the addresses it uses. */
 function writePageSettings() {

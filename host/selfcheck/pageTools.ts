@@ -39,7 +39,8 @@ export interface PageTools {
   click(selector: string, label?: string): void;
   /** As somebody who types it, so that the screen's state follows. */
   fill(selector: string, text: string): void;
-  valueOf(selector: string): string;
+  /** What stands in such fields. */
+  valuesOf(selector: string): string[];
   focus(selector: string): void;
   hasFocus(selector: string): boolean;
   centreOf(selector: string): { x: number; y: number };

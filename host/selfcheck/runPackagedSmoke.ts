@@ -66,7 +66,10 @@ export async function runPackagedSmoke(given: Omit<SelfCheck, 'page'> & { window
     shell.exit(report.success ? 0 : 1);
   };
   // A usual end counts as a success, but here something is left to be checked.
-  shell.onBeforeQuit(() => finish('The self-check was stopped before its end, or lost its browser.'));
+  const giveUp = () => finish('The self-check was stopped before its end, or lost its browser.');
+  shell.onBeforeQuit(giveUp);
+  // Whoever started it, and wanted it to end with them, has gone.
+  process.once('disconnect', giveUp);
 
   try {
     if (restart) report.restart = await runRestartSmoke(check);

@@ -103,8 +103,8 @@ async function createProject(check: SelfCheck): Promise<void> {
     const nameField = `${DIALOG} input[required]`;
     await waitForRenderer(page, () => page.ask('has', nameField), 'Creation dialog missing');
     await page.ask('fill', nameField, PROJECT_NAME);
-    await page.ask('click', `${DIALOG} button`, 'Browse');
-    await waitForRenderer(page, () => page.ask('valueOf', '#np-loc'), 'Directory selection missing');
+    await page.ask('click', `${DIALOG} button`, 'Browse…');
+    await waitForRenderer(page, async () => (await page.ask('valuesOf', '#np-loc'))[0], 'Directory selection missing');
     await page.ask('click', `${DIALOG} button`, 'Create Project');
     const isOpen = async () =>
       new URL(page.window.url()).pathname.startsWith('/projects/prj_') && !(await page.ask('has', DIALOG));
@@ -153,7 +153,8 @@ async function plantQueue(check: SelfCheck, projectId: string): Promise<void> {
     schemaVersion: 1,
     id,
     projectId,
-    job: { kind: 'generation', prompt: 'smoke' },
+    // The queue's screen calls a job by its prompt.
+    job: { kind: 'generation', prompt: id },
     status,
     progress,
     label: id,

@@ -60,13 +60,14 @@ export async function runSessionSmoke(
   if (extended) {
     await signIn(page, second);
     await page.visit('/projects');
-    const showsSecond = async () =>
-      (await page.ask('has', WORKSPACE)) && (await page.ask('read', 'body')).includes(second.nickname);
+    const names = async () => (await page.ask('read', 'body')).includes(second.nickname);
+    const showsSecond = async () => (await page.ask('has', WORKSPACE)) && (await names());
     await waitForRenderer(page, showsSecond, 'Second account did not replace the original profile');
 
     await page.ask('post', '/external-api/__expire');
     await page.visit('/projects');
-    const isShutOut = async () => (await isAtSignIn()) && !(await page.ask('has', WORKSPACE));
+    const isShutOut = async () =>
+      (await isAtSignIn()) && !(await page.ask('has', '.quorvel-project-list')) && !(await names());
     await waitForRenderer(page, isShutOut, 'Expired session retained privileged local workspace');
     await signOut(page);
   }

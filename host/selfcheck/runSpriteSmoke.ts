@@ -18,7 +18,7 @@ export async function runSpriteSmoke({ page }: SelfCheck, projectFolder: string)
   await page.ask('click', '.menu__trigger', 'File');
   await waitForRenderer(page, () => page.ask('has', '.menu__list'), 'Sprite File menu missing');
   await page.ask('click', '.menu__item', 'New blank 64×64');
-  const isBlank = async () => (await page.ask('valueOf', '.editor input[type=text]')) === 'Untitled sprite';
+  const isBlank = async () => (await page.ask('valuesOf', '.editor input')).includes('Untitled sprite');
   await waitForRenderer(page, isBlank, 'Blank sprite missing');
 
   await page.ask('painted');

@@ -48,7 +48,7 @@ export const tools: PageTools = {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
     field.dispatchEvent(new Event('input', { bubbles: true }));
   },
-  valueOf: (selector) => (find(selector) as HTMLInputElement | undefined)?.value ?? '',
+  valuesOf: (selector) => [...document.querySelectorAll<HTMLInputElement>(selector)].map(({ value }) => value),
   focus: (selector) => get(selector).focus(),
   hasFocus: (selector) => document.activeElement?.closest(selector) != null,
   centreOf: (selector) => {
