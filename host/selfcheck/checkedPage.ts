@@ -76,7 +76,7 @@ export class CheckedPage {
   }
 
   async capture(): Promise<Buffer> {
-    await this.ask('painted');
+    await this.ask('complete');
     const { data } = (await this.window.devtools('Page.captureScreenshot', { format: 'png' })) as { data: string };
     return Buffer.from(data, 'base64');
   }

@@ -36,7 +36,8 @@ export interface PageTools {
   /** The visible text of the first such element; empty when there is none. */
   read(selector: string): string;
   has(selector: string, label?: string): boolean;
-  click(selector: string, label?: string): void;
+  /** Waits a moment for one that isn't there yet, or can't be used yet. */
+  click(selector: string, label?: string): Promise<void>;
   /** As somebody who types it, so that the screen's state follows. */
   fill(selector: string, text: string): void;
   /** What stands in such fields. */
@@ -47,6 +48,8 @@ export interface PageTools {
   linkOf(selector: string): string;
   /** Settles when what has changed is on the screen. */
   painted(): Promise<void>;
+  /** As `painted`, and waits a moment for what is still being loaded. */
+  complete(): Promise<void>;
   isLoaded(): boolean;
   /** Also what is kept from the page's scripts must not be among them. */
   cookies(): string;

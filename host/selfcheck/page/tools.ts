@@ -10,6 +10,8 @@ declare global {
   }
 }
 
+const PATIENCE_MS = 5_000;
+
 const labelOf = (element: Element) => (element.ariaLabel ?? element.textContent ?? '').trim();
 
 const find = (selector: string, label?: string) =>
@@ -19,8 +21,16 @@ const find = (selector: string, label?: string) =>
 
 function get(selector: string, label?: string): HTMLElement {
   const element = find(selector, label);
-  if (!element) throw new Error(`The page has no ${selector}${label === undefined ? '' : ` called "${label}"`}.`);
-  return element;
+  if (element) return element;
+  const others = [...document.querySelectorAll(selector)].map((other) => `"${labelOf(other)}"`).slice(0, 20);
+  const wanted = label === undefined ? selector : `${selector} called "${label}"`;
+  throw new Error(`The page has no ${wanted}${others.length > 0 ? `, only ${others.join(', ')}` : ''}.`);
+}
+
+/** Answers when the condition holds, or the time is over. */
+async function until(condition: () => boolean, limitMs: number): Promise<void> {
+  for (const end = Date.now() + limitMs; !condition() && Date.now() < end; )
+    await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
 function bridge(): QuorvelDesktopBridge {
@@ -28,7 +38,14 @@ function bridge(): QuorvelDesktopBridge {
   return window.quorvelDesktop;
 }
 
-const nextFrame = () => new Promise<unknown>((resolve) => requestAnimationFrame(resolve));
+async function painted(): Promise<void> {
+  for (let frames = 0; frames < 2; frames += 1) await new Promise((resolve) => requestAnimationFrame(resolve));
+}
+
+const isComplete = () =>
+  document.fonts.status === 'loaded' &&
+  [...document.images].every((picture) => picture.complete) &&
+  document.querySelector('main')?.textContent !== '';
 
 export const tools: PageTools = {
   snapshot: () => ({
@@ -41,7 +58,10 @@ export const tools: PageTools = {
   // biome-ignore lint/performance/useDomNodeTextContent: hidden text is none that a person reads
   read: (selector) => find(selector)?.innerText ?? '',
   has: (selector, label) => find(selector, label) !== undefined,
-  click: (selector, label) => get(selector, label).click(),
+  click: async (selector, label) => {
+    await until(() => find(selector, label)?.matches(':enabled, a') === true, PATIENCE_MS);
+    get(selector, label).click();
+  },
   fill: (selector, text) => {
     const field = get(selector);
     // The screens watch the field's own property: only the setter below it is heard.
@@ -56,9 +76,10 @@ export const tools: PageTools = {
     return { x: x + width / 2, y: y + height / 2 };
   },
   linkOf: (selector) => (get(selector) as HTMLAnchorElement).href,
-  painted: async () => {
-    await nextFrame();
-    await nextFrame();
+  painted,
+  complete: async () => {
+    await until(isComplete, PATIENCE_MS);
+    await painted();
   },
   isLoaded: () => document.readyState === 'complete',
   cookies: () => document.cookie,
