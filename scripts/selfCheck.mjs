@@ -18,7 +18,6 @@ import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
-import { pageSettingsPlugin } from './pageSettingsPlugin.mjs';
 import { ensureBrowser, ensurePackages, fail, root, run } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 import { writeStandInRuntimes } from './standInRuntimes.mjs';
@@ -126,32 +125,15 @@ function makeCheckout(packaged) {
   return join(checkout, 'build/host/main.js');
 }
 
-/** One loopback address for the page and the service. */
-async function serve() {
-  const { startService } = await import('../build/service/createService.js');
-  const { preview } = await import('vite');
-  const service = await startService();
-  const server = await preview({
-    configFile: false,
-    root,
-    logLevel: 'warn',
-    plugins: [pageSettingsPlugin(() => server.resolvedUrls.local[0])],
-    preview: { host: '127.0.0.1', port: 0, proxy: { '/external-api': service.url } },
-  });
-  const close = async () => {
-    await server.close();
-    await service.close();
-  };
-  return { url: server.resolvedUrls.local[0], close };
-}
-
 async function checkAll() {
   const packaged = makePackage();
   const standIns = writeStandInRuntimes(join(packaged, 'resources'));
   if (standIns.length) console.log(`  Small programs stand in for what is missing here: ${standIns.join(', ')}.`);
   const application = [join(packaged, process.platform === 'win32' ? 'quorvel-desktop.cmd' : 'quorvel-desktop')];
   const checkout = [process.execPath, makeCheckout(packaged)];
-  const { url, close } = await serve();
+  // Not before the packages are there.
+  const { servePageWithService } = await import('./servePageWithService.mjs');
+  const { url, close } = await servePageWithService();
   const address = { QUORVEL_SMOKE_DEV: '1', QUORVEL_WEB_URL: url, QUORVEL_RENDERER_URL: url };
   const session = { ...address, QUORVEL_SMOKE_EXTENDED: '1', QUORVEL_SMOKE_LOCAL_SESSION: '1' };
   const restart = { ...address, QUORVEL_SMOKE_RESTART: '1' };

@@ -57,7 +57,7 @@ async function servePage(webUrl) {
   const server = await createServer({
     configFile: join(root, 'vite.config.ts'),
     publicDir,
-    plugins: [pageSettingsPlugin(() => webUrl)],
+    plugins: [pageSettingsPlugin(webUrl)],
     server: { host: '127.0.0.1' },
   });
   await server.listen();

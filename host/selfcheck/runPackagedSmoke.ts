@@ -70,6 +70,7 @@ export async function runPackagedSmoke(given: Omit<SelfCheck, 'page'> & { window
   shell.onBeforeQuit(giveUp);
   // Whoever started it, and wanted it to end with them, has gone.
   process.once('disconnect', giveUp);
+  if (process.connected === false) giveUp();
 
   try {
     if (restart) report.restart = await runRestartSmoke(check);
