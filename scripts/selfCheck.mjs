@@ -46,10 +46,16 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 
 async function stop() {
   stopped = true;
-  for (const { child } of running) child.kill();
+  for (const { child } of running) end(child);
   await Promise.all([...running].map(({ ended }) => ended));
   await removeFolder(folder);
   fail('The self-checks were stopped.');
+}
+
+/** In order if it can still hear that, else by force. */
+function end(child) {
+  child.kill();
+  setTimeout(() => child.kill('SIGKILL'), 5_000).unref();
 }
 
 /** A browser outlives its application for a moment. Its lock goes with it. */
@@ -78,15 +84,15 @@ async function check(name, [program, ...args], settings, { place = name, report 
   });
   const entry = { child, ended };
   running.add(entry);
-  const tooLate = setTimeout(() => child.kill(), LONGEST_CHECK_MS);
+  const tooLate = setTimeout(() => end(child), LONGEST_CHECK_MS);
   const code = await ended;
   clearTimeout(tooLate);
   running.delete(entry);
   if (stopped) return;
 
-  const target = join(results, name);
+  const target = join(results, place);
   mkdirSync(target, { recursive: true });
-  writeFileSync(join(target, 'output.log'), output);
+  writeFileSync(join(target, `${name}.log`), output);
   for (const file of readdirSync(own)) if (/\.(json|png)$/.test(file)) cpSync(join(own, file), join(target, file));
   const seconds = `${((performance.now() - started) / 1000).toFixed(1)} s`;
   const { success, error } = readReport(join(own, report));
@@ -120,8 +126,8 @@ function makeCheckout(packaged) {
   const checkout = join(folder, 'checkout');
   cpSync(join(packaged, 'host'), join(checkout, 'build/host'), { recursive: true });
   rmSync(join(checkout, 'build/host/packaged.json'));
-  for (const part of ['package.json', 'resources', 'node_modules'])
-    symlinkSync(join(packaged, part), join(checkout, part), 'junction');
+  cpSync(join(packaged, 'package.json'), join(checkout, 'package.json'));
+  for (const part of ['resources', 'node_modules']) symlinkSync(join(packaged, part), join(checkout, part), 'junction');
   return join(checkout, 'build/host/main.js');
 }
 
@@ -129,7 +135,11 @@ async function checkAll() {
   const packaged = makePackage();
   const standIns = writeStandInRuntimes(join(packaged, 'resources'));
   if (standIns.length) console.log(`  Small programs stand in for what is missing here: ${standIns.join(', ')}.`);
-  const application = [join(packaged, process.platform === 'win32' ? 'quorvel-desktop.cmd' : 'quorvel-desktop')];
+  const application =
+    // What its launcher does there, which only a shell can start.
+    process.platform === 'win32'
+      ? [join(packaged, 'runtime/node.exe'), join(packaged, 'host/main.js')]
+      : [join(packaged, 'quorvel-desktop')];
   const checkout = [process.execPath, makeCheckout(packaged)];
   // Not before the packages are there.
   const { servePageWithService } = await import('./servePageWithService.mjs');

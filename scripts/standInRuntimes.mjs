@@ -7,6 +7,8 @@ import { dirname, join } from 'node:path';
 const LANGUAGE_SERVER = `#!${process.execPath}
 const UNKNOWN = 'unknown_smoke_symbol';
 const texts = new Map();
+// Real servers write addresses in their own way.
+const rewritten = (uri) => uri.replaceAll('-', '%2D');
 
 function complaintsAbout(text) {
   return text.split('\\n').flatMap((line, number) => {
@@ -32,7 +34,7 @@ function serve(input, output) {
     initialized: () => send({ id: 'settings', method: 'workspace/configuration', params: { items: [{}] } }),
     'textDocument/didOpen': ({ textDocument: { uri, text } }) => {
       texts.set(uri, text);
-      send({ method: 'textDocument/publishDiagnostics', params: { uri, diagnostics: complaintsAbout(text) } });
+      send({ method: 'textDocument/publishDiagnostics', params: { uri: rewritten(uri), diagnostics: complaintsAbout(text) } });
     },
     'textDocument/didClose': ({ textDocument: { uri } }) => texts.delete(uri),
   };

@@ -29,8 +29,12 @@ export async function runNativeSmoke(check: SelfCheck): Promise<NativeSmokeResul
     return (await page.invoke('quorvel:fs', 'readTextFile', { path })).contents === contents;
   };
   demand(await keeps(CONTENTS), 'Native file round-trip failed.');
-  const kept = await whileOffline(page, shell.session, () => keeps(`${CONTENTS}offline`));
-  demand(kept, 'Offline native save failed.');
+  await whileOffline(page, shell.session, async () => {
+    const { diagnostic } = await page.invoke('quorvel:api', 'request', { method: 'GET', path: '/locales' });
+    const isOffline = diagnostic?.networkCode === 'ERR_INTERNET_DISCONNECTED';
+    demand(isOffline, 'The host still had a network when none was left.');
+    demand(await keeps(`${CONTENTS}offline`), 'Offline native save failed.');
+  });
 
   const outside = page.invoke('quorvel:fs', 'readTextFile', { path: join(folder, 'outside-profile.txt') });
   const refused = /outside|scope|allowed/i.test((await failureOf(outside)) ?? '');

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { errorMessage } from '../../shared/errorMessage';
 import type { RuntimePaths } from '../runtimePaths';
 import type { Shell } from '../shell/shell';
 import type { CheckedPage } from './checkedPage';
@@ -29,6 +30,6 @@ export async function failureOf(attempt: Promise<unknown>): Promise<string | und
     await attempt;
     return undefined;
   } catch (error) {
-    return error instanceof Error ? error.message : String(error);
+    return errorMessage(error);
   }
 }

@@ -74,6 +74,7 @@ class ChromiumShell implements Shell {
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
   #lock: ProfileLock | null = null;
   #quitting = false;
+  #exiting = false;
 
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
@@ -207,17 +208,26 @@ class ChromiumShell implements Shell {
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
-    if (isDiskBusy()) await wait(LAST_MOMENT_MS);
   }
 
   exit(code: number): void {
+    if (this.#exiting) return;
+    this.#exiting = true;
     this.#quitting = true;
     this.#server.close();
-    this.#lock?.release();
     process.off('SIGINT', this.#quitOnSignal);
     process.off('SIGTERM', this.#quitOnSignal);
-    // The browser ends by itself, and in order, when the other end of its pipe is gone.
-    (this.#options.endProcess ?? endProcess)(code);
+    const startedAt = Date.now();
+    const end = () => {
+      if (isDiskBusy() && Date.now() - startedAt < LAST_MOMENT_MS) {
+        setTimeout(end, 10);
+        return;
+      }
+      this.#lock?.release();
+      // The browser ends by itself, and in order, when the other end of its pipe is gone.
+      (this.#options.endProcess ?? endProcess)(code);
+    };
+    end();
   }
 
   get #running() {

@@ -40,7 +40,7 @@ export interface Shell {
   onPagesGone(finish: () => Promise<unknown>): void;
   /** Runs onBeforeQuit, then ends Chromium and Node. */
   quit(): void;
-  /** Ends at once. */
+  /** Ends at once, or as soon as the disk has done what it is at. The first code counts. */
   exit(code: number): void;
 }
 
