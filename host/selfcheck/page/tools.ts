@@ -45,7 +45,8 @@ async function painted(): Promise<void> {
 const isComplete = () =>
   document.fonts.status === 'loaded' &&
   [...document.images].every((picture) => picture.complete) &&
-  document.querySelector('main')?.textContent !== '';
+  !!document.querySelector('main')?.textContent &&
+  !document.querySelector('main [aria-busy=true]');
 
 export const tools: PageTools = {
   snapshot: () => ({
