@@ -3,20 +3,9 @@
 // afterwards. `--built` takes the page and the service that were built last.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import {
-  cpSync,
-  lstatSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { ensureBrowser, ensurePackages, fail, root, run } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
@@ -44,7 +33,12 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () =>
 // Whoever reads the output may leave first.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
+// A test run that is ended takes nobody with it.
+const starter = process.ppid;
+setInterval(() => process.ppid !== starter && void stop(), 500).unref();
+
 async function stop() {
+  if (stopped) return;
   stopped = true;
   for (const { child } of running) end(child);
   await Promise.all([...running].map(({ ended }) => ended));
@@ -56,12 +50,6 @@ async function stop() {
 function end(child) {
   child.kill();
   setTimeout(() => child.kill('SIGKILL'), 5_000).unref();
-}
-
-/** A browser outlives its application for a moment. Its lock goes with it. */
-async function browserGone(userData) {
-  const lock = join(userData, 'browser/SingletonLock');
-  for (let waited = 0; waited < 10_000 && lstatSync(lock, { throwIfNoEntry: false }); waited += 50) await pause(50);
 }
 
 /** One pass of the application over itself, in a folder of its own. */
@@ -78,14 +66,11 @@ async function check(name, [program, ...args], settings, { place = name, report 
   });
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => (output += chunk));
-  const ended = once(child, 'exit').then(async ([code]) => {
-    await browserGone(join(own, 'user-data'));
-    return code;
-  });
+  const ended = once(child, 'exit');
   const entry = { child, ended };
   running.add(entry);
   const tooLate = setTimeout(() => end(child), LONGEST_CHECK_MS);
-  const code = await ended;
+  const [code] = await ended;
   clearTimeout(tooLate);
   running.delete(entry);
   if (stopped) return;
@@ -98,7 +83,7 @@ async function check(name, [program, ...args], settings, { place = name, report 
   const { success, error } = readReport(join(own, report));
   if (code === 0 && success) console.log(`  ${name}: passed, ${seconds}`);
   else {
-    const reason = error ?? `it ended with ${code} and without a report:\n${output.slice(-2_000)}`;
+    const reason = error ?? `it ended with ${code}:\n${output.slice(-2_000)}`;
     throw new Error(`${name}: ${reason}\n  Everything that it wrote: ${relative(process.cwd(), target)}`);
   }
 }

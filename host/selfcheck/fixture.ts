@@ -2,7 +2,7 @@ import type { CheckedPage } from './checkedPage';
 import { demand, type SelfCheck } from './selfCheck';
 
 /** What the stand-in service tells about itself. */
-export interface Fixture {
+interface Fixture {
   fixture: string;
   /** The value that the refresh cookie gets while the application starts its session. */
   rotatedRefreshToken: string;

@@ -63,7 +63,8 @@ export async function runPackagedSmoke(given: Omit<SelfCheck, 'page'> & { window
       console.error('The report of the self-check could not be written:', errorMessage(error));
       report.success = false;
     }
-    shell.exit(report.success ? 0 : 1);
+    // In order, so that nothing of the run is left when the process has ended.
+    shell.quit(report.success ? 0 : 1);
   };
   // A usual end counts as a success, but here something is left to be checked.
   const giveUp = () => finish('The self-check was stopped before its end, or lost its browser.');

@@ -74,7 +74,7 @@ class ChromiumShell implements Shell {
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
   #lock: ProfileLock | null = null;
   #quitting = false;
-  #exiting = false;
+  #exitCode = 0;
 
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
@@ -194,13 +194,14 @@ class ChromiumShell implements Shell {
     this.#pagesGoneListeners.push(finish);
   }
 
-  quit(): void {
+  quit(code = 0): void {
+    this.#exitCode ||= code;
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
     this.#end()
       .catch(console.error)
-      .finally(() => this.exit(0));
+      .finally(() => this.exit(this.#exitCode));
   }
 
   async #end(): Promise<void> {
@@ -208,26 +209,17 @@ class ChromiumShell implements Shell {
     await this.#started?.process.close();
     const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
+    if (isDiskBusy()) await wait(LAST_MOMENT_MS);
   }
 
   exit(code: number): void {
-    if (this.#exiting) return;
-    this.#exiting = true;
     this.#quitting = true;
     this.#server.close();
+    this.#lock?.release();
     process.off('SIGINT', this.#quitOnSignal);
     process.off('SIGTERM', this.#quitOnSignal);
-    const startedAt = Date.now();
-    const end = () => {
-      if (isDiskBusy() && Date.now() - startedAt < LAST_MOMENT_MS) {
-        setTimeout(end, 10);
-        return;
-      }
-      this.#lock?.release();
-      // The browser ends by itself, and in order, when the other end of its pipe is gone.
-      (this.#options.endProcess ?? endProcess)(code);
-    };
-    end();
+    // The browser ends by itself, and in order, when the other end of its pipe is gone.
+    (this.#options.endProcess ?? endProcess)(code);
   }
 
   get #running() {

@@ -38,9 +38,9 @@ export interface Shell {
   onBeforeQuit(listener: () => void): void;
   /** The pages are gone: what they left to be done is waited for, but not for ever. */
   onPagesGone(finish: () => Promise<unknown>): void;
-  /** Runs onBeforeQuit, then ends Chromium and Node. */
-  quit(): void;
-  /** Ends at once, or as soon as the disk has done what it is at. The first code counts. */
+  /** Runs onBeforeQuit, then ends Chromium and Node. A failure's code counts also when the end has already begun. */
+  quit(code?: number): void;
+  /** Ends at once. */
   exit(code: number): void;
 }
 
