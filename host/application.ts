@@ -25,12 +25,14 @@ import type { Shell } from './shell/shell';
 interface ApplicationOptions {
   shell: Shell;
   addresses: ProductAddresses;
-  selfCheck: boolean;
+  /** null in a normal start. */
+  smokeDirectory: string | null;
 }
 
-export async function openApplication({ shell, addresses, selfCheck }: ApplicationOptions): Promise<void> {
+export async function openApplication({ shell, addresses, smokeDirectory }: ApplicationOptions): Promise<void> {
   const { webUrl, apiBaseUrl, productUrl } = addresses;
   const { packaged, version, appDir, session } = shell;
+  const selfCheck = smokeDirectory !== null;
   const scope = new FsScopeRegistry(shell);
   const { assertUploadPath } = scope;
   const files = new ScopedFsManager({ scope, shell });
@@ -98,8 +100,13 @@ export async function openApplication({ shell, addresses, selfCheck }: Applicati
     if (process.platform !== 'darwin') shell.quit();
   });
 
-  await mainWindow.open();
-  if (selfCheck) throw new Error('This build has no self-checks.');
+  const window = await mainWindow.open();
+  if (smokeDirectory !== null) {
+    const { runPackagedSmoke } = await import('./selfcheck/runPackagedSmoke');
+    const loadProduct = () => mainWindow.load(window);
+    await runPackagedSmoke({ shell, window, folder: smokeDirectory, productUrl, loadProduct, runtimePaths });
+    return;
+  }
   shell.onActivate(() => {
     if (!mainWindow.isOpen) mainWindow.open().catch(console.error);
   });

@@ -17,7 +17,8 @@ async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
   const { packaged, resourcesDir } = installation;
   const shell = createChromiumShell({ ...installation, hidden: process.argv.includes('--hidden') });
-  const selfCheck = configureSmokeProfile(shell) !== null;
+  const smokeDirectory = configureSmokeProfile(shell);
+  const selfCheck = smokeDirectory !== null;
   const addresses = resolveProductAddresses({
     packaged,
     selfCheck,
@@ -26,7 +27,7 @@ async function startUp(): Promise<void> {
   });
   // The browser takes longest: the rest of the program is loaded while it starts.
   const [, { openApplication }] = await Promise.all([shell.start({ selfCheck }), import('./application')]);
-  await openApplication({ shell, addresses, selfCheck });
+  await openApplication({ shell, addresses, smokeDirectory });
 }
 
 startUp().catch((error: unknown) => {

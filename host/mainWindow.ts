@@ -40,7 +40,7 @@ export class MainWindow {
     this.#isProduct(request.documentUrl);
 
   /** Settles once the application, or the connection-error page in its place, has loaded. */
-  async open(): Promise<void> {
+  async open(): Promise<ShellWindow> {
     this.#opening = true;
     const window = await this.#createWindow().finally(() => {
       this.#opening = false;
@@ -51,13 +51,16 @@ export class MainWindow {
     });
     if (!this.#selfCheck) window.onReadyToShow(() => window.show());
     window.onNavigated(() => this.#keepOnProduct(window));
-    await this.#load(window);
+    await this.load(window);
+    return window;
   }
 
-  async #load(window: ShellWindow): Promise<void> {
+  /** False when the connection-error page is showing instead of the application. */
+  async load(window: ShellWindow): Promise<boolean> {
+    let loaded = false;
     this.#loading = true;
     try {
-      const loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
+      loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
       if (!loaded && !this.#selfCheck) window.show();
     } catch (error) {
       // A window that was closed while it loaded has nothing left to show.
@@ -67,6 +70,7 @@ export class MainWindow {
     }
     // It may have happened while the page was still loading.
     this.#keepOnProduct(window);
+    return loaded;
   }
 
   /**
@@ -79,7 +83,7 @@ export class MainWindow {
     if (this.#isProduct(url) || url.startsWith(connectionErrorPage(this.#shell).href)) return;
     console.warn('The window was led away from the application.');
     window.allowNextUnload();
-    this.#load(window).catch(console.error);
+    this.load(window).catch(console.error);
   }
 
   readonly #isProduct = (url: string) => isTrustedDocument(url, this.#productUrl);
@@ -113,7 +117,6 @@ export class MainWindow {
 const connectionErrorPage = ({ appDir }: Pick<Shell, 'appDir'>): URL =>
   pathToFileURL(join(appDir, 'resources', 'connection-error.html'));
 
-/** False when the connection-error page is showing instead. */
 async function loadProductWindow(
   shell: Pick<Shell, 'appDir' | 'locale'>,
   window: Pick<ShellWindow, 'load'>,

@@ -5,13 +5,14 @@ import { build as bundle } from 'esbuild';
 import { build as buildWithVite } from 'vite';
 import { buildSharedAssets } from './buildSharedAssets.mjs';
 import { buildSoundSandbox } from './buildSoundSandbox.mjs';
-import { bundlePageScripts } from './bundlePageScripts.mjs';
+import { bundlePageScripts, bundleSelfCheckTools } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
-/** Bundles a program for Node.js. What it loads only later becomes files of its own, named after their content. */
-async function bundleForNode(entry, folder, { sourcemap = true } = {}) {
+/** Bundles programs for Node.js, by their names. What they share or load only later becomes files of its own, named after their content. */
+async function bundleForNode(entries, folder, { sourcemap = true } = {}) {
   await bundle({
-    entryPoints: [join(root, entry)],
+    entryPoints: entries,
+    absWorkingDir: root,
     outdir: folder,
     bundle: true,
     splitting: true,
@@ -40,11 +41,18 @@ function removeOldFiles(folder) {
 }
 
 export async function buildHost(folder = join(root, 'build/host'), options) {
-  const [scripts] = await Promise.all([bundlePageScripts(), bundleForNode('host/main.ts', folder, options)]);
+  const programs = { main: 'host/main.ts', verifyRuntimes: 'host/selfcheck/verifyRuntimes.ts' };
+  const [scripts, selfCheckTools] = await Promise.all([
+    bundlePageScripts(),
+    bundleSelfCheckTools(),
+    bundleForNode(programs, folder, options),
+  ]);
   writeFileSync(join(folder, 'page-scripts.json'), JSON.stringify(scripts));
+  writeFileSync(join(folder, 'self-check-page.js'), selfCheckTools);
 }
 
-export const buildService = () => bundleForNode('service/main.ts', join(root, 'build/service'));
+export const buildService = () =>
+  bundleForNode({ main: 'service/main.ts', createService: 'service/createService.ts' }, join(root, 'build/service'));
 
 /** The page's own copy of the service's addresses; an unpackaged host answers this file with the addresses it uses. */
 function writePageSettings() {

@@ -1,24 +1,35 @@
-// Bundles the two scripts that the shell runs in every document of its windows before the page's own.
+// Bundles the scripts that the host runs in pages.
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
-const folder = join(dirname(fileURLToPath(import.meta.url)), '..', 'host', 'shell', 'page');
+const host = join(dirname(fileURLToPath(import.meta.url)), '..', 'host');
 
-/** `isolated` runs in a world that the page can't reach, `page` in the page's own. */
+async function bundle(entry, options) {
+  const { outputFiles } = await build({
+    entryPoints: [join(host, entry)],
+    bundle: true,
+    minify: true,
+    format: 'iife',
+    target: 'chrome120',
+    write: false,
+    logLevel: 'warning',
+    ...options,
+  });
+  return outputFiles[0].text;
+}
+
+/**
+ * What the shell runs in every document of its windows before the page's own: `isolated` in a world that the page can't
+ * reach, `page` in the page's own.
+ */
 export async function bundlePageScripts() {
-  const bundle = async (entry) => {
-    const { outputFiles } = await build({
-      entryPoints: [join(folder, entry)],
-      bundle: true,
-      minify: true,
-      format: 'iife',
-      target: 'chrome120',
-      write: false,
-      logLevel: 'warning',
-    });
-    return outputFiles[0].text;
-  };
-  const [isolated, page] = await Promise.all([bundle('isolatedWorld.ts'), bundle('pageWorld.ts')]);
+  const [isolated, page] = await Promise.all([
+    bundle('shell/page/isolatedWorld.ts'),
+    bundle('shell/page/pageWorld.ts'),
+  ]);
   return { isolated, page };
 }
+
+/** Defines the tools of the self-checks as `selfCheckTools.tools`. */
+export const bundleSelfCheckTools = () => bundle('selfcheck/page/tools.ts', { globalName: 'selfCheckTools' });

@@ -1,4 +1,5 @@
-// `npm test`: types, lint, layers, unit tests, build, whole-application tests. Stops at the first step that fails.
+// `npm test`: types, lint, layers, build, unit tests, whole-application tests, and the package's checks of itself. Stops at
+// the first step that fails. With the names of test files it runs only those.
 
 import { join } from 'node:path';
 import { ensureBrowser, ensurePackages, root, run } from './prepare.mjs';
@@ -18,4 +19,6 @@ for (const part of ['host', 'renderer', 'e2e']) {
 step('lint', 'node_modules/@biomejs/biome/bin/biome', ['check', '.', '--error-on-warnings', '--diagnostic-level=warn']);
 step('layers', 'scripts/checkLayers.mjs', []);
 step('build', 'scripts/build.mjs', []);
-step('tests', 'node_modules/vitest/vitest.mjs', ['run', ...process.argv.slice(2)]);
+const wanted = process.argv.slice(2);
+step('tests', 'node_modules/vitest/vitest.mjs', ['run', ...wanted]);
+if (wanted.length === 0) step('self-checks', 'scripts/selfCheck.mjs', ['--built']);

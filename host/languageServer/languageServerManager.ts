@@ -1,7 +1,12 @@
 // Starts the language servers that the code workbench asks for, at most one for each session key, and ends them.
 import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import type { LanguageServerOps, LanguageServerStartArgs, LanguageServerStartResult } from '../../shared/bridge';
+import type {
+  LanguageServerOps,
+  LanguageServerStartArgs,
+  LanguageServerStartResult,
+  LanguageServerStatus,
+} from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
@@ -31,14 +36,7 @@ export class LanguageServerManager {
   }
 
   readonly ops: OpHandlers<LanguageServerOps> = {
-    status: () => {
-      const godot = this.#runtimes.resolveGodotBinary();
-      const omniSharp = this.#runtimes.resolveOmniSharpLaunch();
-      return {
-        godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
-        csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
-      };
-    },
+    status: () => this.status(),
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
@@ -51,6 +49,15 @@ export class LanguageServerManager {
         return this.#start(sessionKey, args);
       }),
   };
+
+  status(): LanguageServerStatus {
+    const godot = this.#runtimes.resolveGodotBinary();
+    const omniSharp = this.#runtimes.resolveOmniSharpLaunch();
+    return {
+      godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
+      csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
+    };
+  }
 
   /** The application ends: nothing may be started any more. */
   disposeAll(): void {

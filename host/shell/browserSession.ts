@@ -9,6 +9,7 @@ const MAX_REDIRECTS = 20;
 
 /** The browser's one profile: its cookies, requests that carry them, and the answers to the application's scheme. */
 export class BrowserSession implements PartitionSession {
+  offline = false;
   readonly #browser: () => DevToolsClient;
   #answer: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
   #userAgent: Promise<string> | undefined;
@@ -93,6 +94,7 @@ export class BrowserSession implements PartitionSession {
     url: URL,
     request: RequestInit & { signal: AbortSignal; headers: [string, string][] },
   ): Promise<Response> {
+    if (this.offline) throw new Error('net::ERR_INTERNET_DISCONNECTED');
     const { signal } = request;
     const headers = new Map(request.headers);
     const cookies = cookieHeader(await this.#jar(), url);

@@ -74,6 +74,7 @@ class ChromiumShell implements Shell {
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
   #lock: ProfileLock | null = null;
   #quitting = false;
+  #exitCode = 0;
 
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
@@ -193,13 +194,14 @@ class ChromiumShell implements Shell {
     this.#pagesGoneListeners.push(finish);
   }
 
-  quit(): void {
+  quit(code = 0): void {
+    this.#exitCode ||= code;
     if (this.#quitting) return;
     this.#quitting = true;
     callAll(this.#beforeQuitListeners);
     this.#end()
       .catch(console.error)
-      .finally(() => this.exit(0));
+      .finally(() => this.exit(this.#exitCode));
   }
 
   async #end(): Promise<void> {

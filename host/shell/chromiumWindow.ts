@@ -194,7 +194,7 @@ export class ChromiumWindow implements ShellWindow {
     const startedByHost = this.#hostLoad === url && !redirected;
     if (!startedByHost && !this.#allows(url)) return 'Aborted';
     if (!redirected) this.#announce();
-    return this.#offline ? 'InternetDisconnected' : 'go';
+    return this.#offline && url.startsWith('http') ? 'InternetDisconnected' : 'go';
   }
 
   /** The next document may come: all is in place for it, and nothing that its predecessor asked for is still on its way. */

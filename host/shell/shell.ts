@@ -38,8 +38,8 @@ export interface Shell {
   onBeforeQuit(listener: () => void): void;
   /** The pages are gone: what they left to be done is waited for, but not for ever. */
   onPagesGone(finish: () => Promise<unknown>): void;
-  /** Runs onBeforeQuit, then ends Chromium and Node. */
-  quit(): void;
+  /** Runs onBeforeQuit, then ends Chromium and Node. A failure's code counts also when the end has already begun. */
+  quit(code?: number): void;
   /** Ends at once. */
   exit(code: number): void;
 }
@@ -134,6 +134,8 @@ export interface SessionFetchOptions {
 }
 
 export interface PartitionSession {
+  /** Set by the self-checks: `fetch` fails as without a network. */
+  offline: boolean;
   /** Answers every request for the app scheme. */
   serve(answer: (request: ServedRequest) => Promise<ServedReply>): void;
   /** All cookies, HttpOnly ones too. */

@@ -1,0 +1,35 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { CheckedPage } from './checkedPage';
+import { type LanguageServerSmokeResult, runLanguageServerSmoke } from './runLanguageServerSmoke';
+import { demand, type SelfCheck, userDataOf } from './selfCheck';
+
+export interface RuntimeSmokeResult {
+  terminalExecutionAndReplay: true;
+  languageServers: LanguageServerSmokeResult;
+}
+
+const WORD = 'quorvel-terminal-smoke';
+const COMMAND_MS = 15_000;
+
+/** The programs that the code workbench lives on: a shell and both language servers. */
+export async function runRuntimeSmoke(check: SelfCheck): Promise<RuntimeSmokeResult> {
+  const { page } = check;
+  // The shell that this system has. The command means the same in each of them.
+  const session = await page.invoke('quorvel:code', 'terminalCreate', { cwd: userDataOf(check), shellType: '' });
+  const sessionId = session.id;
+  try {
+    await page.invoke('quorvel:code', 'terminalRun', { sessionId, command: `echo '${WORD}'` });
+    demand(await hasPrinted(page, sessionId), 'Packaged terminal did not execute or preserve its output.');
+  } finally {
+    await page.invoke('quorvel:code', 'terminalDispose', { sessionId });
+  }
+  return { terminalExecutionAndReplay: true, languageServers: await runLanguageServerSmoke(check) };
+}
+
+async function hasPrinted(page: CheckedPage, sessionId: string): Promise<boolean> {
+  for (const end = Date.now() + COMMAND_MS; Date.now() < end; await pause(100)) {
+    const { busy, lines } = await page.invoke('quorvel:code', 'terminalSnapshot', { sessionId });
+    if (!busy) return lines.some(({ kind, text }) => kind === 'stdout' && text.includes(WORD));
+  }
+  return false;
+}
