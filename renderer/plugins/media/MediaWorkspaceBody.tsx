@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { useTranslation } from '../../text';
 import { type CategoryHistoryItem, entryGenerationContext } from '../history/historyEntries';
@@ -89,12 +90,20 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (media.isOutcomeUnknown) {
+      if (media.lacksCredits) {
+        media.keepForReturn();
+        NavigationStore.getState().openAccount('pricing');
+      } else if (media.isOutcomeUnknown) {
         media.forgetFailure();
         onCheckHistory();
       } else if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
       else media.startGenerate();
     };
+    const retryLabel = media.lacksCredits
+      ? t('billing.creditPacks')
+      : media.isOutcomeUnknown
+        ? t('media.checkHistory')
+        : undefined;
     return (
       <MediaOutputArea
         config={pluginType && category ? getMediaInputConfig(pluginType, category) : config}
@@ -106,7 +115,7 @@ export function MediaWorkspaceBody({
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
         onRetry={isOwn && !blockedNotice ? retry : undefined}
-        retryLabel={media.isOutcomeUnknown ? t('media.checkHistory') : undefined}
+        retryLabel={retryLabel}
         activeJob={activeJob}
       />
     );

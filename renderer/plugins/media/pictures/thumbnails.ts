@@ -11,6 +11,9 @@ export interface ThumbnailAnswer {
   picture?: Blob;
 }
 
+export const startThumbnailWorker = () =>
+  new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
+
 /** Wide enough for the largest card on a sharp screen. */
 const SIZE = 640;
 const AT_ONCE = 4;
@@ -75,7 +78,7 @@ class Thumbnails {
   }
 
   #startWorker(): Worker {
-    const worker = new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
+    const worker = startThumbnailWorker();
     worker.addEventListener('message', ({ data }: MessageEvent<ThumbnailAnswer>) => this.#receive(data));
     return worker;
   }

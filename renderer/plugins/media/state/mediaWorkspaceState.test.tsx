@@ -11,6 +11,14 @@ import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
 
+vi.mock('../pictures/referencePicture', () => ({
+  usablePicture: async (file: File) => {
+    if (file.name.startsWith('broken')) throw new Error('This is no picture.');
+    if (file.name.startsWith('large')) await new Promise((next) => setTimeout(next, 20));
+    return file;
+  },
+}));
+
 beforeEach(() => {
   let urls = 0;
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++urls}`, revokeObjectURL: () => {} }));
@@ -171,4 +179,18 @@ it('puts images into the slot that was meant, and the others into free ones', as
   await press((media) => media.removeReference(0));
   expect(names()).toEqual([null, 'c.png', 'e.png', 'f.png', 'g.png', 'h.png']);
   expect(result.current.referenceCount).toBe(5);
+  await press((media) => media.addReferencesAt(0, pictures('broken.png', 'i.png')));
+  expect([names()[0], result.current.unreadableFiles]).toEqual(['i.png', ['broken.png']]);
+});
+
+it('generates nothing without the references that are still being read', async () => {
+  const { result, press, requests } = renderWorkspace('image.artwork');
+  const [large] = pictures('large.png');
+  await press((media) => media.setPrompt('A lighthouse'));
+  await press((media) => media.addReferencesAt(0, [large!]));
+  await press((media) => media.startGenerate());
+  expect(requests).toEqual([]);
+  await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
+  await press((media) => media.startGenerate());
+  expect(requests.map(({ request }) => request.referenceFiles)).toEqual([[large]]);
 });
