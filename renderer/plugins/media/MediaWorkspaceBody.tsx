@@ -17,6 +17,7 @@ import type { MediaWorkspaceState } from './state/useMediaWorkspace';
 import { useToast } from './useToast';
 
 interface MediaWorkspaceBodyProps {
+  hidden: boolean;
   media: MediaWorkspaceState;
   /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
@@ -32,6 +33,7 @@ interface MediaWorkspaceBodyProps {
 
 /** What goes in, what came out, what was made before. */
 export function MediaWorkspaceBody({
+  hidden,
   media,
   previewSource,
   loading,
@@ -124,7 +126,7 @@ export function MediaWorkspaceBody({
   const isAsking = spriteCuration !== null || curationOpen;
   const isUnsaved = !isAsking && entry !== undefined && entry.id === media.unsavedEntryId && !entry.savedLocally;
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div hidden={hidden} className="relative flex min-h-0 flex-1 flex-col [&[hidden]]:hidden">
       {isAsking && error && (
         <p role="alert" className="flex-none border-b border-line-soft bg-danger-soft px-4 py-2 text-danger">
           {error}
