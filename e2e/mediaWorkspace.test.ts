@@ -319,6 +319,14 @@ it('has every result that was paid for once, whenever the application is killed'
   const saved = cards.getByRole('img', { name: 'Saved locally' });
   await waitFor(async () => (await saved.count()) === results().length - before, 'what is saved');
 
+  // One Escape closes one thing.
+  await cards.first().click();
+  await button('View fullscreen').click();
+  await app.page.keyboard.press('Escape');
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await button('View fullscreen').isVisible()).toBe(true);
+  await app.page.keyboard.press('Escape');
+
   await button('Manage history').click();
   for (const card of await cards.all()) await card.click();
   await button('Download selected').click();

@@ -202,7 +202,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         compact={isPresentation}
       />
       {categoryHistory.error && (
-        <div className="flex-none px-4 pt-4">
+        <div className="flex-none border-b border-line-soft p-4">
           <ContentState
             state="error"
             layout="inline"
