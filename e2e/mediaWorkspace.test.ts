@@ -322,7 +322,7 @@ it('has every result that was paid for once, whenever the application is killed'
   // One Escape closes one thing.
   await cards.first().click();
   await button('View fullscreen').click();
-  await app.page.keyboard.press('Escape');
+  await button('Close preview').press('Escape');
   await app.page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await button('View fullscreen').isVisible()).toBe(true);
   await app.page.keyboard.press('Escape');

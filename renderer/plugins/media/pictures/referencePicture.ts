@@ -1,15 +1,17 @@
-import { startThumbnailWorker, type ThumbnailAnswer, type ThumbnailRequest } from './thumbnails';
+import { LARGE_FILE, type ThumbnailAnswer, type ThumbnailRequest } from './thumbnailMessages';
+import { startThumbnailWorker } from './thumbnails';
 
-/** Larger files would hold up the page on their way, and are refused by the service. In bytes. */
-const LARGEST = 30_000_000;
-/** No result is larger than the second, so nothing of such a picture is lost. */
+/** No result is larger than the second. */
 const LONGEST_SIDES = [4096, 2048];
 
-/** The picture as it can be sent: a copy of it where it is too large. Fails for a file that shows no picture. */
+/**
+ * The picture as it is sent: a lighter copy of a large one, which would hold up the page on its way, and be refused by the
+ * service in the end. Fails for a file that shows no picture.
+ */
 export async function usablePicture(file: File): Promise<File> {
   const address = URL.createObjectURL(file);
   try {
-    if (file.size > LARGEST) return await makeSmaller(address, file.name);
+    if (file.size > LARGE_FILE) return await makeLighter(address, file.name);
     const image = new Image();
     image.src = address;
     await image.decode();
@@ -19,12 +21,12 @@ export async function usablePicture(file: File): Promise<File> {
   }
 }
 
-async function makeSmaller(source: string, name: string): Promise<File> {
+async function makeLighter(source: string, name: string): Promise<File> {
   const worker = startThumbnailWorker();
   try {
     for (const size of LONGEST_SIDES) {
       const picture = await shrink(worker, { id: size, source, size });
-      if (picture.size <= LARGEST) return new File([picture], webpName(name), { type: picture.type });
+      if (picture.size <= LARGE_FILE) return new File([picture], webpName(name), { type: picture.type });
     }
     throw new Error('The picture is too large.');
   } finally {

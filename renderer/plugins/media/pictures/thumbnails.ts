@@ -1,15 +1,4 @@
-export interface ThumbnailRequest {
-  id: number;
-  source: string;
-  /** The longer side, in pixels. */
-  size: number;
-}
-
-export interface ThumbnailAnswer {
-  id: number;
-  /** Missing when the picture can't be read. */
-  picture?: Blob;
-}
+import type { ThumbnailAnswer, ThumbnailRequest } from './thumbnailMessages';
 
 export const startThumbnailWorker = () =>
   new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
