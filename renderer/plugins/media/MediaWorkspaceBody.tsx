@@ -92,10 +92,8 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (media.lacksCredits) {
-        media.keepForReturn();
-        NavigationStore.getState().openAccount('pricing');
-      } else if (media.isOutcomeUnknown) {
+      if (media.lacksCredits) NavigationStore.getState().openAccount('pricing');
+      else if (media.isOutcomeUnknown) {
         media.forgetFailure();
         onCheckHistory();
       } else if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);

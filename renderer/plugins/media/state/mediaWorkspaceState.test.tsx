@@ -20,6 +20,7 @@ vi.mock('../pictures/referencePicture', () => ({
 }));
 
 beforeEach(() => {
+  SessionStore.setState({ accountId: null });
   let urls = 0;
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++urls}`, revokeObjectURL: () => {} }));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -131,22 +132,24 @@ it('says when nobody knows what became of a request, and when its result could n
   await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
 });
 
-it('gives back what was entered when the session had ended, to the same account only', async () => {
+it('gives back what was entered when the screen was left or the session had ended, to the same account only', async () => {
   SessionStore.setState({ accountId: 'ann' });
   const { press, unmount } = renderWorkspace('image.artwork');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, pictures('hero.png')));
   SessionStore.setState({ accountId: null });
   unmount();
-  const entered = () => {
-    const { result } = renderWorkspace('image.artwork');
-    return [result.current.prompt, result.current.references[0]?.fileName];
+  const comeBack = (accountId: string, pluginType = 'image.artwork') => {
+    SessionStore.setState({ accountId });
+    const { result, unmount: leave } = renderWorkspace(pluginType);
+    const entered = [result.current.prompt, result.current.references[0]?.fileName];
+    leave();
+    return entered;
   };
-  SessionStore.setState({ accountId: 'bob' });
-  expect(entered()).toEqual(['', undefined]);
-  SessionStore.setState({ accountId: 'ann' });
-  expect(entered()).toEqual(['A lighthouse', 'hero.png']);
-  expect(entered()).toEqual(['', undefined]);
+  expect(comeBack('bob')).toEqual(['', undefined]);
+  expect(comeBack('ann', 'ui_icon.ui_panel')).toEqual(['', undefined]);
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
 });
 
 it('asks what the service wants to know, and tells when it could not be asked', async () => {

@@ -59,7 +59,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
   const change = (next: (inputs: Inputs) => Partial<Inputs>) =>
     setInputs((now) => (now.scopeKey === scopeKey ? { ...now, ...next(now) } : now));
   useReleasedPreviews(inputs.references);
-  useInterruptedInputs(inputs, setInputs);
+  useInputsOfLastTime(inputs, setInputs);
 
   const whileReading = async <T>(read: () => Promise<T>): Promise<T> => {
     const reading = {};
@@ -162,12 +162,6 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
         ),
       );
     },
-
-    /** For people who leave for a moment: what they have entered is there when they come back. */
-    keepForReturn: () => {
-      const { accountId } = SessionStore.getState();
-      if (accountId !== null) interrupted = { accountId, inputs };
-    },
   };
 }
 
@@ -185,11 +179,11 @@ async function readPicture(
   return usablePicture(new File([bytes], name, { type: mimeHint || 'image/png' }));
 }
 
-/** What was being entered when a session ended, or when somebody left for a moment. */
-let interrupted: { accountId: string; inputs: Inputs } | null = null;
+/** What was being entered when the screen was left last, also by the end of a session. */
+let left: { accountId: string; inputs: Inputs } | null = null;
 
-/** Signing in takes the screen away: what was entered comes back with its account. */
-function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void): void {
+/** Whoever comes back to the same plugin with the same account goes on where they were. */
+function useInputsOfLastTime(inputs: Inputs, restore: (inputs: Inputs) => void): void {
   const latest = useRef(inputs);
   useEffect(() => {
     latest.current = inputs;
@@ -197,14 +191,15 @@ function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes and goes.
   useEffect(() => {
     const { accountId } = SessionStore.getState();
-    if (interrupted?.accountId === accountId && interrupted.inputs.scopeKey === inputs.scopeKey) {
-      const references = interrupted.inputs.references.map((slot) => slot && slotOf(slot.file));
-      restore({ ...interrupted.inputs, references, readings: [] });
-      interrupted = null;
+    if (left?.accountId === accountId && left.inputs.scopeKey === inputs.scopeKey) {
+      const references = left.inputs.references.map((slot) => slot && slotOf(slot.file));
+      restore({ ...left.inputs, references, readings: [] });
+      left = null;
     }
     return () => {
-      const hasEnded = accountId !== null && SessionStore.getState().accountId !== accountId;
-      if (hasEnded && latest.current.prompt !== '') interrupted = { accountId, inputs: latest.current };
+      const { prompt, references } = latest.current;
+      const isWorthKeeping = prompt !== '' || references.some(Boolean);
+      if (accountId !== null && isWorthKeeping) left = { accountId, inputs: latest.current };
     };
   }, []);
 }
