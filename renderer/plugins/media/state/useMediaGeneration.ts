@@ -213,6 +213,7 @@ export function useMediaGeneration({
     if (!canGenerate()) return;
     // What failed before is said.
     generation.cancel();
+    inputs.forgetUnreadableFiles();
     if (config.curation.length === 0) return generation.generate({});
     const preset = curationPreset;
     inputs.clearCurationPreset();

@@ -107,6 +107,7 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
       change(({ dropdownValues }) => ({ dropdownValues: { ...dropdownValues, [id]: value } })),
     setTransparentBackground: (transparentBackground: boolean) => change(() => ({ transparentBackground })),
     clearCurationPreset: () => change(() => ({ curationPreset: null })),
+    forgetUnreadableFiles: () => change(() => ({ unreadableFiles: [] })),
     /** Files that people have chosen. */
     addReferencesAt: (slot: number, files: readonly File[]): Promise<void> =>
       whileReading(async () => {
