@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, waitFor } from './application';
 
@@ -115,6 +116,33 @@ it('shows its own result, also when it is there before the reply or while nobody
   await waitFor(async () => ![early, before].includes(await picture().getAttribute('src')), 'it on the stage');
 });
 
+it('takes a huge picture as reference, refuses what is none, and keeps both and the prompt on the way to the shop', async () => {
+  const { page, control } = app;
+  const [broken, huge] = [join(app.folder, 'broken.png'), join(app.folder, 'huge.png')];
+  writeFileSync(broken, 'no picture');
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
+  const size = { width: 4200, height: 3000 };
+  await sharp({ create: { ...size, channels: 3, background: 'white', noise } })
+    .png({ compressionLevel: 0 })
+    .toFile(huge);
+  await app.pickFiles('input[type=file]', [broken, huge]);
+  await page.getByText('Could not read broken.png as an image.').waitFor();
+  const reference = page.getByRole('img', { name: 'huge.webp' });
+  await reference.waitFor();
+
+  await control.answer({ path: '/plugins/art-generator', status: 402, body: { message: 'There are 3 credits left.' } });
+  await generate('A harbour in the mist');
+  await page.getByText('There are 3 credits left.').waitFor();
+  await button('Buy credits').click();
+  await page.waitForURL(/\/pricing/);
+  await page.goBack();
+  await reference.waitFor();
+  expect(await prompt().inputValue()).toBe('A harbour in the mist');
+  const [sent] = (await control.requests('POST /plugins/art-generator')).slice(-1);
+  const files = sent?.parts?.flatMap(({ filename, size = 0 }) => (filename ? [[filename, size < 30_000_000]] : []));
+  expect(files).toEqual([['huge.webp', true]]);
+});
+
 it('hands a result on to the sprite sheets, which ask twice, until somebody has had enough', async () => {
   const { page, control } = app;
   const question = page.getByRole('region', { name: 'Choose your options' });
@@ -132,6 +160,9 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     await control.waitForRequests(SPRITES, 2);
     await question.getByRole('textbox').first().waitFor();
     for (const field of await question.getByRole('textbox').all()) await field.fill('#88ccff');
+    // What is half answered is still there after a look at the history.
+    await page.getByRole('tab', { name: 'History' }).click();
+    await page.getByRole('status').getByRole('button', { name: 'Workspace' }).click();
   };
   await begin();
   await answerInOwnWords();
@@ -287,6 +318,14 @@ it('has every result that was paid for once, whenever the application is killed'
   await waitFor(async () => (await cards.count()) === made.length, 'every knight');
   const saved = cards.getByRole('img', { name: 'Saved locally' });
   await waitFor(async () => (await saved.count()) === results().length - before, 'what is saved');
+
+  // One Escape closes one thing.
+  await cards.first().click();
+  await button('View fullscreen').click();
+  await button('Close preview').press('Escape');
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await button('View fullscreen').isVisible()).toBe(true);
+  await app.page.keyboard.press('Escape');
 
   await button('Manage history').click();
   for (const card of await cards.all()) await card.click();

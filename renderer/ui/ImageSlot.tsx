@@ -53,7 +53,7 @@ export function ImageSlot({
   return (
     <div title={name} className={classNames(SLOT, 'group border-line-soft bg-surface-muted', className)}>
       {renderImage?.(src) || (
-        <img src={src} alt={name ?? ''} className="pointer-events-none size-full object-contain" />
+        <img src={src} alt={name ?? ''} decoding="async" className="pointer-events-none size-full object-contain" />
       )}
       <button
         type="button"

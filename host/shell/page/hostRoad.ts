@@ -7,6 +7,7 @@ const PROBE = new Uint8Array(0);
 const PROBE_MS = 400;
 /** Within this time an emulated loss of the network has reached the socket. */
 const SILENCE_MS = 100;
+const LARGE_BYTES = 1_000_000;
 /** A document that was about to go and is still there after this time stays. */
 const STAY_MS = 3_000;
 
@@ -62,7 +63,9 @@ export class HostRoad {
     const socket = new WebSocket(address);
     let doubted = false;
     socket.binaryType = 'arraybuffer';
-    const goThroughSocket = () => this.#go((bytes) => socket.send(bytes));
+    // A large message would hold up the page while the socket copies it; a blob is read beside it, and in its turn.
+    const goThroughSocket = () =>
+      this.#go((bytes) => socket.send(bytes.length > LARGE_BYTES ? new Blob([bytes]) : bytes));
     socket.onopen = () => {
       doubted = false;
       if (navigator.onLine) goThroughSocket();

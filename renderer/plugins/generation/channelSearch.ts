@@ -6,6 +6,7 @@ import { endedWithoutResult, type RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import type { JobEnding } from './jobRecovery';
 import { PluginStreamEventData } from './serviceReplies';
+import { cancelQuestion } from './spriteCuration';
 
 /**
  * Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. The result
@@ -24,7 +25,12 @@ export function searchInChannels({ api, projects }: Pick<GenerationPorts, 'api' 
       // The plugin may work in another channel by now. None is known after an end between the two.
       if (binding && binding.remoteWorkspaceId !== request.workChannelId) return null;
       const outcome = await lookUpOutcome(api, request);
-      return outcome && endingOf(job, outcome);
+      if (outcome) return endingOf(job, outcome);
+      const openQuestion = job.result?.openQuestion;
+      if (typeof openQuestion !== 'string') return null;
+      // Whoever was asked is gone, and the service would wait, and keep the credits, until its patience ends.
+      await cancelQuestion(api, request, openQuestion);
+      return { status: 'canceled', errorMessage: undefined };
     },
   };
 }

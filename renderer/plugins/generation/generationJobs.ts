@@ -148,7 +148,10 @@ export class RunningJob {
 }
 
 function endingOf(failure: unknown, job: QueueJob): Partial<QueueJob> {
-  if (failure instanceof GenerationResultUnconfirmed) return markResultUnconfirmed(job, failure);
+  if (failure instanceof GenerationResultUnconfirmed) {
+    const marked = markResultUnconfirmed(job, failure);
+    return { ...marked, result: { ...job.result, ...marked.result } };
+  }
   if (failure instanceof SpriteGenerationCancelled) return { status: 'canceled' };
   return { status: 'failed', errorMessage: describeFailure(failure) };
 }

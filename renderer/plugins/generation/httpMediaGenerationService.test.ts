@@ -395,6 +395,23 @@ describe('after the application was killed', () => {
     expect(app.server.to(HISTORY)).toHaveLength(2);
   });
 
+  it('gives up a sprite sheet whose question nobody can answer any more', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    void generate('sprite.sprite', { onSpriteCuration: () => new Promise(() => {}) });
+    await whenRunning();
+    const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
+    app.stream.emit('streaming', 40, { type: 'curation_request', interactionId: 'i1', expiresAt: '', questions });
+    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openQuestion: 'i1' }));
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40, { status: 'pending' })] }));
+    await service.recoverPendingResults();
+    expect(app.server.to(SPRITE).at(-1)?.body).toMatchObject({
+      ...{ action: 'cancel', workChannelId: 5, workChannelMessageId: 40, interactionId: 'i1' },
+    });
+    expect(await latestJob()).toMatchObject({ status: 'canceled' });
+  });
+
   it('drops an answer that comes for another account', async () => {
     await killAfter(Number.POSITIVE_INFINITY);
     app.server.on('GET', HISTORY, () => {

@@ -117,11 +117,14 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
+    const keepQuestion = (openQuestion: string | null) =>
+      job.update({ result: { ...job.record.result, openQuestion } });
+
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
-        ? await runSpriteCuration({ ...wait, api, accepted, recheck, onCuration: onSpriteCuration })
+        ? await runSpriteCuration({ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });
     } finally {
       endProgress();

@@ -182,6 +182,8 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
   const refreshing = categoryHistory.fetching || serverPages.isFetching;
+  const isWorkspaceShown = held.tab === 'workspace';
+  const isAsking = media.curationOpen || media.spriteCuration !== null;
   const hasFailed = serverPages.isError || categoryHistory.error || historyFailed;
 
   return (
@@ -200,7 +202,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         compact={isPresentation}
       />
       {categoryHistory.error && (
-        <div className="flex-none px-4 pt-4">
+        <div className="flex-none border-b border-line-soft p-4">
           <ContentState
             state="error"
             layout="inline"
@@ -213,8 +215,21 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           />
         </div>
       )}
-      {held.tab === 'workspace' ? (
+      {!isWorkspaceShown && isAsking && (
+        <div
+          role="status"
+          className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4"
+        >
+          {t('media.chooseOptions')}
+          <BaseButton size="sm" onClick={() => showTab('workspace')}>
+            {t('workspace.tabWorkspace')}
+          </BaseButton>
+        </div>
+      )}
+      {/* Half-answered questions stay as they are while people look something up. */}
+      {(isWorkspaceShown || isAsking) && (
         <MediaWorkspaceBody
+          hidden={!isWorkspaceShown}
           media={media}
           previewSource={items.find(
             ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,
@@ -233,7 +248,8 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
             showTab('history');
           }}
         />
-      ) : (
+      )}
+      {!isWorkspaceShown && (
         <MediaHistoryGrid
           history={entries}
           initialEntryId={held.entryId}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { NavigationStore } from '../../core/routes/navigationStore';
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { useTranslation } from '../../text';
 import { type CategoryHistoryItem, entryGenerationContext } from '../history/historyEntries';
@@ -16,6 +17,7 @@ import type { MediaWorkspaceState } from './state/useMediaWorkspace';
 import { useToast } from './useToast';
 
 interface MediaWorkspaceBodyProps {
+  hidden: boolean;
   media: MediaWorkspaceState;
   /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
@@ -31,6 +33,7 @@ interface MediaWorkspaceBodyProps {
 
 /** What goes in, what came out, what was made before. */
 export function MediaWorkspaceBody({
+  hidden,
   media,
   previewSource,
   loading,
@@ -89,12 +92,18 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (media.isOutcomeUnknown) {
+      if (media.lacksCredits) NavigationStore.getState().openAccount('pricing');
+      else if (media.isOutcomeUnknown) {
         media.forgetFailure();
         onCheckHistory();
       } else if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
       else media.startGenerate();
     };
+    const retryLabel = media.lacksCredits
+      ? t('billing.creditPacks')
+      : media.isOutcomeUnknown
+        ? t('media.checkHistory')
+        : undefined;
     return (
       <MediaOutputArea
         config={pluginType && category ? getMediaInputConfig(pluginType, category) : config}
@@ -106,7 +115,7 @@ export function MediaWorkspaceBody({
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
         onRetry={isOwn && !blockedNotice ? retry : undefined}
-        retryLabel={media.isOutcomeUnknown ? t('media.checkHistory') : undefined}
+        retryLabel={retryLabel}
         activeJob={activeJob}
       />
     );
@@ -115,7 +124,7 @@ export function MediaWorkspaceBody({
   const isAsking = spriteCuration !== null || curationOpen;
   const isUnsaved = !isAsking && entry !== undefined && entry.id === media.unsavedEntryId && !entry.savedLocally;
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div hidden={hidden} className="relative flex min-h-0 flex-1 flex-col [&[hidden]]:hidden">
       {isAsking && error && (
         <p role="alert" className="flex-none border-b border-line-soft bg-danger-soft px-4 py-2 text-danger">
           {error}

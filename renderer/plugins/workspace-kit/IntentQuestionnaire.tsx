@@ -86,7 +86,7 @@ export function IntentQuestionnaire({
       onCancel={busy ? undefined : onCancel}
       footer={
         <>
-          {!loading && !isComplete && <span className="mr-auto text-caption text-muted">{labels.missing}</span>}
+          {!loading && !isComplete && <span className="flex-1 basis-24 text-caption text-muted">{labels.missing}</span>}
           <BaseButton disabled={busy} onClick={onCancel}>
             {labels.cancel}
           </BaseButton>

@@ -37,6 +37,12 @@ export const media = {
     '참조 이미지 {{count}}개를 복원하지 못했습니다. 다시 추가해 주세요.',
     'Impossible de restaurer {{count}} images de référence. Ajoutez-les de nouveau.',
   ],
+  referenceUnreadable: [
+    'Could not read {{names}} as an image.',
+    '이미지로 읽을 수 없는 파일입니다: {{names}}',
+    'Impossible de lire comme une image : {{names}}',
+  ],
+  readingReferences: ['Reading…', '읽는 중…', 'Lecture…'],
   mockResult: ['Mock result', '모의 결과', 'Résultat simulé'],
   openSavedFile: ['Show in folder', '폴더에서 보기', 'Afficher dans le dossier'],
   saveLocally: ['Save locally', '로컬에 저장', 'Enregistrer en local'],
@@ -257,9 +263,19 @@ export const media = {
   downloadSelected: ['Download selected', '선택 항목 다운로드', 'Télécharger la sélection'],
   deleteSelected: ['Delete selected', '선택 항목 삭제', 'Supprimer la sélection'],
   deleteSelectedConfirm: [
-    'Delete {{count}} result(s) from the history? Files that are saved in the project stay there. This cannot be undone.',
+    'Delete {{count}} results from the history? Files that are saved in the project stay there. This cannot be undone.',
     '히스토리에서 결과 {{count}}개를 삭제할까요? 프로젝트에 저장된 파일은 그대로 남습니다. 이 작업은 되돌릴 수 없습니다.',
-    'Supprimer {{count}} résultat(s) de l’historique ? Les fichiers enregistrés dans le projet y restent. Cette action est irréversible.',
+    'Supprimer {{count}} résultats de l’historique ? Les fichiers enregistrés dans le projet y restent. Cette action est irréversible.',
+  ],
+  deleteSelectedConfirm_one: [
+    'Delete {{count}} result from the history? Files that are saved in the project stay there. This cannot be undone.',
+    '히스토리에서 결과 {{count}}개를 삭제할까요? 프로젝트에 저장된 파일은 그대로 남습니다. 이 작업은 되돌릴 수 없습니다.',
+    'Supprimer {{count}} résultat de l’historique ? Les fichiers enregistrés dans le projet y restent. Cette action est irréversible.',
+  ],
+  deleteSelectedConfirm_other: [
+    'Delete {{count}} results from the history? Files that are saved in the project stay there. This cannot be undone.',
+    '히스토리에서 결과 {{count}}개를 삭제할까요? 프로젝트에 저장된 파일은 그대로 남습니다. 이 작업은 되돌릴 수 없습니다.',
+    'Supprimer {{count}} résultats de l’historique ? Les fichiers enregistrés dans le projet y restent. Cette action est irréversible.',
   ],
   closeDetail: ['Close detail', '상세 닫기', 'Fermer le détail'],
   toastRevealed: [

@@ -33,6 +33,9 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
   const primarySrc = primary && sources.get(primary.id);
   const [cover] = references;
   const coverSrc = (cover && referenceSources.get(cover.localPath)) ?? sharedAssetPaths.soundPlaceholder;
+  const options = optionsOf(entry, config, language);
+  // The service notes them too.
+  const answers = config.curation.flatMap(({ id }) => inputs.curation[id] ?? []);
   const animatedFirst = outputs.toSorted((a, b) => Number(b.animated ?? false) - Number(a.animated ?? false));
 
   return (
@@ -57,8 +60,8 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
           ),
         }))}
         prompt={inputs.prompt}
-        options={optionsOf(entry, config, language)}
-        chips={config.curation.flatMap(({ id }) => inputs.curation[id] ?? [])}
+        options={options}
+        chips={answers.filter((answer) => !options.some(({ value }) => value === answer))}
         references={references.map(({ name, localPath }) => ({ name, src: referenceSources.get(localPath) }))}
         missingReferenceCount={inputs.referenceCount}
         renderCode={(code) => <GeneratedSoundCode code={code} onError={actions.onToast} />}

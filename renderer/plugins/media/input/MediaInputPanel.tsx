@@ -1,5 +1,5 @@
 import '../../workspace-kit/workspaceKit.css';
-import { type DragEvent, type ReactNode, useRef, useState } from 'react';
+import { type ClipboardEvent, type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { formatLocaleNumber, useTranslation, useUiLanguage } from '../../../text';
 import { ImageSlot, PromptTextarea } from '../../../ui';
 import { charsToNextCreditTier, estimateCreditCost } from '../../inputs/creditEstimate';
@@ -41,7 +41,8 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
 
   const hasReferences = !referenceRequired || media.referenceCount > 0;
   const isTooLong = maxPromptLength !== undefined && prompt.length > maxPromptLength;
-  const canGenerate = !busy && !blockedNotice && hasReferences && prompt.trim() !== '' && !isTooLong;
+  const isReady = hasReferences && !media.isReadingReferences && prompt.trim() !== '' && !isTooLong;
+  const canGenerate = !busy && !blockedNotice && isReady;
   const generate = () => {
     if (canGenerate) media.startGenerate();
   };
@@ -63,16 +64,22 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
 
   const carries = ({ dataTransfer: { types } }: DragEvent) =>
     types.includes('Files') || (types.includes(HISTORY_OUTPUT_TYPE) && onHistoryOutputDrop !== undefined);
+  const firstEmpty = Array.from({ length: referenceSlots }, (_, index) => index).find((index) => !references[index]);
+  const paste = (event: ClipboardEvent) => {
+    const images = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'));
+    if (images.length === 0) return;
+    event.preventDefault();
+    void media.addReferencesAt(firstEmpty ?? 0, images);
+  };
   const drop = (event: DragEvent) => {
     setIsDropTarget(false);
     if (!carries(event)) return;
     event.preventDefault();
     const hit = (event.target as Element).closest<HTMLElement>('[data-slot]')?.dataset.slot;
-    const firstEmpty = Array.from({ length: referenceSlots }, (_, index) => index).find((index) => !references[index]);
     const slot = Number(hit ?? firstEmpty ?? 0);
     const key = event.dataTransfer.getData(HISTORY_OUTPUT_TYPE);
     if (key) onHistoryOutputDrop?.(key, slot);
-    else media.addReferencesAt(slot, [...event.dataTransfer.files]);
+    else void media.addReferencesAt(slot, [...event.dataTransfer.files]);
   };
 
   const uploadLabel = (index: number) => {
@@ -95,21 +102,34 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsDropTarget(false);
       }}
       onDrop={drop}
+      onPaste={paste}
     >
       {restoreFailureCount > 0 && (
         <p role="alert" className="text-caption text-warning">
           {t('media.referenceRestoreFailed', { count: restoreFailureCount })}
         </p>
       )}
+      {media.unreadableFiles.length > 0 && (
+        <p role="alert" className="text-caption wrap-anywhere text-danger">
+          {t('media.referenceUnreadable', { names: media.unreadableFiles.join(', ') })}
+        </p>
+      )}
       <div>
-        <h2 className="mb-1.5 text-label font-semibold">
-          {translateMediaLabel(config.referenceLabel, language)}
-          {referenceRequired && (
-            <span title={t('media.requiredTitle')} className="ml-1 text-danger">
-              *
+        <div className="mb-1.5 flex items-baseline justify-between gap-2">
+          <h2 className="text-label font-semibold">
+            {translateMediaLabel(config.referenceLabel, language)}
+            {referenceRequired && (
+              <span title={t('media.requiredTitle')} className="ml-1 text-danger">
+                *
+              </span>
+            )}
+          </h2>
+          {media.isReadingReferences && (
+            <span role="status" className="quorvel-reading">
+              {t('media.readingReferences')}
             </span>
           )}
-        </h2>
+        </div>
         <SlotGrid
           count={referenceSlots}
           renderSlot={(index, primary) => (
@@ -137,7 +157,7 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
           accept="image/*"
           multiple={referenceSlots > 1}
           onChange={({ currentTarget }) => {
-            media.addReferencesAt(pickedSlot.current, [...(currentTarget.files ?? [])]);
+            void media.addReferencesAt(pickedSlot.current, [...(currentTarget.files ?? [])]);
             currentTarget.value = '';
           }}
         />

@@ -1,5 +1,5 @@
 // Makes small copies of large pictures: decoded here, they cost the page neither time nor memory.
-import type { ThumbnailAnswer, ThumbnailRequest } from './thumbnails';
+import { LARGE_FILE, type ThumbnailAnswer, type ThumbnailRequest } from './thumbnailMessages';
 
 const scope = self as unknown as {
   postMessage(message: ThumbnailAnswer): void;
@@ -42,9 +42,9 @@ async function forgetOldest(cache: Cache): Promise<void> {
 
 async function shrink(picture: Blob, size: number): Promise<Blob> {
   const bitmap = await createImageBitmap(picture);
-  const scale = size / Math.max(bitmap.width, bitmap.height);
+  const scale = Math.min(1, size / Math.max(bitmap.width, bitmap.height));
   // Pixel art stays as it is.
-  if (scale >= 1) return picture;
+  if (scale === 1 && picture.size <= LARGE_FILE) return picture;
   const canvas = new OffscreenCanvas(Math.round(bitmap.width * scale), Math.round(bitmap.height * scale));
   const context = canvas.getContext('2d');
   if (!context) return picture;

@@ -1,15 +1,7 @@
-export interface ThumbnailRequest {
-  id: number;
-  source: string;
-  /** The longer side, in pixels. */
-  size: number;
-}
+import type { ThumbnailAnswer, ThumbnailRequest } from './thumbnailMessages';
 
-export interface ThumbnailAnswer {
-  id: number;
-  /** Missing when the picture can't be read. */
-  picture?: Blob;
-}
+export const startThumbnailWorker = () =>
+  new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
 
 /** Wide enough for the largest card on a sharp screen. */
 const SIZE = 640;
@@ -75,7 +67,7 @@ class Thumbnails {
   }
 
   #startWorker(): Worker {
-    const worker = new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' });
+    const worker = startThumbnailWorker();
     worker.addEventListener('message', ({ data }: MessageEvent<ThumbnailAnswer>) => this.#receive(data));
     return worker;
   }

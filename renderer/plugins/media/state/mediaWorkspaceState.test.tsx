@@ -11,7 +11,16 @@ import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
 
+vi.mock('../pictures/referencePicture', () => ({
+  usablePicture: async (file: File) => {
+    if (file.name.startsWith('broken')) throw new Error('This is no picture.');
+    if (file.name.startsWith('large')) await new Promise((next) => setTimeout(next, 20));
+    return file;
+  },
+}));
+
 beforeEach(() => {
+  SessionStore.setState({ accountId: null });
   let urls = 0;
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++urls}`, revokeObjectURL: () => {} }));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -123,22 +132,24 @@ it('says when nobody knows what became of a request, and when its result could n
   await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
 });
 
-it('gives back what was entered when the session had ended, to the same account only', async () => {
+it('gives back what was entered when the screen was left or the session had ended, to the same account only', async () => {
   SessionStore.setState({ accountId: 'ann' });
   const { press, unmount } = renderWorkspace('image.artwork');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, pictures('hero.png')));
   SessionStore.setState({ accountId: null });
   unmount();
-  const entered = () => {
-    const { result } = renderWorkspace('image.artwork');
-    return [result.current.prompt, result.current.references[0]?.fileName];
+  const comeBack = (accountId: string, pluginType = 'image.artwork') => {
+    SessionStore.setState({ accountId });
+    const { result, unmount: leave } = renderWorkspace(pluginType);
+    const entered = [result.current.prompt, result.current.references[0]?.fileName];
+    leave();
+    return entered;
   };
-  SessionStore.setState({ accountId: 'bob' });
-  expect(entered()).toEqual(['', undefined]);
-  SessionStore.setState({ accountId: 'ann' });
-  expect(entered()).toEqual(['A lighthouse', 'hero.png']);
-  expect(entered()).toEqual(['', undefined]);
+  expect(comeBack('bob')).toEqual(['', undefined]);
+  expect(comeBack('ann', 'ui_icon.ui_panel')).toEqual(['', undefined]);
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
 });
 
 it('asks what the service wants to know, and tells when it could not be asked', async () => {
@@ -171,4 +182,18 @@ it('puts images into the slot that was meant, and the others into free ones', as
   await press((media) => media.removeReference(0));
   expect(names()).toEqual([null, 'c.png', 'e.png', 'f.png', 'g.png', 'h.png']);
   expect(result.current.referenceCount).toBe(5);
+  await press((media) => media.addReferencesAt(0, pictures('broken.png', 'i.png')));
+  expect([names()[0], result.current.unreadableFiles]).toEqual(['i.png', ['broken.png']]);
+});
+
+it('generates nothing without the references that are still being read', async () => {
+  const { result, press, requests } = renderWorkspace('image.artwork');
+  const [large] = pictures('large.png');
+  await press((media) => media.setPrompt('A lighthouse'));
+  await press((media) => media.addReferencesAt(0, [large!]));
+  await press((media) => media.startGenerate());
+  expect(requests).toEqual([]);
+  await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
+  await press((media) => media.startGenerate());
+  expect(requests.map(({ request }) => request.referenceFiles)).toEqual([[large]]);
 });

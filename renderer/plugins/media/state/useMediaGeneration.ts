@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { ApiError } from '../../../core/api/apiError';
 import { createId } from '../../../core/ids';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
@@ -20,6 +21,9 @@ import { useScopedGeneration } from '../../workspace-kit/useScopedGeneration';
 import type { useMediaInputs } from './useMediaInputs';
 
 type Curation = MediaHistoryInputs['curation'];
+
+/** The status of a request that costs more than there is. */
+const PAYMENT_REQUIRED = 402;
 
 /** The questions before a generation. */
 interface CurationDialog {
@@ -201,7 +205,7 @@ export function useMediaGeneration({
   /** People may change what they have entered while they are asked, and press twice before the screen knows. */
   const canGenerate = () => {
     const { referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY } = config;
-    const isReady = prompt.trim() !== '' && prompt.length <= maxPromptLength;
+    const isReady = prompt.trim() !== '' && prompt.length <= maxPromptLength && !inputs.isReadingReferences;
     return isReady && !busy && !generation.isBusy() && !(referenceRequired && referenceCount === 0);
   };
 
@@ -209,6 +213,7 @@ export function useMediaGeneration({
     if (!canGenerate()) return;
     // What failed before is said.
     generation.cancel();
+    inputs.forgetUnreadableFiles();
     if (config.curation.length === 0) return generation.generate({});
     const preset = curationPreset;
     inputs.clearCurationPreset();
@@ -231,6 +236,7 @@ export function useMediaGeneration({
     /** It may have been made and paid for: another try would be another generation. */
     isOutcomeUnknown:
       generation.error instanceof GenerationResultUnconfirmed || generation.error instanceof GenerationUnanswered,
+    lacksCredits: generation.error instanceof ApiError && generation.error.status === PAYMENT_REQUIRED,
     forgetFailure: () => {
       if (failedId) removeTransient(failedId);
       generation.cancel();

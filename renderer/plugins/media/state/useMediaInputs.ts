@@ -5,6 +5,7 @@ import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '
 import { resolveDropdownValues } from '../../inputs/inputValues';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useSettledRestore } from '../../workspace-kit/useSettledRestore';
+import { usablePicture } from '../pictures/referencePicture';
 
 interface ReferenceSlot {
   fileName: string;
@@ -26,6 +27,10 @@ interface Inputs {
   curationPreset: MediaHistoryInputs['curation'] | null;
   /** Results that could not become references when they were last meant to. */
   lostOutputs: number;
+  /** Names of the files that were chosen last and show no picture. */
+  unreadableFiles: readonly string[];
+  /** References that are on their way, each a mark of its own. */
+  readings: readonly object[];
 }
 
 const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputConfig): Inputs => ({
@@ -36,6 +41,8 @@ const initialInputs = (scopeKey: string, { dropdowns, outputKind }: MediaInputCo
   transparentBackground: outputKind === 'spritesheet',
   curationPreset: null,
   lostOutputs: 0,
+  unreadableFiles: [],
+  readings: [],
 });
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -52,10 +59,19 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
   const change = (next: (inputs: Inputs) => Partial<Inputs>) =>
     setInputs((now) => (now.scopeKey === scopeKey ? { ...now, ...next(now) } : now));
   useReleasedPreviews(inputs.references);
-  useInterruptedInputs(inputs, setInputs);
+  useInputsOfLastTime(inputs, setInputs);
+
+  const whileReading = async <T>(read: () => Promise<T>): Promise<T> => {
+    const reading = {};
+    change(({ readings }) => ({ readings: [...readings, reading], unreadableFiles: [] }));
+    try {
+      return await read();
+    } finally {
+      change(({ readings }) => ({ readings: readings.filter((other) => other !== reading) }));
+    }
+  };
 
   const setReferenceAt = (slot: number, file: File) => {
-    if (!isImage(file)) return;
     const filled = slotOf(file);
     change(({ references }) => {
       const length = Math.max(referenceSlots, slot + 1, references.length);
@@ -65,8 +81,8 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
   };
 
   /** The first file takes the slot, the others the empty ones. */
-  const addReferencesAt = (slot: number, files: readonly File[]) => {
-    const slots = files.filter(isImage).map(slotOf);
+  const fillSlots = (slot: number, files: readonly File[]) => {
+    const slots = files.map(slotOf);
     if (slots.length === 0) return;
     change(({ references }) => {
       const all = Array.from({ length: referenceSlots }, (_, index) => references[index] ?? null);
@@ -84,12 +100,26 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
     referenceCount: filled.length,
     referenceFiles: filled.map(({ file }) => file),
     restoreFailureCount: failureCount + inputs.lostOutputs,
+    /** What is generated meanwhile would be made, and paid for, without them. */
+    isReadingReferences: inputs.readings.length > 0,
     setPrompt: (prompt: string) => change(() => ({ prompt })),
     setDropdown: (id: string, value: string) =>
       change(({ dropdownValues }) => ({ dropdownValues: { ...dropdownValues, [id]: value } })),
     setTransparentBackground: (transparentBackground: boolean) => change(() => ({ transparentBackground })),
     clearCurationPreset: () => change(() => ({ curationPreset: null })),
-    addReferencesAt,
+    forgetUnreadableFiles: () => change(() => ({ unreadableFiles: [] })),
+    /** Files that people have chosen. */
+    addReferencesAt: (slot: number, files: readonly File[]): Promise<void> =>
+      whileReading(async () => {
+        const images = files.filter(isImage).slice(0, referenceSlots);
+        const read = await Promise.allSettled(images.map(usablePicture));
+        fillSlots(
+          slot,
+          read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : [])),
+        );
+        const isUnreadable = (file: File) => !isImage(file) || read[images.indexOf(file)]?.status === 'rejected';
+        change(() => ({ unreadableFiles: files.filter(isUnreadable).map(({ name }) => name) }));
+      }),
     removeReference: (slot: number) =>
       change(({ references }) => ({ references: references.map((held, index) => (index === slot ? null : held)) })),
 
@@ -99,11 +129,13 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
       change(() => ({ lostOutputs: 0 }));
       const { name, url, localPath } = output;
       try {
-        const file = await readPicture(services, name, url ?? localPath).catch((error: unknown) => {
-          // Its file is there without the service too.
-          if (!url || !localPath) throw error;
-          return readPicture(services, name, localPath);
-        });
+        const file = await whileReading(() =>
+          readPicture(services, name, url ?? localPath).catch((error: unknown) => {
+            // Its file is there without the service too.
+            if (!url || !localPath) throw error;
+            return readPicture(services, name, localPath);
+          }),
+        );
         setReferenceAt(slot, file);
         return true;
       } catch (error) {
@@ -123,10 +155,12 @@ export function useMediaInputs(config: MediaInputConfig, scopeKey: string) {
         curationPreset: Object.keys(given.curation).length > 0 ? given.curation : null,
         lostOutputs: 0,
       }));
-      void restore(
-        given.references ?? [],
-        ({ name, localPath }) => readPicture(services, name, localPath),
-        (files) => addReferencesAt(0, files),
+      void whileReading(() =>
+        restore(
+          given.references ?? [],
+          ({ name, localPath }) => readPicture(services, name, localPath),
+          (files) => fillSlots(0, files),
+        ),
       );
     },
   };
@@ -139,18 +173,18 @@ async function readPicture(
 ): Promise<File> {
   if (/^(https?|data):/.test(place)) {
     const blob = await remoteAssets.readBlob(place);
-    return new File([blob], name, { type: blob.type || 'image/png' });
+    return usablePicture(new File([blob], name, { type: blob.type || 'image/png' }));
   }
   const { contentsBase64, mimeHint } = await scopedFs.readFileBase64(place);
   const bytes = Uint8Array.from(atob(contentsBase64), (character) => character.charCodeAt(0));
-  return new File([bytes], name, { type: mimeHint || 'image/png' });
+  return usablePicture(new File([bytes], name, { type: mimeHint || 'image/png' }));
 }
 
-/** What was being entered when a session ended. */
-let interrupted: { accountId: string; inputs: Inputs } | null = null;
+/** What was being entered when the screen was left last, also by the end of a session. */
+let left: { accountId: string; inputs: Inputs } | null = null;
 
-/** Signing in takes the screen away: what was entered comes back with its account. */
-function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void): void {
+/** Whoever comes back to the same plugin with the same account goes on where they were. */
+function useInputsOfLastTime(inputs: Inputs, restore: (inputs: Inputs) => void): void {
   const latest = useRef(inputs);
   useEffect(() => {
     latest.current = inputs;
@@ -158,14 +192,15 @@ function useInterruptedInputs(inputs: Inputs, restore: (inputs: Inputs) => void)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes and goes.
   useEffect(() => {
     const { accountId } = SessionStore.getState();
-    if (interrupted?.accountId === accountId && interrupted.inputs.scopeKey === inputs.scopeKey) {
-      const references = interrupted.inputs.references.map((slot) => slot && slotOf(slot.file));
-      restore({ ...interrupted.inputs, references });
-      interrupted = null;
+    if (left?.accountId === accountId && left.inputs.scopeKey === inputs.scopeKey) {
+      const references = left.inputs.references.map((slot) => slot && slotOf(slot.file));
+      restore({ ...left.inputs, references, readings: [] });
+      left = null;
     }
     return () => {
-      const hasEnded = accountId !== null && SessionStore.getState().accountId !== accountId;
-      if (hasEnded && latest.current.prompt !== '') interrupted = { accountId, inputs: latest.current };
+      const { prompt, references } = latest.current;
+      const isWorthKeeping = prompt !== '' || references.some(Boolean);
+      if (accountId !== null && isWorthKeeping) left = { accountId, inputs: latest.current };
     };
   }, []);
 }
