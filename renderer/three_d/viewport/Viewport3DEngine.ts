@@ -105,6 +105,9 @@ export class Viewport3DEngine {
   #onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   #lastOrientation = 0;
   #frame = 0;
+  /** Something else than the camera has changed since the last drawing. */
+  #isStale = true;
+  #drawnView = -1;
   #afterFrame: (() => void)[] = [];
   #isDisposed = false;
 
@@ -128,7 +131,7 @@ export class Viewport3DEngine {
     this.setLighting(DEFAULT_LIGHTING);
     this.#shading = new MeshShading(this.#toggles.wireframe);
 
-    const shared = { group: this.#modelGroup, shading: this.#shading, load };
+    const shared = { group: this.#modelGroup, shading: this.#shading, load, changed: this.#changed };
     const onLoadingChange = (loading: boolean) => {
       if (!this.#isDisposed) options.onLoadingChange?.(loading);
     };
@@ -200,19 +203,23 @@ export class Viewport3DEngine {
   setGrid(grid: boolean): void {
     this.#toggles = { ...this.#toggles, grid };
     this.#grid.visible = grid;
+    this.#changed();
   }
 
   setWireframe(wireframe: boolean): void {
     this.#toggles = { ...this.#toggles, wireframe };
     this.#shading.setWireframe(wireframe);
+    this.#changed();
   }
 
   setShading(mode: ShadingMode): void {
     this.#shading.setMode(mode);
+    this.#changed();
   }
 
   setRoughness(roughness: number): void {
     this.#shading.setRoughness(roughness);
+    this.#changed();
   }
 
   setTurntable(turntable: boolean): void {
@@ -228,6 +235,7 @@ export class Viewport3DEngine {
     this.#keyLight.position
       .set(Math.cos(azimuth) * Math.cos(elevation), Math.sin(elevation), Math.sin(azimuth) * Math.cos(elevation))
       .multiplyScalar(KEY_LIGHT_DISTANCE);
+    this.#changed();
   }
 
   setOrientationListener(listener: ((axes: OrientationAxis[]) => void) | null): void {
@@ -239,6 +247,7 @@ export class Viewport3DEngine {
     if (width <= 0 || height <= 0) return;
     this.#renderer.setSize(width, height, false);
     this.camera.setAspect(width / height);
+    this.#changed();
   }
 
   dispose(): void {
@@ -256,6 +265,10 @@ export class Viewport3DEngine {
     this.surface.remove();
   }
 
+  readonly #changed = () => {
+    this.#isStale = true;
+  };
+
   readonly #renderLoop = (now: number) => {
     if (this.#isDisposed) return;
     this.#clock.update(now);
@@ -266,7 +279,13 @@ export class Viewport3DEngine {
     if (this.camera.isAnimated) this.camera.animate(performance.now());
     else if (this.#turns && !this.#single.isPlaying && !this.#drag) this.camera.turn(TURN_A_FRAME);
     this.#emitOrientation(false);
-    this.#renderer.render(this.#scene, this.camera.active);
+    // What stands still stays as it was drawn: a large model would take all the time that the page has.
+    const { revision, active } = this.camera;
+    if (this.#isStale || this.#single.isPlaying || revision !== this.#drawnView) {
+      this.#isStale = false;
+      this.#drawnView = revision;
+      this.#renderer.render(this.#scene, active);
+    }
     this.#frame = requestAnimationFrame(this.#renderLoop);
   };
 
@@ -282,6 +301,7 @@ export class Viewport3DEngine {
     this.surface.addEventListener('pointermove', this.#onPointerMove);
     this.surface.addEventListener('wheel', this.#onWheel, { passive: false });
     this.surface.addEventListener('contextmenu', preventDefault);
+    this.surface.addEventListener('webglcontextrestored', this.#changed);
     window.addEventListener('pointerup', this.#onPointerUp);
     window.addEventListener('pointercancel', this.#onPointerUp);
   }
@@ -291,6 +311,7 @@ export class Viewport3DEngine {
     this.surface.removeEventListener('pointermove', this.#onPointerMove);
     this.surface.removeEventListener('wheel', this.#onWheel);
     this.surface.removeEventListener('contextmenu', preventDefault);
+    this.surface.removeEventListener('webglcontextrestored', this.#changed);
     window.removeEventListener('pointerup', this.#onPointerUp);
     window.removeEventListener('pointercancel', this.#onPointerUp);
   }

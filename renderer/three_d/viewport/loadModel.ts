@@ -1,4 +1,4 @@
-import { type AnimationClip, Box3, Group, type Object3D, type SkinnedMesh, Vector3 } from 'three';
+import { type AnimationClip, Box3, Group, LoadingManager, type Object3D, type SkinnedMesh, Vector3 } from 'three';
 import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.js';
 import { DRACOLoader } from 'three/examples/jsm/loaders/DRACOLoader.js';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
@@ -9,12 +9,20 @@ export interface LoadedModel {
   root: Object3D;
   clips: AnimationClip[];
   isGltf: boolean;
+  /** Settles when pictures that come after the model are there. */
+  pictures?: Promise<void>;
 }
 
 export type LoadModel = (url: string) => Promise<LoadedModel>;
 
 export const loadModel: LoadModel = async (url) => {
-  if (detectModelFormat(url) === 'fbx') return { root: await new FBXLoader().loadAsync(url), clips: [], isGltf: false };
+  if (detectModelFormat(url) === 'fbx') {
+    const manager = new LoadingManager();
+    const pictures = new Promise<void>((resolve) => {
+      manager.onLoad = resolve;
+    });
+    return { root: await new FBXLoader(manager).loadAsync(url), clips: [], isGltf: false, pictures };
+  }
   const draco = new DRACOLoader();
   try {
     const loader = new GLTFLoader().setDRACOLoader(draco).setMeshoptDecoder(MeshoptDecoder);

@@ -33,6 +33,8 @@ export class ViewportCamera {
   theta = START.theta;
   phi = START.phi;
   isOrtho = false;
+  /** Another one after each change of what the camera sees. */
+  revision = 0;
   #animation: { theta: number; phi: number; toTheta: number; toPhi: number; start: number } | null = null;
 
   constructor(aspect: number) {
@@ -148,6 +150,7 @@ export class ViewportCamera {
   }
 
   #update(): void {
+    this.revision += 1;
     const { theta, phi, radius, target } = this;
     for (const camera of [this.#perspective, this.#orthographic]) {
       camera.position
