@@ -4,6 +4,7 @@ import { DRACOLoader } from 'three/examples/jsm/loaders/DRACOLoader.js';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { detectModelFormat } from './modelFormat';
+import { takeModel } from './readModels';
 
 export interface LoadedModel {
   root: Object3D;
@@ -16,17 +17,19 @@ export interface LoadedModel {
 export type LoadModel = (url: string) => Promise<LoadedModel>;
 
 export const loadModel: LoadModel = async (url) => {
+  const read = takeModel(url);
   if (detectModelFormat(url) === 'fbx') {
     const manager = new LoadingManager();
     const pictures = new Promise<void>((resolve) => {
       manager.onLoad = resolve;
     });
-    return { root: await new FBXLoader(manager).loadAsync(url), clips: [], isGltf: false, pictures };
+    const loader = new FBXLoader(manager);
+    return { root: read ? loader.parse(read, '') : await loader.loadAsync(url), clips: [], isGltf: false, pictures };
   }
   const draco = new DRACOLoader();
   try {
     const loader = new GLTFLoader().setDRACOLoader(draco).setMeshoptDecoder(MeshoptDecoder);
-    const { scene, animations } = await loader.loadAsync(url);
+    const { scene, animations } = await (read ? loader.parseAsync(read, '') : loader.loadAsync(url));
     scene.traverse((object) => {
       // A moving body leaves the box that it was measured in.
       if ((object as SkinnedMesh).isSkinnedMesh) object.frustumCulled = false;

@@ -1,6 +1,7 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { safeFileName } from '../../../projects/model/files/fileNames';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { offerModel } from '../../viewport/readModels';
 import { lastUrlSegment } from './modelRules';
 
 /** A short name for a long address, the same on every computer. */
@@ -43,7 +44,9 @@ export class StageSourceCache {
     const fileName = `${djb2Base36(url)}_${safeFileName(name || lastUrlSegment(url) || 'model.glb', 'model')}`;
     const path = `${folder}/models/${fileName}`;
     if (!(await this.fs.exists(path))) await this.fs.downloadToFile(url, path);
-    const objectUrl = URL.createObjectURL(new Blob([await this.fs.readFileBytes(path)]));
+    const bytes = await this.fs.readFileBytes(path);
+    const objectUrl = URL.createObjectURL(new Blob([bytes]));
+    offerModel(objectUrl, bytes);
     this.files.set(objectUrl, path);
     return { src: withHint(objectUrl, name || fileName), objectUrl };
   }
