@@ -101,6 +101,7 @@ export class Viewport3DEngine {
   #toggles: ViewportToggles;
   #turns: boolean;
   #isStage = false;
+  #singleView: ViewportCamera['place'] | null = null;
   #drag: Drag | null = null;
   #onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   #lastOrientation = 0;
@@ -170,11 +171,16 @@ export class Viewport3DEngine {
 
   setStage(assets: readonly StagedModel[] | null): void {
     if (assets) {
-      if (!this.#isStage) this.#single.leave();
+      if (!this.#isStage) {
+        this.#single.leave();
+        this.#singleView = this.camera.place;
+      }
       this.#isStage = true;
       this.#stage.show(assets);
     } else if (this.#isStage) {
       this.#isStage = false;
+      // The one model stands where nobody looks who has just gone along a whole stage.
+      if (this.#singleView) this.camera.place = this.#singleView;
       this.#stage.clear();
       this.#options.onLoadingChange?.(false);
     }

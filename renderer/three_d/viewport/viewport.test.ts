@@ -172,9 +172,12 @@ describe('the view', () => {
     expect(x).toBeGreaterThan(0.3);
     expect(y).toBe(0);
 
+    view.fitStage();
+    expect(view.camera.radius).toBeGreaterThan(5);
     view.setStage(null);
     await draw();
     expect(shown.children).toHaveLength(0);
+    expect(view.camera.radius).toBe(5);
   });
 
   it('draws again only when there is something else to see', async () => {

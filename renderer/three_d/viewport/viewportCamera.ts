@@ -50,6 +50,19 @@ export class ViewportCamera {
     return this.#animation !== null;
   }
 
+  /** Where it stands and how it looks, to come back to. */
+  get place() {
+    const { radius, theta, phi, isOrtho, target } = this;
+    return { radius, theta, phi, isOrtho, target: target.clone() };
+  }
+
+  set place({ target, ...view }) {
+    this.stopAnimation();
+    Object.assign(this, view);
+    this.target.copy(target);
+    this.#update();
+  }
+
   setAspect(aspect: number): void {
     this.#perspective.aspect = aspect;
     this.#perspective.updateProjectionMatrix();
