@@ -30,12 +30,39 @@ afterAll(() => app?.close());
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const tab = (name: string) => app.page.getByRole('tab', { name, exact: true });
 const generate = () => button(/^Generate - \d+$/);
-const history = (): { id: string }[] => {
+const history = (): { id: string; outputs: { url: string }[] }[] => {
   const file = join(folder, '.quorvel/plugins/three_d.ai_maker/history.json');
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).entries : [];
 };
 const models = () => (existsSync(join(folder, '3d')) ? readdirSync(join(folder, '3d')) : []);
 const finished = () => app.page.getByText('Completed — recorded in the channel history.').waitFor({ timeout: 50_000 });
+const shown = () => app.page.getByText('Loading model…').waitFor({ state: 'detached' });
+const canvas = () => app.page.locator('.viewport canvas');
+
+/** What is drawn in each of some frames, as shares of the view's height: how low it reaches, and where its middle is. */
+function outlines(frames: number): Promise<{ bottom: number; middle: number }[]> {
+  return canvas().evaluate(async (view: HTMLCanvasElement, frames) => {
+    const { width, height } = view;
+    const copy = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+    const found = [];
+    while (found.length < frames) {
+      // Within the frame: afterwards the browser empties the canvas.
+      await new Promise(requestAnimationFrame);
+      copy.clearRect(0, 0, width, height);
+      copy.drawImage(view, 0, 0);
+      const { data } = copy.getImageData(0, 0, width, height);
+      let [left, right, bottom] = [width, 0, 0];
+      for (let pixel = 0; pixel < width * height; pixel += 1) {
+        if ((data[pixel * 4 + 3] ?? 0) < 128) continue;
+        left = Math.min(left, pixel % width);
+        right = Math.max(right, pixel % width);
+        bottom = Math.floor(pixel / width);
+      }
+      found.push({ bottom: bottom / height, middle: ((left + right) / 2 - width / 2) / height });
+    }
+    return found;
+  }, frames);
+}
 
 it('makes a model from a picture, shows it and saves it in the project', async () => {
   const { page, control } = app;
@@ -72,17 +99,147 @@ it('keeps the number of faces within what the topology allows', async () => {
   expect(await faces.inputValue()).toBe('150000');
 });
 
-it('rigs the model and lets it walk', async () => {
+it('keeps the model in the view and for further work when it is converted', async () => {
+  const { page, control } = app;
+  const result = history()[0]?.outputs[0]?.url ?? '';
+  await tab('Download').click();
+  const before = await canvas().screenshot();
+  const body = { workChannelId: 9, status: 'completed', result: result.replace(/[^/]+$/, 'robot.obj') };
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
+  await button('Convert .obj').dblclick();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await button('Download .obj').waitFor();
+  expect(await control.requests('POST /plugins/3d-generator/convert')).toHaveLength(1);
+  expect(before.equals(await canvas().screenshot())).toBe(true);
+
+  await tab('Remesh').click();
+  await generate().click();
+  const [remesh] = await control.waitForRequests('POST /plugins/3d-generator/remesh');
+  expect(JSON.parse(remesh?.body ?? '{}').input).toBe(result);
+  await finished();
+});
+
+it('rigs the model and lets it walk on the spot', async () => {
+  const { page, control } = app;
   await tab('Rig').click();
   await generate().click();
   await finished();
   await waitFor(() => tab('Animation').isEnabled(), 'the rigged model');
   await tab('Animation').click();
-  await app.page.locator('summary').nth(1).click();
-  const walk = app.page.getByRole('button', { name: 'Walk', exact: true });
-  await walk.click();
-  await app.page.locator('summary').first().click();
-  await waitFor(async () => (await walk.count()) === 1 && (await walk.isEnabled()), 'the finished animation');
+  await page.locator('summary').nth(1).click();
+  const walk = page.getByRole('button', { name: 'Walk', exact: true });
+  await control.planGeneration({ hold: true });
+  await walk.press('Enter');
+  await page.locator('summary:focus').press('Enter');
+  await page.getByText('Walk Generating…').waitFor();
+  expect(await walk.count()).toBe(0);
+  await waitFor(async () => {
+    await control.release();
+    return (await walk.count()) === 1;
+  }, 'the finished animation');
+  await finished();
   await walk.click();
   expect(await walk.getAttribute('aria-pressed')).toBe('true');
+
+  await shown();
+  await button('Grid').click();
+  await page.getByRole('combobox', { name: 'Camera view' }).click();
+  await page.getByRole('option', { name: 'Front' }).click();
+  await page.waitForTimeout(500);
+  // Front and upright, the view shows 4.14 units of height around 0.6.
+  const floor = 0.5 + 0.6 / 4.142;
+  const steps = await outlines(40);
+  expect(new Set(steps.map(({ bottom }) => bottom)).size).toBeGreaterThan(1);
+  for (const { bottom, middle } of steps) {
+    expect(Math.abs(middle)).toBeLessThan(0.02);
+    // The sole is a little lower than the toes.
+    expect(bottom).toBeGreaterThan(floor - 0.005);
+    expect(bottom).toBeLessThan(floor + 0.025);
+  }
+  await button('Grid').click();
+});
+
+it('stages four models and lets them be moved over the floor', async () => {
+  const { page, control } = app;
+  await control.setPace(0);
+  await tab('Input').click();
+  await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
+  for (const messageId of [81, 82]) {
+    await control.planGeneration({ messageId });
+    await generate().click();
+    await waitFor(() => history()[0]?.id === `msg_3d_${messageId}`, 'another model');
+    await finished();
+  }
+  await tab('Stage').click();
+  const add = page.getByRole('button', { name: 'Add to Stage' });
+  expect(await add.count()).toBe(5);
+  const staged = page.locator('.maker-staged > button:first-child');
+  for (let count = 1; count <= 4; count += 1) {
+    await add.first().click();
+    await waitFor(async () => (await staged.count()) === count, 'the staged model');
+  }
+  expect(await add.evaluateAll((all) => all.map((each) => (each as HTMLButtonElement).disabled))).toEqual([true]);
+  const place = async () =>
+    Promise.all(['X', 'Y', 'Z'].map((axis) => page.getByLabel(`${axis} position`).inputValue().then(Number)));
+  const places = [];
+  for (const row of await staged.all()) {
+    await row.click();
+    places.push(await place());
+  }
+  expect(places).toEqual([-2.25, -0.75, 0.75, 2.25].map((x) => [x, 0, 0]));
+
+  await shown();
+  await button('Reset view').click();
+  await page.waitForTimeout(500);
+  await button('Fit all').click();
+  await page.waitForTimeout(300);
+  const { x, y, width, height } = (await canvas().boundingBox())!;
+  // Half a model right of the middle stands the third.
+  const drag = async () => {
+    await page.mouse.move(x + width / 2 + height * 0.1, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2 + height * 0.2, y + height * 0.6, { steps: 4 });
+    await page.mouse.up();
+  };
+  await drag();
+  await waitFor(async () => {
+    const [x = 0, , z = 0] = await place();
+    return x > 0.85 && z > 0.1;
+  }, 'the new place');
+  const moved = await place();
+  expect(moved[1]).toBe(0);
+  const before = await canvas().screenshot();
+  await page.keyboard.down('Shift');
+  await drag();
+  await page.keyboard.up('Shift');
+  await waitFor(async () => !before.equals(await canvas().screenshot()), 'the other view');
+  expect(await place()).toEqual(moved);
+});
+
+it('shows a failed job once, and lets people try again', async () => {
+  const { page, control } = app;
+  await tab('Input').click();
+  await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
+  await control.planGeneration({ outcome: 'failed' });
+  await generate().click();
+  await page.getByRole('alert').getByText('3D operation failed (work channel 9).').waitFor();
+  expect(await generate().isEnabled()).toBe(true);
+
+  // The request may have arrived: the next one would be paid for, too.
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator', body: '{"workChannelId": 9, "wor' });
+  await generate().click();
+  await page.getByText('No answer came. Your request may have arrived all the same').waitFor();
+  await tab('History').click();
+  await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
+});
+
+it('takes a picture from another plugin', async () => {
+  const { page } = app;
+  await page.goto(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
+  await page.getByRole('textbox', { name: 'Prompt' }).fill('A lantern keeper');
+  await generate().click();
+  await page.getByRole('combobox', { name: 'Use in' }).click();
+  await page.getByRole('option', { name: 'AI 3D maker' }).click();
+  await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();
+  await waitFor(() => generate().isEnabled(), 'the button');
 });

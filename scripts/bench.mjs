@@ -10,6 +10,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { measureCode } from './benchCode.mjs';
 import { measureConversation } from './benchConversation.mjs';
 import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
+import { measureModels } from './benchModels.mjs';
 import { measureScreens } from './benchScreens.mjs';
 import { measureSprites } from './benchSprites.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
@@ -33,6 +34,12 @@ const running = new Set();
 process.on('exit', () => {
   for (const child of running) child.kill();
 });
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
+
+async function connect(port) {
+  const devtools = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  return devtools.contexts()[0].pages()[0];
+}
 
 /** Starts a program that opens a page, and waits until the page has painted `entry`. */
 async function start(program, args, { profile, env, entry }) {
@@ -49,8 +56,7 @@ async function start(program, args, { profile, env, entry }) {
   }
   // So that connecting takes nothing from the start.
   await pause(1000);
-  const devtools = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = devtools.contexts()[0].pages()[0];
+  const page = await connect(port);
   const painted = await page.evaluate(
     (name) =>
       new Promise((resolve) => {
@@ -66,9 +72,9 @@ async function start(program, args, { profile, env, entry }) {
     child.kill();
     await ended;
     running.delete(child);
-    await devtools.close();
+    await page.context().browser().close();
   };
-  return { page, milliseconds: painted - started, end };
+  return { page, port, milliseconds: painted - started, end };
 }
 
 const startEmptyWindow = () => {
@@ -109,6 +115,7 @@ async function startService() {
     env: { ...process.env, PORT: '0', MEMORY_DIR: join(folder, 'service') },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
+  running.add(service);
   const [line] = await once(service.stdout, 'data');
   const [, url, email, password] = /(http:\/\/[\w.:]+), sign in as (\S+) with (\S+)/.exec(String(line));
   return { service, url, account: { email, password } };
@@ -296,6 +303,21 @@ const PARTS = {
     const cleaned = `${cleanup.milliseconds.toFixed(0)} ms for 60 frames of 1024×1024`;
     report('Cleaning up pixels', cleaned, 'at most 2,000 ms', cleanup.milliseconds / 2000);
     report('Meanwhile', `${cleanup.longest.toFixed(0)} ms, the longest halt`, 'at most 50 ms', cleanup.longest / 50);
+  },
+
+  async models() {
+    const models = await measureModels({ ...workspace('models'), url, startEmptyWindow, connect });
+    const opening = models.shown / models.loaded;
+    const times = `${models.shown.toFixed(0)} ms to ${models.loaded.toFixed(0)} ms of the bare loader`;
+    report(
+      `3D model of ${models.size.toFixed(0)} MB`,
+      `${opening.toFixed(2)} × (${times})`,
+      'at most 2.2 ×',
+      opening / 2.2,
+    );
+    const [second, last] = models.memory;
+    const visits = `${last.toFixed(0)} MB, ${second.toFixed(0)} MB after the 2nd`;
+    report('After 20 visits', visits, 'at most 10 % more', last / second / 1.1);
   },
 
   async code() {

@@ -1,4 +1,5 @@
 // How soon screens are there, measured in the built application as somebody uses it.
+import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -16,6 +17,15 @@ export async function repeat(measure) {
   const figures = [];
   for (let round = 0; round < ROUNDS; round++) figures.push(await measure());
   return figures;
+}
+
+/** The megabytes that each process of such a type holds, of the browser that shows the page. */
+export async function processSizes(page, ...types) {
+  const browser = await page.context().browser().newBrowserCDPSession();
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+  await browser.detach();
+  const ids = processInfo.filter(({ type }) => types.includes(type)).map(({ id }) => String(id));
+  return ids.map((id) => Number(execFileSync('ps', ['-o', 'rss=', '-p', id], { encoding: 'utf8' })) / 1024);
 }
 
 /** Runs in the page before anything of it does: notes when each of these was first painted. */

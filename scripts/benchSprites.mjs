@@ -1,9 +1,8 @@
 // What long animations cost in the sprite editor, measured in the built application.
-import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import UPNG from 'upng-js';
-import { createProject, median, repeat, signIn } from './benchScreens.mjs';
+import { createProject, median, processSizes, repeat, signIn } from './benchScreens.mjs';
 
 const FRAMES = 200;
 const SIDE = 256;
@@ -31,18 +30,12 @@ function drawFrames(count, side) {
 async function watchPage(page) {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Performance.enable');
-  const browser = await page.context().browser().newBrowserCDPSession();
   return {
     async scriptSeconds() {
       const { metrics } = await devtools.send('Performance.getMetrics');
       return metrics.find(({ name }) => name === 'ScriptDuration').value;
     },
-    async megabytes() {
-      const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
-      const ids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
-      const sizes = ids.map((id) => Number(execFileSync('ps', ['-o', 'rss=', '-p', String(id)], { encoding: 'utf8' })));
-      return Math.max(...sizes) / 1024;
-    },
+    megabytes: async () => Math.max(...(await processSizes(page, 'renderer'))),
   };
 }
 

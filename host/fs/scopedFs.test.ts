@@ -174,6 +174,7 @@ describe('file operations', () => {
     await ops.writeFileBytes({ path: file, bytes: new Uint8Array([0, 255, 7]) }, page);
     symlinkSync(join(project, 'art'), join(project, 'link'));
     expect(await ops.readFileBase64({ path: file }, page)).toEqual({ contentsBase64: 'AP8H', mimeHint: 'image/png' });
+    expect([...(await ops.readFileBytes({ path: file }, page)).bytes]).toEqual([0, 255, 7]);
     expect(await ops.stat({ path: file }, page)).toMatchObject({ exists: true, isFile: true, size: 3 });
     const { entries } = await ops.listDir({ path: project }, page);
     expect(entries.sort((a, b) => a.name.localeCompare(b.name))).toEqual([

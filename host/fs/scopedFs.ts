@@ -93,6 +93,7 @@ export class ScopedFsManager {
       contentsBase64: (await this.#read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
+    readFileBytes: this.#inTurn(async (path) => ({ bytes: await this.#read(path) })),
     writeFileBytes: this.#inTurn(async (path, { bytes }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
       return this.#write(path, bytes);

@@ -49,6 +49,9 @@ export interface FsBase64Contents {
   contentsBase64: string;
   mimeHint: string;
 }
+export interface FsBytes {
+  bytes: Uint8Array<ArrayBuffer>;
+}
 export interface FsDownloadResult {
   path: string;
   bytes: number;
@@ -78,6 +81,7 @@ export interface FsOps {
   readTextFile: Op<FsPathArgs, FsTextContents>;
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
+  readFileBytes: Op<FsPathArgs, FsBytes>;
   writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
   copyFile: Op<FsCopyArgs, FsPathResult>;
   downloadToFile: Op<FsDownloadArgs, FsDownloadResult>;

@@ -16,6 +16,10 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
     return invokeFs('readFileBase64', { path });
   }
 
+  async readFileBytes(path: string) {
+    return (await invokeFs('readFileBytes', { path })).bytes;
+  }
+
   async writeFileBytes(path: string, bytes: Uint8Array) {
     return (await invokeFs('writeFileBytes', { path, bytes })).path;
   }

@@ -27,6 +27,10 @@ export class MockScopedFileSystem implements ScopedFileSystem {
     return { contentsBase64: btoa(characters.join('')), mimeHint: 'application/octet-stream' };
   }
 
+  async readFileBytes(path: string): Promise<Uint8Array<ArrayBuffer>> {
+    return this.contentsOf(path).slice();
+  }
+
   async writeFileBytes(path: string, bytes: Uint8Array): Promise<string> {
     this.files.set(path, new Uint8Array(bytes));
     return path;

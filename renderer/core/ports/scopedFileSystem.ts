@@ -6,6 +6,7 @@ export interface ScopedFileSystem {
   /** Creates missing parent folders; gives the written path. */
   writeTextFile(path: string, contents: string): Promise<string>;
   readFileBase64(path: string): Promise<FsBase64Contents>;
+  readFileBytes(path: string): Promise<Uint8Array<ArrayBuffer>>;
   writeFileBytes(path: string, bytes: Uint8Array): Promise<string>;
   /** Never overwrites. */
   copyFile(sourcePath: string, targetPath: string): Promise<string>;

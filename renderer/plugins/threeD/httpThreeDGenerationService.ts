@@ -11,7 +11,12 @@ import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
 import { awaitGenerationOutcome, awaitSharedOutcome } from '../generation/awaitOutcome';
 import { deleteMessages, workChannelHistoryPath } from '../generation/channelHistory';
-import { endedWithoutResult, type RequestIdentity } from '../generation/generationErrors';
+import {
+  endedWithoutResult,
+  GenerationUnanswered,
+  mayHaveArrived,
+  type RequestIdentity,
+} from '../generation/generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from '../generation/generationJobs';
 import { type JobEnding, JobRecovery } from '../generation/jobRecovery';
 import { buildPluginForm, type PluginFormFields, postPluginForm } from '../generation/pluginForm';
@@ -26,6 +31,7 @@ import {
   type TextureRequest,
   type ThreeDGeneration,
   type ThreeDHistoryOptions,
+  ThreeDOperationEnded,
   type ThreeDOperationResult,
   type ThreeDPictures,
 } from './threeDGeneration';
@@ -192,9 +198,15 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           recheck: async () => (job.isOwnerHere() ? this.lookUp(accepted) : null),
         });
         const { status, work_channel_id, work_channel_message_id, data } = outcome;
-        if (status !== 'completed') throw new Error(endedWithoutResult(status, work_channel_id, '3D operation'));
-        const url = PluginStreamEventData.safeParse(data).data?.result ?? null;
         const workChannelMessageId = work_channel_message_id ?? accepted.workChannelMessageId ?? null;
+        if (status !== 'completed') {
+          const message = endedWithoutResult(status, work_channel_id, '3D operation');
+          throw new ThreeDOperationEnded(
+            message,
+            workChannelMessageId === sourceMessageId ? null : workChannelMessageId,
+          );
+        }
+        const url = PluginStreamEventData.safeParse(data).data?.result ?? null;
         return { value: { workChannelMessageId, resultUrl: url }, url };
       });
     } catch (error) {
@@ -205,12 +217,12 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
 
   private command(job: RunningJob, action: string, body: Record<string, unknown>) {
     job.session.assertActive();
-    return this.ports.api.post(`${PATH}/${action}`, body, CommandReply);
+    return this.ports.api.post(`${PATH}/${action}`, body, CommandReply).catch(unanswered);
   }
 
   private postForm(job: RunningJob, path: string, form: ApiMultipartForm): Promise<PluginRequestAccepted> {
     job.session.assertActive();
-    return postPluginForm(this.ports.api, path, form);
+    return postPluginForm(this.ports.api, path, form).catch(unanswered);
   }
 
   /**
@@ -292,6 +304,11 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     if (place.workChannelId !== undefined) return place;
     throw new Error('Run a generation first — this channel has no server workspace yet.');
   }
+}
+
+/** The operation may have begun all the same, and be paid for. */
+function unanswered(failure: unknown): never {
+  throw mayHaveArrived(failure) ? new GenerationUnanswered(failure) : failure;
 }
 
 /** The pictures with the names that the service has for their sides. */

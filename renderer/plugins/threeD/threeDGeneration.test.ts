@@ -113,6 +113,18 @@ it('takes a conversion that was made before, and refuses work on nothing', async
   expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
 });
 
+it.each([
+  ['ended by the service', () => app.stream.emit('failed', 70, undefined, 9), { messageId: 70 }],
+  ['answered with half a reply', () => {}, { name: 'GenerationUnanswered' }],
+])('says what is known of an operation that was %s', async (_what, end, expected) => {
+  if ('name' in expected) app.server.on('POST', ROOT, () => '{"workChannelId": 9, "work');
+  const done = generate();
+  if (!('name' in expected)) await whenRunning();
+  end();
+  await expect(done).rejects.toMatchObject(expected);
+  expect(await latestJob()).toMatchObject({ status: 'failed' });
+});
+
 describe('a job of the service', () => {
   it('is asked for when the stream is back', async () => {
     app.server.on('GET', JOB, () => statusOf('succeeded'));

@@ -13,6 +13,19 @@ export interface ThreeDOperationResult {
   resultUrl: string | null;
 }
 
+/** The service has ended the operation without a result. */
+export class ThreeDOperationEnded extends Error {
+  override readonly name = 'ThreeDOperationEnded';
+
+  constructor(
+    message: string,
+    /** The operation's own message, which tells of the failure as well; null for work on another one. */
+    readonly messageId: number | null,
+  ) {
+    super(message);
+  }
+}
+
 interface ThreeDRequest {
   context: GenerationContext;
 }

@@ -26,6 +26,11 @@ export const threeD: FeatureLiterals = {
       '완료했지만 서버가 결과 파일을 반환하지 않았습니다.',
       'Terminé, mais le serveur n’a renvoyé aucun fichier de résultat.',
     ],
+    [
+      'Could not load the model in the viewport — the file may still be processing, or the network/CORS blocked it.',
+      '뷰포트에서 모델을 불러오지 못했습니다. 파일이 아직 처리 중이거나 네트워크/CORS에서 차단되었을 수 있습니다.',
+      'Impossible de charger le modèle dans la vue : le fichier est peut-être encore en cours de traitement, ou bloqué par le réseau ou CORS.',
+    ],
     ['Safe', '안전', 'Sûr'],
     ['Assemble base character', '기본 캐릭터 조립', 'Assembler le personnage de base'],
     [

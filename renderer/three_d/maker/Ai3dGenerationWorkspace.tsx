@@ -220,9 +220,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               <p className="maker__empty">Add a reference image to begin</p>
             )}
             {ops.viewerError && !isStage && (
-              <p role="alert" className="maker__error">
-                {ops.viewerError}
-              </p>
+              <div role="alert" className="maker__error">
+                {text(ops.viewerError)}
+                <BaseButton size="sm" variant="subtle" onClick={ops.retryViewer}>
+                  {t('common.retryMetadata')}
+                </BaseButton>
+              </div>
             )}
           </>
         }

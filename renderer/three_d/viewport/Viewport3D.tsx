@@ -96,7 +96,9 @@ export function Viewport3D(props: Viewport3DProps) {
         fallbackToMock: given.fallbackToMock ?? false,
         onLoadingChange: (isLoading) => {
           setLoading(isLoading);
-          if (!isLoading) setSettledUrl(latest.current.modelUrl ?? null);
+          // Another try, maybe under the same address.
+          if (isLoading) setFailedUrl(null);
+          else setSettledUrl(latest.current.modelUrl ?? null);
         },
         onLoadError: (url) => {
           setFailedUrl(url);

@@ -101,10 +101,14 @@ export class Viewport3DEngine {
   #toggles: ViewportToggles;
   #turns: boolean;
   #isStage = false;
+  #singleView: ViewportCamera['place'] | null = null;
   #drag: Drag | null = null;
   #onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   #lastOrientation = 0;
   #frame = 0;
+  /** Something else than the camera has changed since the last drawing. */
+  #isStale = true;
+  #drawnView = -1;
   #afterFrame: (() => void)[] = [];
   #isDisposed = false;
 
@@ -128,7 +132,7 @@ export class Viewport3DEngine {
     this.setLighting(DEFAULT_LIGHTING);
     this.#shading = new MeshShading(this.#toggles.wireframe);
 
-    const shared = { group: this.#modelGroup, shading: this.#shading, load };
+    const shared = { group: this.#modelGroup, shading: this.#shading, load, changed: this.#changed };
     const onLoadingChange = (loading: boolean) => {
       if (!this.#isDisposed) options.onLoadingChange?.(loading);
     };
@@ -167,11 +171,16 @@ export class Viewport3DEngine {
 
   setStage(assets: readonly StagedModel[] | null): void {
     if (assets) {
-      if (!this.#isStage) this.#single.leave();
+      if (!this.#isStage) {
+        this.#single.leave();
+        this.#singleView = this.camera.place;
+      }
       this.#isStage = true;
       this.#stage.show(assets);
     } else if (this.#isStage) {
       this.#isStage = false;
+      // The one model stands where nobody looks who has just gone along a whole stage.
+      if (this.#singleView) this.camera.place = this.#singleView;
       this.#stage.clear();
       this.#options.onLoadingChange?.(false);
     }
@@ -200,19 +209,23 @@ export class Viewport3DEngine {
   setGrid(grid: boolean): void {
     this.#toggles = { ...this.#toggles, grid };
     this.#grid.visible = grid;
+    this.#changed();
   }
 
   setWireframe(wireframe: boolean): void {
     this.#toggles = { ...this.#toggles, wireframe };
     this.#shading.setWireframe(wireframe);
+    this.#changed();
   }
 
   setShading(mode: ShadingMode): void {
     this.#shading.setMode(mode);
+    this.#changed();
   }
 
   setRoughness(roughness: number): void {
     this.#shading.setRoughness(roughness);
+    this.#changed();
   }
 
   setTurntable(turntable: boolean): void {
@@ -228,6 +241,7 @@ export class Viewport3DEngine {
     this.#keyLight.position
       .set(Math.cos(azimuth) * Math.cos(elevation), Math.sin(elevation), Math.sin(azimuth) * Math.cos(elevation))
       .multiplyScalar(KEY_LIGHT_DISTANCE);
+    this.#changed();
   }
 
   setOrientationListener(listener: ((axes: OrientationAxis[]) => void) | null): void {
@@ -239,6 +253,7 @@ export class Viewport3DEngine {
     if (width <= 0 || height <= 0) return;
     this.#renderer.setSize(width, height, false);
     this.camera.setAspect(width / height);
+    this.#changed();
   }
 
   dispose(): void {
@@ -256,6 +271,10 @@ export class Viewport3DEngine {
     this.surface.remove();
   }
 
+  readonly #changed = () => {
+    this.#isStale = true;
+  };
+
   readonly #renderLoop = (now: number) => {
     if (this.#isDisposed) return;
     this.#clock.update(now);
@@ -266,7 +285,13 @@ export class Viewport3DEngine {
     if (this.camera.isAnimated) this.camera.animate(performance.now());
     else if (this.#turns && !this.#single.isPlaying && !this.#drag) this.camera.turn(TURN_A_FRAME);
     this.#emitOrientation(false);
-    this.#renderer.render(this.#scene, this.camera.active);
+    // What stands still stays as it was drawn: a large model would take all the time that the page has.
+    const { revision, active } = this.camera;
+    if (this.#isStale || this.#single.isPlaying || revision !== this.#drawnView) {
+      this.#isStale = false;
+      this.#drawnView = revision;
+      this.#renderer.render(this.#scene, active);
+    }
     this.#frame = requestAnimationFrame(this.#renderLoop);
   };
 
@@ -282,6 +307,7 @@ export class Viewport3DEngine {
     this.surface.addEventListener('pointermove', this.#onPointerMove);
     this.surface.addEventListener('wheel', this.#onWheel, { passive: false });
     this.surface.addEventListener('contextmenu', preventDefault);
+    this.surface.addEventListener('webglcontextrestored', this.#changed);
     window.addEventListener('pointerup', this.#onPointerUp);
     window.addEventListener('pointercancel', this.#onPointerUp);
   }
@@ -291,6 +317,7 @@ export class Viewport3DEngine {
     this.surface.removeEventListener('pointermove', this.#onPointerMove);
     this.surface.removeEventListener('wheel', this.#onWheel);
     this.surface.removeEventListener('contextmenu', preventDefault);
+    this.surface.removeEventListener('webglcontextrestored', this.#changed);
     window.removeEventListener('pointerup', this.#onPointerUp);
     window.removeEventListener('pointercancel', this.#onPointerUp);
   }

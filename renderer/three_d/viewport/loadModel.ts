@@ -1,24 +1,35 @@
-import { type AnimationClip, Box3, Group, type Object3D, type SkinnedMesh, Vector3 } from 'three';
+import { type AnimationClip, Box3, Group, LoadingManager, type Object3D, type SkinnedMesh, Vector3 } from 'three';
 import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.js';
 import { DRACOLoader } from 'three/examples/jsm/loaders/DRACOLoader.js';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { detectModelFormat } from './modelFormat';
+import { takeModel } from './readModels';
 
 export interface LoadedModel {
   root: Object3D;
   clips: AnimationClip[];
   isGltf: boolean;
+  /** Settles when pictures that come after the model are there. */
+  pictures?: Promise<void>;
 }
 
 export type LoadModel = (url: string) => Promise<LoadedModel>;
 
 export const loadModel: LoadModel = async (url) => {
-  if (detectModelFormat(url) === 'fbx') return { root: await new FBXLoader().loadAsync(url), clips: [], isGltf: false };
+  const read = takeModel(url);
+  if (detectModelFormat(url) === 'fbx') {
+    const manager = new LoadingManager();
+    const pictures = new Promise<void>((resolve) => {
+      manager.onLoad = resolve;
+    });
+    const loader = new FBXLoader(manager);
+    return { root: read ? loader.parse(read, '') : await loader.loadAsync(url), clips: [], isGltf: false, pictures };
+  }
   const draco = new DRACOLoader();
   try {
     const loader = new GLTFLoader().setDRACOLoader(draco).setMeshoptDecoder(MeshoptDecoder);
-    const { scene, animations } = await loader.loadAsync(url);
+    const { scene, animations } = await (read ? loader.parseAsync(read, '') : loader.loadAsync(url));
     scene.traverse((object) => {
       // A moving body leaves the box that it was measured in.
       if ((object as SkinnedMesh).isSkinnedMesh) object.frustumCulled = false;

@@ -23,6 +23,8 @@ interface ModelStageOptions {
   group: Group;
   shading: MeshShading;
   load: LoadModel;
+  /** There is something else to be drawn. */
+  changed(): void;
   onLoadingChange(loading: boolean): void;
   onLoadError(assetId: string, url: string): void;
   onSelect(assetId: string): void;
@@ -65,6 +67,7 @@ export class ModelStage {
       const place = { basePosition: new Vector3(), baseScale: 1 };
       this.#items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
     }
+    this.#options.changed();
     void this.#loadNext();
   }
 
@@ -72,6 +75,7 @@ export class ModelStage {
     this.#drag = null;
     for (const runtime of this.#items.values()) this.#release(runtime);
     this.#items.clear();
+    this.#options.changed();
   }
 
   /** Around the models that can be seen. */
@@ -113,6 +117,7 @@ export class ModelStage {
     const position: Vector = [from[0] + dx, from[1], from[2] + dz];
     runtime.asset = { ...runtime.asset, transform: { ...runtime.asset.transform, position } };
     applyTransform(runtime);
+    this.#options.changed();
     this.#options.onMove(runtime.asset.id, { position });
   }
 
@@ -141,9 +146,9 @@ export class ModelStage {
   async #load(runtime: StageRuntime): Promise<void> {
     const { id, url } = runtime.asset;
     const isWanted = () => this.#items.get(id) === runtime;
-    const { group, shading, load, onLoadError } = this.#options;
+    const { group, shading, load, changed, onLoadError } = this.#options;
     try {
-      const { root, isGltf } = await load(url);
+      const { root, isGltf, pictures } = await load(url);
       if (!isWanted()) {
         disposeObjectTree(root);
         return;
@@ -161,6 +166,8 @@ export class ModelStage {
       runtime.layout = layout;
       runtime.meshes = shading.register(root);
       applyTransform(runtime);
+      changed();
+      void pictures?.then(changed);
     } catch {
       if (isWanted()) onLoadError(id, url);
     }

@@ -10,6 +10,8 @@ interface SingleModelOptions {
   group: Group;
   shading: MeshShading;
   load: LoadModel;
+  /** There is something else to be drawn. */
+  changed(): void;
   /** Show a placeholder where there is no model, or none that can be shown. */
   fallbackToMock: boolean;
   nextFrame(act: () => void): void;
@@ -81,6 +83,7 @@ export class SingleModel {
     this.#clip = null;
     this.#options.shading.release();
     disposeObjectTree(this.#options.group);
+    this.#options.changed();
   }
 
   /** Moves the figure on; its lowest foot stays on the floor. */
@@ -95,10 +98,11 @@ export class SingleModel {
     const placeholder = buildPlaceholder(this.#kind);
     this.#options.group.add(placeholder);
     this.#options.shading.register(placeholder);
+    this.#options.changed();
   }
 
   async #load(url: string): Promise<void> {
-    const { group, shading, load, nextFrame, onLoadingChange, onLoadError } = this.#options;
+    const { group, shading, load, changed, nextFrame, onLoadingChange, onLoadError } = this.#options;
     this.#token += 1;
     const token = this.#token;
     const isCurrent = () => token === this.#token;
@@ -109,7 +113,7 @@ export class SingleModel {
     onLoadingChange(true);
     this.clear();
     try {
-      const { root, clips, isGltf } = await load(url);
+      const { root, clips, isGltf, pictures } = await load(url);
       if (!isCurrent()) {
         disposeObjectTree(root);
         return;
@@ -136,6 +140,8 @@ export class SingleModel {
           this.#plantFeet();
         }
         shading.register(root);
+        changed();
+        void pictures?.then(changed);
         finish();
       });
     } catch {

@@ -16,7 +16,7 @@ import { detectModelFormat } from './modelFormat';
 import { findFootBones, lockRootMotion, pickLowestBones } from './rig';
 import { Viewport3DEngine, type Viewport3DEngineOptions } from './Viewport3DEngine';
 import { ViewportCamera } from './viewportCamera';
-import type { StagedModel } from './viewportOptions';
+import { DEFAULT_LIGHTING, type StagedModel } from './viewportOptions';
 
 function box(width: number, height: number, material = new MeshStandardMaterial()): Group {
   const mesh = new Mesh(new BoxGeometry(width, height, 1), material);
@@ -172,9 +172,47 @@ describe('the view', () => {
     expect(x).toBeGreaterThan(0.3);
     expect(y).toBe(0);
 
+    view.fitStage();
+    expect(view.camera.radius).toBeGreaterThan(5);
     view.setStage(null);
     await draw();
     expect(shown.children).toHaveLength(0);
+    expect(view.camera.radius).toBe(5);
+  });
+
+  it('draws again only when there is something else to see', async () => {
+    let drawings = 0;
+    const domElement = document.createElement('canvas');
+    const render = () => {
+      drawings += 1;
+    };
+    const view = open({
+      createRenderer: () => ({ domElement, setPixelRatio: () => {}, setSize: () => {}, dispose: () => {}, render }),
+    });
+    const drawn = async () => {
+      const before = drawings;
+      for (let frame = 0; frame < 3; frame += 1) await draw();
+      return drawings - before;
+    };
+    expect(await drawn()).toBe(1);
+    expect(await drawn()).toBe(0);
+    const changes: (() => unknown)[] = [
+      () => view.setGrid(false),
+      () => view.setShading('toon'),
+      () => view.setLighting({ ...DEFAULT_LIGHTING, rimIntensity: 0 }),
+      () => view.resize(100, 100),
+      () => view.camera.orbit(1, 0),
+      () => domElement.dispatchEvent(new Event('webglcontextrestored')),
+      () => view.setModelUrl('a.glb'),
+      () => answer('a.glb', new Group().add(new Mesh(new BoxGeometry()))),
+      () => view.setStage([]),
+    ];
+    for (const change of changes) {
+      change();
+      expect(await drawn(), String(change)).toBe(1);
+    }
+    view.setTurntable(true);
+    expect(await drawn()).toBe(3);
   });
 
   it('swaps materials for another shading, and makes shiny ones rough', async () => {

@@ -33,6 +33,8 @@ export class ViewportCamera {
   theta = START.theta;
   phi = START.phi;
   isOrtho = false;
+  /** Another one after each change of what the camera sees. */
+  revision = 0;
   #animation: { theta: number; phi: number; toTheta: number; toPhi: number; start: number } | null = null;
 
   constructor(aspect: number) {
@@ -46,6 +48,19 @@ export class ViewportCamera {
 
   get isAnimated(): boolean {
     return this.#animation !== null;
+  }
+
+  /** Where it stands and how it looks, to come back to. */
+  get place() {
+    const { radius, theta, phi, isOrtho, target } = this;
+    return { radius, theta, phi, isOrtho, target: target.clone() };
+  }
+
+  set place({ target, ...view }) {
+    this.stopAnimation();
+    Object.assign(this, view);
+    this.target.copy(target);
+    this.#update();
   }
 
   setAspect(aspect: number): void {
@@ -148,6 +163,7 @@ export class ViewportCamera {
   }
 
   #update(): void {
+    this.revision += 1;
     const { theta, phi, radius, target } = this;
     for (const camera of [this.#perspective, this.#orthographic]) {
       camera.position

@@ -1,6 +1,7 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { safeFileName } from '../../../projects/model/files/fileNames';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { offerModel } from '../../viewport/readModels';
 import { lastUrlSegment } from './modelRules';
 
 /** A short name for a long address, the same on every computer. */
@@ -16,9 +17,14 @@ const withHint = (url: string, name?: string) => (name ? `${url}#${encodeURIComp
 /** Fetches models once, into a folder of the application, and hands them to the 3D view from there. */
 export class StageSourceCache {
   private readonly stageObjectUrls = new Map<string, string>();
+  /** Which file each object URL was made from. */
+  private readonly files = new Map<string, string>();
 
   constructor(
-    private readonly fs: Pick<ScopedFileSystem, 'vaultCacheDir' | 'exists' | 'downloadToFile' | 'readFileBase64'>,
+    private readonly fs: Pick<
+      ScopedFileSystem,
+      'vaultCacheDir' | 'exists' | 'downloadToFile' | 'readFileBytes' | 'delete'
+    >,
   ) {}
 
   async resolve({ id, url, name }: MediaHistoryOutput): Promise<string | null> {
@@ -38,11 +44,18 @@ export class StageSourceCache {
     const fileName = `${djb2Base36(url)}_${safeFileName(name || lastUrlSegment(url) || 'model.glb', 'model')}`;
     const path = `${folder}/models/${fileName}`;
     if (!(await this.fs.exists(path))) await this.fs.downloadToFile(url, path);
-    const { contentsBase64 } = await this.fs.readFileBase64(path);
-    // The browser decodes it beside the page.
-    const bytes = await (await fetch(`data:application/octet-stream;base64,${contentsBase64}`)).blob();
-    const objectUrl = URL.createObjectURL(bytes);
+    const bytes = await this.fs.readFileBytes(path);
+    const objectUrl = URL.createObjectURL(new Blob([bytes]));
+    offerModel(objectUrl, bytes);
+    this.files.set(objectUrl, path);
     return { src: withHint(objectUrl, name || fileName), objectUrl };
+  }
+
+  /** The 3D view can't read this source. Its file may have come too early, or broken: the next time it is fetched anew. */
+  async discard(src: string): Promise<void> {
+    const [objectUrl = ''] = src.split('#');
+    const path = this.files.get(objectUrl);
+    if (path) await this.fs.delete(path);
   }
 
   release(outputId: string): void {

@@ -1,5 +1,5 @@
 import { Bone, ChevronDown, CircleAlert, Coins, PersonStanding, RotateCw } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecords';
 import { IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
@@ -11,14 +11,15 @@ interface FoldProps {
   title: ReactNode;
   caption?: string;
   count: number;
+  summaryRef?: Ref<HTMLElement>;
   children: ReactNode;
 }
 
 /** A list that opens and closes. */
-export function Fold({ title, caption, count, children }: FoldProps) {
+export function Fold({ title, caption, count, summaryRef, children }: FoldProps) {
   return (
     <details className="maker-fold">
-      <summary>
+      <summary ref={summaryRef}>
         <span className="min-w-0 flex-1">
           {caption && <span className="block text-caption text-subtle">{caption}</span>}
           <span className="block truncate font-semibold">{title}</span>
@@ -77,8 +78,11 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
   const generated = new Set(animations.map(({ identifier }) => identifier));
   const pending = requested.filter((identifier) => !generated.has(identifier));
   const isOff = !ops.canAnimate;
+  const generatedList = useRef<HTMLElement>(null);
 
   const retarget = async (identifier: string) => {
+    // The button that was pressed goes away; what it has begun stands in this list.
+    generatedList.current?.focus({ preventScroll: true });
     setRequested((list) => [...list.filter((each) => each !== identifier), identifier]);
     const result = await ops.animationRetarget(identifier);
     if (!result) setRequested((list) => list.filter((each) => each !== identifier));
@@ -116,6 +120,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
         </p>
       )}
       <Fold
+        summaryRef={generatedList}
         caption={text('생성된 애니메이션')}
         title={ops.selectedAnimationId === null ? text('리깅 원본') : nameOf(ops.selectedAnimationId)}
         count={animations.length + pending.length}
@@ -148,7 +153,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
         )}
       </Fold>
       <div>
-        <h3 className="font-semibold">{text('프리셋 추가')}</h3>
+        <h3 className="font-semibold text-label">{text('프리셋 추가')}</h3>
         <p className="production-hint mt-1">{text('카테고리를 열어 애니메이션을 선택하세요.')}</p>
         <p className="production-hint mt-1 flex items-center gap-1">
           {text('애니메이션 1개당 -')} {creditCost ?? 0} <Coins aria-hidden className="size-3.5" />

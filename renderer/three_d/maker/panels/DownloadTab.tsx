@@ -1,5 +1,5 @@
 import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
 import {
@@ -35,6 +35,13 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
     ...completed.map(({ identifier }) => ({ id: identifier, name: nameOf(identifier), Icon: PersonStanding })),
   ];
   const isBusy = ops.busy || converting !== null;
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
 
   const press = async (format: string) => {
     if ((ops.readyFormats as readonly string[]).includes(format)) {
@@ -43,7 +50,9 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
     }
     setConverting(format);
     try {
-      if (await ops.resolveDownloadUrl(format)) onDownload(format);
+      const url = await ops.resolveDownloadUrl(format);
+      // Whoever has turned to something else finds it ready here later.
+      if (url && isOpen.current) onDownload(format);
     } finally {
       setConverting(null);
     }
@@ -91,7 +100,7 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
         {THREE_D_EXPORT_FORMATS.map((format) => {
           const isReady = ops.readyFormats.includes(format);
           const isAllowed = latest !== null && isExportFormatAllowed(state, format);
-          const isConverting = converting === format;
+          const isConverting = converting === format || ops.convertingFormats.includes(format);
           const Icon = isReady ? Download : Replace;
           return (
             <BaseButton
@@ -99,7 +108,7 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
               size="sm"
               variant="subtle"
               className="w-full"
-              disabled={!isAllowed || isBusy}
+              disabled={!isAllowed || isBusy || isConverting}
               title={latest && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
               onClick={() => void press(format)}
             >

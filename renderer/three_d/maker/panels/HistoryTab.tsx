@@ -106,6 +106,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
               `${plugin.displayName}: ${model?.name ?? 'Generated model'}`,
               ...(operation ? [t(`production.${operation.name}`)] : []),
               t(isSaved ? 'production.savedLocally' : 'production.notSavedLocally'),
+              ...(entry.error ? [text(entry.error)] : []),
             ].join(', ');
             return (
               <button

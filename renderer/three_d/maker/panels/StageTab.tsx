@@ -11,7 +11,7 @@ const MOST = 4;
 
 export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStaging }) {
   const { t } = useTranslation();
-  const { assets, selectedId, notice } = staging;
+  const { assets, adding, selectedId, notice } = staging;
   const selected = assets.find(({ id }) => id === selectedId);
   const candidates = stageableOutputs(ops.entries);
   return (
@@ -68,6 +68,7 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
                   <BaseButton
                     size="sm"
                     variant="subtle"
+                    busy={adding.includes(output.id)}
                     disabled={isStaged || assets.length >= MOST}
                     onClick={() => void staging.add(output)}
                   >

@@ -1,8 +1,11 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from 'react';
+import { failureMessage } from '../../../core/api/failureMessage';
 import { createId } from '../../../core/ids';
-import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
+import { GenerationResultUnconfirmed, GenerationUnanswered } from '../../../plugins/generation/generationErrors';
+import { ThreeDOperationEnded, type ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGeneration';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { useTranslation } from '../../../text';
 import { modelsOf, parseThreeDMessageId } from '../model/modelRules';
 import type {
   HistoryRefresh,
@@ -37,7 +40,12 @@ interface RunnerOptions {
 const HISTORY_LATE = 'Completed, but the server history could not be refreshed.';
 const RECORDED = 'Completed — recorded in the channel history.';
 const NO_FILE = 'Completed, but the server returned no result file.';
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** What is said of a job that may have been done, and paid for, all the same. */
+function unknownOutcome(error: unknown): 'media.resultUnconfirmed' | 'media.requestUnanswered' | null {
+  if (error instanceof GenerationResultUnconfirmed) return 'media.resultUnconfirmed';
+  return error instanceof GenerationUnanswered ? 'media.requestUnanswered' : null;
+}
 
 /** Runs one job at a time, shows it in the history meanwhile, and keeps the history in order. */
 export function useThreeDOperationRunner({
@@ -48,6 +56,7 @@ export function useThreeDOperationRunner({
   resetView,
 }: RunnerOptions) {
   const text = useThreeDText();
+  const { t } = useTranslation();
   const [status, setStatus] = useState<{ text: string; failed: boolean } | null>(null);
   const [historyError, setHistoryError] = useState<{ afterJob: boolean } | null>(null);
   const [historyFetching, setHistoryFetching] = useState(false);
@@ -145,9 +154,16 @@ export function useThreeDOperationRunner({
       return result;
     },
     failed: (error, _job, pending) => {
-      const message = messageOf(error);
-      if (pending) history.pin({ ...pending, status: 'failed', error: message });
+      const unknown = unknownOutcome(error);
+      const message = unknown ? t(unknown) : failureMessage(error);
+      if (pending) {
+        // The server's history tells of the same failure, in one place with this.
+        const messageId = error instanceof ThreeDOperationEnded ? error.messageId : null;
+        const id = messageId === null ? pending.id : `msg_3d_${messageId}`;
+        history.pin({ ...pending, id, status: 'failed', error: message }, pending.id);
+      }
       setStatus({ text: message, failed: true });
+      if (unknown) void readHistory();
     },
   });
 

@@ -14,6 +14,7 @@ import {
   animationResultUrl,
   downloadAssetState,
   entryOutputOfFormat,
+  isConversionRunning,
   isExportFormatAllowed,
   isRiggedContent,
   latestModelOf,
@@ -136,6 +137,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     namedOutput?.name ?? (animationName || undefined),
   );
   const [viewerFailure, setViewerFailure] = useState<string | null>(null);
+  const discardSource = (src: string) =>
+    void cache.discard(src).catch((error: unknown) => console.warn('Could not remove a broken model file.', error));
 
   const canRemesh = hasModel && !isRigged;
   const canAutoRig = canRemesh && sourceMessageId !== null;
@@ -153,6 +156,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const [converted, setConverted] = useState<ReadonlyMap<string, string>>(new Map());
   const conversionKey = (format: string) => JSON.stringify([sourceMessageId, selectedAnimationId, format]);
   const readyUrl = (format: string) => fileOf(format) ?? converted.get(conversionKey(format)) ?? null;
+  /** Also those that were begun before this screen was opened. */
+  const isConverting = (format: string) => downloadSource !== null && isConversionRunning(downloadSource, format);
 
   const archived =
     (prompt: string, references: number): Parameters<typeof runner.run>[0]['record'] =>
@@ -178,7 +183,12 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     viewerError: viewerFailure !== null && viewerFailure === viewerUrl ? NOT_VIEWABLE : null,
     reportViewerError: (failedSrc: string) => {
       console.error('Viewport could not load the model.', failedSrc);
+      discardSource(failedSrc);
       if (failedSrc === viewerSrc) setViewerFailure(viewerUrl);
+    },
+    retryViewer: () => {
+      setViewerFailure(null);
+      renewViewer();
     },
     resolveViewerSource: (output: MediaHistoryOutput) =>
       cache.resolve(output).catch((error: unknown) => {
@@ -186,6 +196,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return null;
       }),
     releaseViewerSource: (outputId: string) => cache.release(outputId),
+    discardViewerSource: discardSource,
     viewMessage: (messageId: number | null) => {
       setViewed({ messageId, animationId: null });
       renewViewer();
@@ -195,6 +206,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
       renewViewer();
     },
     readyFormats: THREE_D_EXPORT_FORMATS.filter((format) => hasModel && readyUrl(format) !== null),
+    convertingFormats: THREE_D_EXPORT_FORMATS.filter((format) => readyUrl(format) === null && isConverting(format)),
     ...{ canRemesh, canTexture: canRemesh, canAutoRig, canAnimate, canDownload: hasModel },
     remeshDisabledReason: reason(canRemesh, RIGGED.remesh),
     textureDisabledReason: reason(canRemesh, RIGGED.texture),
@@ -268,13 +280,16 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
       await runner.run({
         statusText: `Converting to .${format}…`,
         request: () => generation.convert({ context, sourceMessageId, ...animation, format }),
-        record: async ({ resultUrl, workChannelMessageId }) => {
-          if (!resultUrl) return false;
-          url = resultUrl;
-          setConverted((before) => new Map(before).set(key, resultUrl));
+        record: async ({ resultUrl, workChannelMessageId }, server) => {
+          // Where the event was lost, the history alone knows the file.
+          const source = server && downloadSourceOf(server.content, selectedAnimationId);
+          const found = resultUrl ?? (source && resolveResultUrlForFormat(source, format));
+          if (!found) return false;
+          url = found;
+          setConverted((before) => new Map(before).set(key, found));
           if (selectedAnimationId === null && latest) {
             const id = workChannelMessageId ?? Date.now();
-            const output = modelOutput(id, `${baseName}.${format}`, resultUrl, `_${format}`);
+            const output = modelOutput(id, `${baseName}.${format}`, found, `_${format}`);
             await historyRepository.appendOutput(latest.entryId, output);
           }
           return true;

@@ -15,23 +15,26 @@ const PLACES = [0, 1, 2, 3];
 
 interface Stage {
   assets: readonly StagedAsset[];
+  /** Outputs whose models are on their way. */
+  adding: readonly string[];
   selectedId: string | null;
   notice: 'limit' | 'load' | null;
 }
-const EMPTY: Stage = { assets: [], selectedId: null, notice: null };
+const EMPTY: Stage = { assets: [], adding: [], selectedId: null, notice: null };
 
 /** Up to four models of the history side by side. */
 export function useThreeDStaging({
   resolveViewerSource,
   releaseViewerSource,
-}: Pick<ThreeDOps, 'resolveViewerSource' | 'releaseViewerSource'>) {
+  discardViewerSource,
+}: Pick<ThreeDOps, 'resolveViewerSource' | 'releaseViewerSource' | 'discardViewerSource'>) {
   const [stage, setStage] = useState(EMPTY);
   const [fitRevision, setFitRevision] = useState(0);
   const latest = useRef(stage);
   /** Models that are on their way, with the places that they have taken. */
   const loading = useRef(new Map<string, { place: number }>());
-  const source = useRef({ resolveViewerSource, releaseViewerSource });
-  source.current = { resolveViewerSource, releaseViewerSource };
+  const source = useRef({ resolveViewerSource, releaseViewerSource, discardViewerSource });
+  source.current = { resolveViewerSource, releaseViewerSource, discardViewerSource };
 
   const actions = useMemo(() => {
     const change = (part: Partial<Stage>) => {
@@ -61,14 +64,16 @@ export function useThreeDStaging({
         }
         const token = { place };
         loading.current.set(id, token);
+        change({ adding: [...loading.current.keys()], notice: null });
         const viewerSource = await source.current.resolveViewerSource(output);
         if (loading.current.get(id) !== token) {
           if (viewerSource && !loading.current.has(id)) source.current.releaseViewerSource(id);
           return;
         }
         loading.current.delete(id);
+        const adding = [...loading.current.keys()];
         if (!viewerSource) {
-          change({ notice: 'load' });
+          change({ adding, notice: 'load' });
           return;
         }
         const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
@@ -76,10 +81,10 @@ export function useThreeDStaging({
           ...{ id, sourceId: id, label: name, url: viewerSource, place, transform },
           ...{ visible: true, status: 'ready' },
         };
-        change({ assets: [...latest.current.assets, asset], selectedId: id });
+        change({ assets: [...latest.current.assets, asset], adding, selectedId: id });
       },
       remove: (id: string) => {
-        loading.current.delete(id);
+        if (loading.current.delete(id)) change({ adding: [...loading.current.keys()] });
         const { assets, selectedId } = latest.current;
         if (!assets.some((asset) => asset.id === id)) return;
         source.current.releaseViewerSource(id);
@@ -92,6 +97,8 @@ export function useThreeDStaging({
       updateTransform: (id: string, part: Partial<StagedAsset['transform']>) =>
         update(id, (asset) => ({ ...asset, transform: { ...asset.transform, ...part } })),
       markLoadError: (id: string) => {
+        const failed = latest.current.assets.find((asset) => asset.id === id);
+        if (failed) source.current.discardViewerSource(failed.url);
         update(id, (asset) => ({ ...asset, status: 'error' }));
         change({ notice: 'load' });
       },
