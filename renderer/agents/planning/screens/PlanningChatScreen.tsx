@@ -16,6 +16,7 @@ import { useSaveChatFile } from '../../documents/useSaveChatFile';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
 import type { ChatContext } from '../../sessions/chatSession';
+import { turnScopeOf } from '../state/planningScope';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
 import { PlanningModelPicker } from './PlanningModelPicker';
@@ -235,6 +236,7 @@ export function PlanningChatScreen({
             </ChatViewport>
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
+                conversation={turnScopeOf(context)}
                 fullWidth
                 variant="planning"
                 draftRequest={draftRequest}
