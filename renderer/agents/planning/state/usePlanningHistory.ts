@@ -7,6 +7,7 @@ import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import { mergePlanningMessages } from './mergePlanningMessages';
 import { activeSessionOf, planningSessions, turnScopeOf } from './planningScope';
+import { withMissingTurns } from './withMissingTurns';
 
 const SAVE_AFTER_MS = 400;
 const PAGE_SIZE = 100;
@@ -102,8 +103,9 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const takeHistory = useEffectEvent(() => {
     if (!data || edits.current !== fetchedAt.current) return;
     const history = items.toReversed();
-    const missed = hasAnswerFor(latest.current, history);
-    apply((shown) => mergePlanningMessages(shown, history));
+    const shown = withMissingTurns(latest.current, history);
+    const missed = hasAnswerFor(shown, history);
+    apply(() => mergePlanningMessages(shown, history));
     setHistoryPages(data.pages.length);
     if (missed) onMissedAnswer();
   });
@@ -117,6 +119,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   return {
     messages,
     setMessages,
+    /** Keeps what has just been said: after a moment it could be too late. */
+    saveMessages: () => void save(),
     hydrated,
     historyLoading: !hydrated || isFirstPagePending,
     historyFetching: !hydrated || pages.isFetching,
