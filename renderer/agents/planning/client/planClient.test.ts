@@ -159,7 +159,7 @@ it('refuses what can not be sent before anybody pays for it', async () => {
 
 describe('a reply that is lost', () => {
   const lost = () => {
-    throw new ApiError('Gone', 0, null, 'TIMEOUT');
+    throw new ApiError('Gone', 0, { networkCode: 'ERR_CONNECTION_CLOSED' }, 'NETWORK_ERROR');
   };
   const taken = (turn: number) => ({
     ...{ status: 'completed', createdAt: '2026-06-18', role: 'user', content: { text: 'A moon game' } },
@@ -188,6 +188,21 @@ describe('a reply that is lost', () => {
     await vi.advanceTimersByTimeAsync(3000);
     await expect(refused).rejects.toThrow('Gone');
     await expect(unknown).rejects.toThrow('may have arrived');
+  });
+
+  it('may come from a service that takes its time', async () => {
+    let items: object[] = [];
+    const late = () => {
+      throw new ApiError('Late', 0, null, 'TIMEOUT');
+    };
+    server.on('POST', '/agent/plan', late).on('GET', HISTORY, () => ({ items }));
+    const turn = say(inChannel());
+    await whenSent();
+    await vi.advanceTimersByTimeAsync(10_000);
+    items = [taken(40)];
+    stream.emit('completed', 40, { text: 'Yes.' });
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
   });
 });
 

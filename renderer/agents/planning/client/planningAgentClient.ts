@@ -1,4 +1,5 @@
 import type { ApiClient } from '../../../core/api/apiClient';
+import { ApiError } from '../../../core/api/apiError';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
@@ -44,7 +45,7 @@ import { followPlanTurn, OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
 import { assertUploadable } from './planUploads';
 
 /** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
-const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000];
+const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
 interface PlanningParts {
   api: ApiClient;
@@ -228,23 +229,29 @@ export class PlanningAgentClient implements PlanningAgent {
       if (!mayHaveArrived(error)) throw error;
       const { workChannelId } = request;
       // Nobody knows which conversation a first request has begun.
-      const taken = workChannelId === undefined ? undefined : await this.searchTurn(workChannelId, lastTurnId);
+      const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
+      const taken = workChannelId === undefined ? undefined : await this.searchTurn(workChannelId, lastTurnId, isSlow);
       if (taken) return taken;
       throw taken === null ? error : new GenerationUnanswered(error);
     }
   }
 
-  /** null: the service has not taken it; undefined: nobody could be asked. */
-  private async searchTurn(workChannelId: number, lastTurnId: number): Promise<PlanTurnPlace | null | undefined> {
-    let found: PlanTurnPlace | null | undefined;
+  /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
+  private async searchTurn(
+    workChannelId: number,
+    lastTurnId: number,
+    isSlow: boolean,
+  ): Promise<PlanTurnPlace | null | undefined> {
+    let misses = 0;
     for (const pause of SEARCH_PAUSES_MS) {
       await new Promise((next) => setTimeout(next, pause));
-      const wasMissing = found === null;
-      found = await findNextTurn(this.parts.api, workChannelId, lastTurnId).catch(() => found);
+      const found = await findNextTurn(this.parts.api, workChannelId, lastTurnId).catch(() => undefined);
+      if (found) return found;
+      if (found === null) misses += 1;
       // The first time it may have been too early.
-      if (found || wasMissing) break;
+      if (misses === 2 && !isSlow) return null;
     }
-    return found;
+    return undefined;
   }
 
   /** Without it the conversation is still found among those of the project. */
