@@ -127,7 +127,12 @@ export function withTurnId(messages: readonly ChatMessage[], messageId: string, 
   return messages.map((message) => (message.id === messageId ? { ...message, workChannelMessageId: turnId } : message));
 }
 
-function reopenQuestions(messages: readonly ChatMessage[], questionsId: string, answerId: string): ChatMessage[] {
+/** Without the answer, and with the questions as they were before it. */
+export function reopenQuestions(
+  messages: readonly ChatMessage[],
+  questionsId: string | undefined,
+  answerId: string,
+): ChatMessage[] {
   return messages.flatMap((message) => {
     if (message.id === answerId) return [];
     if (message.id !== questionsId || message.kind !== 'curation') return message;

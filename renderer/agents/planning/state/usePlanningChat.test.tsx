@@ -234,3 +234,22 @@ it('leaves a running turn to the account that began it', async () => {
   const back = await open();
   await waitFor(() => expect(back.texts()).toEqual(['Hi', 'Secret']));
 });
+
+it('gives back what the application was closed with before the service got it', async () => {
+  const store = async (...messages: ChatMessage[]) => {
+    const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages };
+    await services.chatSessions.save(context, { activeSessionId: 's', sessions: [session] });
+  };
+  const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
+  await store(prompt);
+  const first = await open();
+  await waitFor(() => expect(first.onUnsent).toHaveBeenCalledExactlyOnceWith('Hi'));
+  expect(first.texts()).toEqual([]);
+  first.leave();
+  await waitFor(async () => expect((await services.chatSessions.load(context))?.sessions[0]?.messages).toEqual([]));
+
+  await store({ ...questions, answers: { danger: { selectedIds: ['a'] } } }, { ...prompt, text: 'Storms' });
+  const second = await open();
+  await waitFor(() => expect(second.chat.messages).toEqual([questions]));
+  expect(second.onUnsent).not.toHaveBeenCalled();
+});

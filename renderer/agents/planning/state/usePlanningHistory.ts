@@ -34,7 +34,10 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const edits = useRef(0);
   const fetchedAt = useRef(0);
   const createdAt = useRef(new Date().toISOString());
-  const saving = useRef<{ isDirty: boolean; timer?: ReturnType<typeof setTimeout> }>({ isDirty: false });
+  const saving = useRef<{ isDirty: boolean; isStored: boolean; timer?: ReturnType<typeof setTimeout> }>({
+    isDirty: false,
+    isStored: false,
+  });
 
   const apply = (change: ChangeMessages) => {
     latest.current = change(latest.current);
@@ -50,7 +53,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
 
   const save = async () => {
     clearTimeout(saving.current.timer);
-    if (!context || !saving.current.isDirty || !latest.current.some(({ role }) => role === 'user')) return;
+    const isWorthIt = saving.current.isStored || latest.current.some(({ role }) => role === 'user');
+    if (!context || !saving.current.isDirty || !isWorthIt) return;
     const edit = edits.current;
     const session = { title: channelName, createdAt: createdAt.current, messages: [...latest.current] };
     const isSaved = await chatSessions.save(context, planningSessions(context, session)).catch(() => false);
@@ -58,6 +62,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
       console.warn('Could not save planning history.');
       return;
     }
+    saving.current.isStored = true;
     if (edits.current === edit) saving.current.isDirty = false;
     void queries.invalidateQueries({ queryKey: queryKeys.plan.categoryHistory(context.projectId) });
   };
@@ -69,6 +74,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     const edit = edits.current;
     try {
       const session = activeSessionOf(await chatSessions.load(context));
+      saving.current.isStored = session !== undefined;
       if (!isCurrent() || !session || edits.current !== edit) return;
       createdAt.current = session.createdAt;
       apply((shown) => mergePlanningMessages(session.messages, shown));

@@ -7,7 +7,7 @@ import { useSourceText, useUiText } from '../../../text';
 import { attachmentLabel, isImageFile } from '../../composer/attachments';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
 import type { AgentContentItem } from '../../composer/contentItems';
-import { giveBack } from '../../composer/keptDrafts';
+import { giveBack, keptDraft } from '../../composer/keptDrafts';
 import type { CurationFormAnswer } from '../../messages/CurationPromptForm';
 import type {
   AssistantTextMessage,
@@ -21,7 +21,7 @@ import { pendingCurationOf } from '../pendingCuration';
 import type { PlanModelSelection, PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
 import { isFromHistory } from './mergePlanningMessages';
 import { activeSessionOf, planningSessions, turnScopeOf } from './planningScope';
-import { RunningTurn, runningTurnsOf, type TurnEnd, withTurnId } from './runningTurn';
+import { RunningTurn, reopenQuestions, runningTurnsOf, type TurnEnd, withTurnId } from './runningTurn';
 import type { usePlanningDocuments } from './usePlanningDocuments';
 import type { usePlanningHistory } from './usePlanningHistory';
 
@@ -194,14 +194,25 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
         selection,
       });
 
+  /** The application was closed before the service got this. */
+  const takeBack = (unsent: UserMessage, before: ChatMessage | undefined) => {
+    const isAnswer = before?.kind === 'curation' && before.answers !== undefined;
+    // What has been written since comes first.
+    if (!isAnswer && keptDraft(scope)) return;
+    history.setMessages((messages) => reopenQuestions(messages, isAnswer ? before.id : undefined, unsent.id));
+    history.saveMessages();
+    if (!isAnswer) onUnsent(unsent.text);
+  };
   const resume = useEffectEvent(() => {
     if (generation.isBusy()) return;
     const turn = turns.get(scope);
     if (turn) return generation.generate(turn);
-    // The service has the last message, and no answer to it: the agent is still at work, or has asked something.
     const last = history.messages.at(-1);
     const turnId = last?.workChannelMessageId;
-    if (last?.role !== 'user' || turnId === undefined || !isFromHistory(last) || !agent.followTurn) return;
+    if (last?.role !== 'user' || !history.historyPages) return;
+    if (turnId === undefined) return takeBack(last, history.messages.at(-2));
+    // The service has the last message, and no answer to it: the agent is still at work, or has asked something.
+    if (!isFromHistory(last) || !agent.followTurn) return;
     const follow = agent.followTurn.bind(agent);
     begin({
       userMessageId: last.id,
