@@ -201,7 +201,6 @@ describe('a reply that is lost', () => {
     await vi.advanceTimersByTimeAsync(10_000);
     items = [taken(40)];
     stream.emit('completed', 40, { text: 'Yes.' });
-    await vi.advanceTimersByTimeAsync(20_000);
     expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
   });
 });

@@ -236,6 +236,20 @@ export class PlanningAgentClient implements PlanningAgent {
     }
   }
 
+  /** A pause that ends as soon as something happens in the conversation. */
+  private async pauseUntilHeard(workChannelId: number, pause: number): Promise<void> {
+    let end = () => {};
+    await new Promise<void>((next) => {
+      const timer = setTimeout(next, pause);
+      const unsubscribe = this.parts.stream.subscribe((event) => event.work_channel_id === workChannelId && next());
+      end = () => {
+        clearTimeout(timer);
+        unsubscribe();
+      };
+    });
+    end();
+  }
+
   /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
   private async searchTurn(
     workChannelId: number,
@@ -244,7 +258,7 @@ export class PlanningAgentClient implements PlanningAgent {
   ): Promise<PlanTurnPlace | null | undefined> {
     let misses = 0;
     for (const pause of SEARCH_PAUSES_MS) {
-      await new Promise((next) => setTimeout(next, pause));
+      await this.pauseUntilHeard(workChannelId, pause);
       const found = await findNextTurn(this.parts.api, workChannelId, lastTurnId).catch(() => undefined);
       if (found) return found;
       if (found === null) misses += 1;
