@@ -326,8 +326,8 @@ const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
   enter: () => computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor())),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
-  attach: (view: AgentSessionView = {}) =>
-    computer.inPage(() => computer.services.unifiedCodeAgent.attachSession('s', view)),
+  attach: (view: AgentSessionView = {}, sessionId = 's') =>
+    computer.inPage(() => computer.services.unifiedCodeAgent.attachSession(sessionId, view)),
   say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, more: Partial<AgentTurnInput> = {}) {
     const { contextManifest, context, mode, model, reasoningEffort } = new CodeFolder(files).startRequest(text);
     return computer.inPage(() =>
@@ -469,6 +469,23 @@ describe('the code agent', () => {
       expect(coding.attach({ onOutcome, sourceResolver })).not.toBeNull(),
     );
     expect(outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
+    await vi.waitFor(() => expect(coding.journal()).toBeNull());
+  });
+
+  it('finishes the turns of two conversations that the application was killed in before it heard of either', async () => {
+    await service.control.answer({ path: '/agent/events', times: 'always', hold: true });
+    await coding.enter();
+    for (const sessionId of ['s', 't']) void coding.say('Say something about nothing', {}, { sessionId });
+    await vi.waitFor(() => expect(coding.journal()).toMatchObject({ taskId: expect.any(String), others: [{}] }));
+    await service.control.waitForRequests('POST /agent', 2);
+    computer.kill();
+    await service.control.clearAnswers();
+    await computer.start();
+    await coding.enter();
+    const outcomes = ['s', 't'].map(
+      (sessionId) => new Promise((onOutcome) => expect(coding.attach({ onOutcome }, sessionId)).not.toBeNull()),
+    );
+    expect(await Promise.all(outcomes)).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
     await vi.waitFor(() => expect(coding.journal()).toBeNull());
   });
 

@@ -135,6 +135,25 @@ it('shows a prompt once, with the answer that came while the application was dea
   expect(await said('One two three').count()).toBe(1);
 });
 
+it('goes on after a reload where it was: with the turn under way, and with what was half written', async () => {
+  const { control } = app;
+  await control.planTurn({ agent: 'plan', holdAfter: 2, says: { text: 'Seven eight nine.' } });
+  await say('Count on');
+  await said('Seven eight').waitFor();
+  await composer().fill('And then');
+  await waitFor(
+    async () => (await app.page.evaluate(() => JSON.stringify(localStorage))).includes('And then'),
+    'the draft',
+  );
+  await app.page.reload();
+  await said('Count on').waitFor();
+  await control.release();
+  await said('Seven eight nine.').waitFor();
+  expect(await said('Count on').count()).toBe(1);
+  expect(await composer().inputValue()).toBe('And then');
+  await composer().fill('');
+});
+
 it('keeps what is read in its place while older messages come in', async () => {
   const { page, control } = app;
   const { accounts } = await control.fixture();
@@ -147,7 +166,7 @@ it('keeps what is read in its place while older messages come in', async () => {
   const { email, messages } = account;
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
   await page.reload();
-  await said('One two three four five six.').waitFor();
+  await said('Seven eight nine.').waitFor();
   const places = (toStart = false) =>
     page.evaluate(async (toStart) => {
       const viewport = document.getElementsByClassName('quorvel-chat-viewport')[0]!;

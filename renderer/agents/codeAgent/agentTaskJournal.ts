@@ -29,19 +29,25 @@ const TaskRecord = z.object({
 });
 const AgentTaskJournalEntry = TaskRecord.extend({ pluginType: z.string() });
 export type AgentTaskJournalEntry = z.infer<typeof AgentTaskJournalEntry>;
+/** The latest turn, and those of other sessions that were under way beside it. */
+const JournalFile = AgentTaskJournalEntry.extend({ others: z.array(AgentTaskJournalEntry).default([]) });
 /** Of the time when a work channel stood in the plugin's place. */
 const LegacyEntry = TaskRecord.extend({ workChannelId: z.string() });
 
 type Scope = Pick<EditorScope, 'localProjectId' | 'pluginType'>;
 type TurnScope = Scope & Pick<AgentTaskJournalEntry, 'sessionId'>;
+/** One for each session, the latest first. */
+type Entries = readonly AgentTaskJournalEntry[];
+
+const MOST_ENTRIES = 10;
 
 /**
- * Keeps beside each code plugin of a project how far its last turn has come, so that a later visit hears the rest. Writes
+ * Keeps beside each code plugin of a project how far its turns have come, so that a later visit hears the rest. Writes
  * go on in the background, the latest state first; one that fails is a warning, since the turn itself doesn't need it.
  */
 export class AgentTaskJournal {
-  /** What each file holds, or will hold soon; null for none. */
-  private readonly entries = new Map<string, AgentTaskJournalEntry | null>();
+  /** What each file holds, or will hold soon. */
+  private readonly entries = new Map<string, Entries>();
   private readonly writing = new Set<string>();
 
   constructor(
@@ -49,43 +55,61 @@ export class AgentTaskJournal {
     private readonly projects: Pick<ProjectRepository, 'getById'>,
   ) {}
 
-  async load({ localProjectId, pluginType, legacyChannelId }: EditorScope): Promise<AgentTaskJournalEntry | null> {
-    const known = this.entries.get(keyOf({ localProjectId, pluginType }));
-    if (known !== undefined) return known;
-    const root = await this.projectRoot(localProjectId);
-    if (!root) return null;
-    const path = journalPath(root, pluginType);
-    if (await this.fs.exists(path)) return this.read(path, AgentTaskJournalEntry, 'Agent task journal');
-    if (!legacyChannelId) return null;
-    const legacyPath = joinStorePath(projectPaths.workChannelFolder(root, legacyChannelId), FILE_NAME);
-    if (!(await this.fs.exists(legacyPath))) return null;
-    const legacy = await this.read(legacyPath, LegacyEntry, 'legacy Agent task journal');
-    if (!legacy) return null;
-    const { workChannelId: _, ...record } = legacy;
-    return { ...record, pluginType };
+  async load(scope: EditorScope): Promise<Entries> {
+    const key = keyOf(scope);
+    const known = this.entries.get(key);
+    if (known) return known;
+    const read = await this.readEntries(scope);
+    const since = this.entries.get(key);
+    // They stay in the file when a turn is added.
+    if (!since && read.length > 0) this.entries.set(key, read);
+    return since ?? read;
   }
 
   save(entry: AgentTaskJournalEntry): void {
-    this.put(entry, entry);
+    // What couldn't be resumed is told by the latest turn alone.
+    const others = this.without(entry).filter(({ failureCode }) => !failureCode);
+    this.put(entry, [entry, ...others].slice(0, MOST_ENTRIES));
   }
 
-  /** Only what stands there of this session: another one may have begun a turn since. */
   clear(scope: TurnScope): void {
-    const { sessionId = scope.sessionId } = this.entries.get(keyOf(scope)) ?? {};
-    if (sessionId === scope.sessionId) this.put(scope, null);
+    this.put(scope, this.without(scope));
   }
 
-  private put(scope: Scope, entry: AgentTaskJournalEntry | null): void {
+  private without(scope: TurnScope): Entries {
+    return (this.entries.get(keyOf(scope)) ?? []).filter(({ sessionId }) => sessionId !== scope.sessionId);
+  }
+
+  private put(scope: Scope, entries: Entries): void {
     const key = keyOf(scope);
-    this.entries.set(key, entry);
+    this.entries.set(key, entries);
     if (!this.writing.has(key)) void this.writeLatest(scope);
+  }
+
+  private async readEntries({ localProjectId, pluginType, legacyChannelId }: EditorScope): Promise<Entries> {
+    const root = await this.projectRoot(localProjectId);
+    if (!root) return [];
+    const path = journalPath(root, pluginType);
+    if (await this.fs.exists(path)) {
+      const file = await this.read(path, JournalFile, 'Agent task journal');
+      if (!file) return [];
+      const { others, ...latest } = file;
+      return [latest, ...others];
+    }
+    if (!legacyChannelId) return [];
+    const legacyPath = joinStorePath(projectPaths.workChannelFolder(root, legacyChannelId), FILE_NAME);
+    if (!(await this.fs.exists(legacyPath))) return [];
+    const legacy = await this.read(legacyPath, LegacyEntry, 'legacy Agent task journal');
+    if (!legacy) return [];
+    const { workChannelId: _, ...record } = legacy;
+    return [{ ...record, pluginType }];
   }
 
   private async writeLatest(scope: Scope): Promise<void> {
     const key = keyOf(scope);
     this.writing.add(key);
-    for (let written: AgentTaskJournalEntry | null | undefined; written !== this.entries.get(key); ) {
-      written = this.entries.get(key) ?? null;
+    for (let written: Entries = []; written !== this.entries.get(key); ) {
+      written = this.entries.get(key) ?? [];
       await this.write(scope, written).catch((error: unknown) => {
         console.warn('Could not write the Agent task journal.', error);
       });
@@ -93,11 +117,12 @@ export class AgentTaskJournal {
     this.writing.delete(key);
   }
 
-  private async write({ localProjectId, pluginType }: Scope, entry: AgentTaskJournalEntry | null): Promise<void> {
+  private async write({ localProjectId, pluginType }: Scope, [latest, ...others]: Entries): Promise<void> {
     const root = await this.projectRoot(localProjectId);
     if (!root) return;
     const path = journalPath(root, pluginType);
-    if (entry) await replaceFile(this.fs, path, JSON.stringify(entry, null, 2));
+    const file = latest && { ...latest, ...(others.length > 0 && { others }) };
+    if (file) await replaceFile(this.fs, path, JSON.stringify(file, null, 2));
     else if (await this.fs.exists(path)) await this.fs.delete(path);
   }
 

@@ -9,6 +9,7 @@ import { answerQuestions } from './agentQuestions';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
 import type { SourceResolver } from './codeQueries';
+import { eventIdAt } from './eventIds';
 import { type Fields, textOf } from './fields';
 import { settlementFromEventData } from './parseResponseItem';
 import type { AgentAnswer, AgentResponseItem, CodeRequestItem, HistoryRequestItem } from './responseItems';
@@ -56,8 +57,8 @@ export class AgentTurn extends AgentOperation {
   });
 
   private lastEventId: string | null = null;
-  /** After this event the stream tells the whole turn. */
-  private resumeEventId: string | null;
+  /** After this event the stream tells the whole turn; null while nothing was heard. */
+  private knownStartId: string | null;
   private createdAt = nowIso();
   /** How far the turn had come when the application was closed. */
   private earlier: AgentTaskJournalEntry | null = null;
@@ -72,7 +73,7 @@ export class AgentTurn extends AgentOperation {
   ) {
     super(parts.stream);
     this.requestIds.add(this.startId);
-    this.resumeEventId = parts.feed.lastEventId;
+    this.knownStartId = parts.feed.lastEventId;
   }
 
   /** Takes up a turn that the application was closed in. The stream has to tell all of it again. */
@@ -81,12 +82,16 @@ export class AgentTurn extends AgentOperation {
     const turn = new AgentTurn(parts, { sessionId, localProjectId, pluginType, accountId });
     turn.earlier = entry;
     turn.createdAt = entry.createdAt;
-    turn.resumeEventId = entry.resumeEventId ?? null;
+    turn.knownStartId = entry.resumeEventId ?? null;
     turn.taskId = entry.taskId;
     turn.operationId = entry.operationId;
     for (const requestId of entry.requestIds) turn.requestIds.add(requestId);
     turn.armTimeout();
     return turn;
+  }
+
+  get resumeEventId(): string {
+    return this.knownStartId ?? eventIdAt(this.createdAt);
   }
 
   get isOver(): boolean {
@@ -162,8 +167,8 @@ export class AgentTurn extends AgentOperation {
     ...event
   }: UnifiedAgentEvent): Promise<void> {
     this.lastEventId = eventId ?? this.lastEventId;
-    const isFirst = this.resumeEventId === null;
-    this.resumeEventId ??= eventId;
+    const isFirst = this.knownStartId === null;
+    this.knownStartId ??= eventId;
     switch (eventName) {
       case 'started':
         this.operationId = operationId ?? this.operationId;
@@ -233,7 +238,7 @@ export class AgentTurn extends AgentOperation {
       createdAt: this.createdAt,
       updatedAt: nowIso(),
       ...(accountId && { accountId }),
-      ...(this.resumeEventId && { resumeEventId: this.resumeEventId }),
+      resumeEventId: this.resumeEventId,
     });
   }
 

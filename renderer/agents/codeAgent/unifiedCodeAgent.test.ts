@@ -21,7 +21,7 @@ const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };
 beforeEach(() => {
   vi.clearAllMocks();
   for (const call of [stream.connect, stream.disconnect, stream.acknowledgeApplied]) call.mockResolvedValue(undefined);
-  journal.load.mockResolvedValue(null);
+  journal.load.mockResolvedValue([]);
   server = new ScriptedServer()
     .on('GET', '/agent/models', () => ({ models: [MODEL] }))
     .on('POST', '/agent', () => accepted);
@@ -245,7 +245,7 @@ it('asks only what was open when the application was closed', async () => {
     ...{ taskId: 'task_1', operationId: null, requestIds: [], phase: 'waiting_curation', pendingInteractionId: 'i2' },
     ...{ resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
   };
-  journal.load.mockResolvedValue(earlier);
+  journal.load.mockResolvedValue([{ ...earlier, sessionId: 't', taskId: 'task_0', resumeEventId: '10-0' }, earlier]);
   await agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' });
   expect(stream.connect).toHaveBeenCalledWith('9-0');
   const onOutcome = vi.fn();

@@ -6,6 +6,7 @@ import { newAgentRequestId } from './agentOperation';
 import type { AgentModelOption, AgentTurnRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
 import { AgentTurn, REPLAY_RESET, type TurnParts } from './agentTurn';
+import { earliestEventId } from './eventIds';
 import { SummaryRun } from './summaryRun';
 import type {
   AgentOutcome,
@@ -66,15 +67,16 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   enterEditor(scope: EditorScope): Promise<void> {
     return this.inTurn(async () => {
       let isHeld = false;
-      let earlier: AgentTurn | null = null;
+      const earlier: AgentTurn[] = [];
       try {
-        const entry = await this.readJournal(scope);
-        earlier = entry && this.takeUp(entry);
-        await this.parts.stream.connect((earlier ? entry?.resumeEventId : entry?.lastEventId) ?? null);
+        const entries = await this.readJournal(scope);
+        for (const entry of entries) earlier.push(...this.takeUp(entry));
+        const from = earliestEventId(earlier.map(({ resumeEventId }) => resumeEventId));
+        await this.parts.stream.connect(from ?? entries[0]?.lastEventId ?? null);
         isHeld = true;
-        await earlier?.listen(null);
+        await Promise.all(earlier.map((turn) => turn.listen(null)));
       } catch (error) {
-        if (earlier) this.drop(earlier);
+        for (const turn of earlier) this.drop(turn);
         throw error;
       } finally {
         this.holdsStream.push(isHeld);
@@ -241,19 +243,19 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   }
 
   /** Without what the stream can't go on from: another account's events, and those that the service has forgotten. */
-  private async readJournal(scope: EditorScope): Promise<AgentTaskJournalEntry | null> {
-    const entry = await this.parts.journal?.load(scope);
+  private async readJournal(scope: EditorScope): Promise<AgentTaskJournalEntry[]> {
+    const entries = (await this.parts.journal?.load(scope)) ?? [];
     const { accountId } = this.parts.session();
-    return entry && !entry.failureCode && (entry.accountId ?? accountId) === accountId ? entry : null;
+    return entries.filter((entry) => !entry.failureCode && (entry.accountId ?? accountId) === accountId);
   }
 
-  /** The turn that an earlier run was closed in. The stream has to be opened for it, since it tells nothing twice. */
-  private takeUp(entry: AgentTaskJournalEntry): AgentTurn | null {
+  /** A turn that an earlier run was closed in. The stream has to be opened for it, since it tells nothing twice. */
+  private takeUp(entry: AgentTaskJournalEntry): AgentTurn[] {
     const isKnown = this.turnOf(entry.sessionId) !== undefined || this.unseen.has(entry.sessionId);
-    if (isKnown || !entry.accountId || !entry.resumeEventId || this.parts.stream.isHeld) return null;
+    if (isKnown || !entry.accountId || !entry.resumeEventId || this.parts.stream.isHeld) return [];
     const turn = AgentTurn.takeUp(this.turnParts, entry);
     this.add(turn);
-    return turn;
+    return [turn];
   }
 
   private add(turn: AgentTurn): void {

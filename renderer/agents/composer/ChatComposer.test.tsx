@@ -1,6 +1,7 @@
 import { act, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
+import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
@@ -133,4 +134,32 @@ it('puts a requested draft in place of the text, as often as it is asked', async
   await userEvent.type(text(), ', with feeling');
   change({ draftRequest: { id: 2, text: 'Once more' } });
   expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
+});
+
+it('keeps what was not sent in its conversation, also over a reload, and shows it to nobody else', async () => {
+  const { setAccount, accountId } = SessionStore.getState();
+  setAccount('ann');
+  const write = async (conversation: string, written = '') => {
+    const { unmount } = render(<ChatComposer busy={false} onSendInput={() => {}} conversation={conversation} />);
+    const found = [text().value, ...chips()];
+    if (written) await userEvent.type(text(), written);
+    unmount();
+    return found;
+  };
+  await write('a', 'Ships, as in https://a.kr/ship.png ');
+  expect(await write('b', 'Islands')).toEqual(['']);
+  expect(await write('a')).toEqual(['Ships, as in  ', 'ship.png']);
+
+  setAccount('bob');
+  expect(await write('b', 'Bob’s')).toEqual(['']);
+  setAccount('ann');
+  // Nothing of it is in the memory of the page any more.
+  expect(await write('a')).toEqual(['Ships, as in  ', 'ship.png']);
+  const { unmount } = render(<ChatComposer busy={false} onSendInput={() => {}} conversation="b" />);
+  expect(text().value).toBe('Islands');
+  await userEvent.type(text(), '{Enter}');
+  await vi.waitFor(() => expect(text().value).toBe(''));
+  unmount();
+  expect(await write('b')).toEqual(['']);
+  setAccount(accountId);
 });

@@ -1,5 +1,5 @@
 // The composer of every conversation with an agent: a text, and the files, lines of code and links that go with it.
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { classNames, failureText } from '../../ui';
 import { buildComposerMessage, type ComposerDraft, type ComposerMessage } from './buildComposerMessage';
 import { ComposerActionBar } from './ComposerActionBar';
@@ -7,10 +7,13 @@ import { ComposerContextChips } from './ComposerContextChips';
 import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
+import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
 interface ChatComposerProps {
+  /** What isn't sent is kept under this name, and there again for the next composer that has it. */
+  conversation?: string;
   /** Each new record puts its text into the composer. */
   draftRequest?: DraftRequest;
   /** Gets the text alone. */
@@ -33,6 +36,7 @@ interface ChatComposerProps {
 const NO_CANDIDATES: readonly { path: string }[] = [];
 
 export function ChatComposer({
+  conversation,
   draftRequest,
   onSend,
   onSendInput,
@@ -45,15 +49,22 @@ export function ChatComposer({
   fullWidth = false,
   variant = 'planning',
 }: ChatComposerProps) {
-  const context = useComposerAttachments({ pendingCodeReferences, onPendingCodeReferencesChange });
+  const [kept] = useState(() => (conversation === undefined ? null : keptDraft(conversation)));
+  const context = useComposerAttachments({ kept, pendingCodeReferences, onPendingCodeReferencesChange });
   const { attachments, codeReferences, externalUrls, error, hasContext, clearError, setError } = context;
-  const input = useComposerInput({ draftRequest, onSendInput, referenceCandidates, ...context });
+  const input = useComposerInput({ keptText: kept?.text, draftRequest, onSendInput, referenceCandidates, ...context });
   const { draft, textAreaRef, suggestionOptionRefs, suggestions, activeSuggestionIndex, insertSuggestion } = input;
+  useEffect(() => {
+    if (conversation === undefined) return;
+    keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls });
+  }, [conversation, draft, attachments, codeReferences, externalUrls]);
   const isUnderWay = useRef(false);
   const [isSending, setIsSending] = useState(false);
   const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending;
 
   const clear = () => {
+    // Somebody who has left meanwhile must not find it unsent.
+    if (conversation !== undefined) forgetDraft(conversation);
     input.reset(draft);
     context.reset();
   };

@@ -18,7 +18,9 @@ export interface ComposerContext {
   externalUrls: readonly ExternalUrlChip[];
 }
 
-interface ControlledReferences {
+interface GivenContext {
+  /** What is there at first. */
+  kept?: ComposerContext | null;
   /** Given where the caller keeps the references itself. */
   pendingCodeReferences?: readonly CodeReference[];
   onPendingCodeReferencesChange?: (references: CodeReference[]) => void;
@@ -27,10 +29,10 @@ interface ControlledReferences {
 const isSameReference = (one: CodeReference, other: CodeReference) =>
   codeReferenceKey(one) === codeReferenceKey(other) && one.content === other.content;
 
-export function useComposerAttachments({ pendingCodeReferences, onPendingCodeReferencesChange }: ControlledReferences) {
-  const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>([]);
-  const [externalUrls, setExternalUrls] = useState<readonly ExternalUrlChip[]>([]);
-  const [ownReferences, setOwnReferences] = useState<readonly CodeReference[]>([]);
+export function useComposerAttachments({ kept, pendingCodeReferences, onPendingCodeReferencesChange }: GivenContext) {
+  const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>(kept?.attachments ?? []);
+  const [externalUrls, setExternalUrls] = useState<readonly ExternalUrlChip[]>(kept?.externalUrls ?? []);
+  const [ownReferences, setOwnReferences] = useState<readonly CodeReference[]>(kept?.codeReferences ?? []);
   const [error, setError] = useState<string | null>(null);
   const codeReferences = pendingCodeReferences ?? ownReferences;
 

@@ -19,6 +19,8 @@ export interface DraftRequest {
 }
 
 interface ComposerInput {
+  /** What is there at first. */
+  keptText?: string;
   draftRequest?: DraftRequest;
   /** Without it a message is nothing but its text, and links stay in there. */
   onSendInput?: unknown;
@@ -41,6 +43,7 @@ const NONE: readonly string[] = [];
 
 /** The text of a message while it is written, with the files that it can mention. */
 export function useComposerInput({
+  keptText = '',
   draftRequest,
   onSendInput,
   referenceCandidates,
@@ -50,8 +53,8 @@ export function useComposerInput({
   addFiles,
   clearError,
 }: ComposerInput) {
-  const [draft, setDraft] = useState('');
-  const [caret, setCaret] = useState(0);
+  const [draft, setDraft] = useState(keptText);
+  const [caret, setCaret] = useState(keptText.length);
   const [storedIndex, setStoredIndex] = useState(0);
   const [dismissed, setDismissed] = useState<string | null>(null);
   const textAreaRef = useRef<HTMLTextAreaElement>(null);

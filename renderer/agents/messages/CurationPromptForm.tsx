@@ -1,5 +1,5 @@
 import { Target } from 'lucide-react';
-import { useState } from 'react';
+import { createAccountStore } from '../../core/createAccountStore';
 import { UiText, useUiText } from '../../text';
 import { Button } from '../../ui';
 import type { CurationMessage, CurationPrompt } from '../sessions/chatMessage';
@@ -13,6 +13,12 @@ export interface CurationFormAnswer {
   free_text: string;
   custom_input_id?: string;
 }
+
+type WrittenAnswers = Readonly<Record<string, ChoiceAnswer>>;
+
+/** Answers that weren't sent yet, by their questions: people may look something up elsewhere first. */
+const WrittenAnswersStore = createAccountStore<Record<string, WrittenAnswers>>(() => ({}));
+const NONE: WrittenAnswers = {};
 
 interface CurationPromptFormProps extends Pick<CurationMessage, 'park' | 'answers'> {
   onSubmit: (answers: CurationFormAnswer[]) => void;
@@ -37,7 +43,7 @@ function toFormAnswer(
 /** Questions that an agent can't go on without. Once they are answered, the form shows the answers. */
 export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFormProps) {
   const text = useUiText();
-  const [written, setWritten] = useState<Readonly<Record<string, ChoiceAnswer>>>({});
+  const written = WrittenAnswersStore((state) => state[park.parkId]) ?? NONE;
   const readOnly = answers !== undefined;
   const answerOf = ({ promptId }: CurationPrompt): ChoiceAnswer => {
     const { selectedIds = [], freeText = '' } = (readOnly ? answers : written)[promptId] ?? {};
@@ -65,7 +71,9 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
           placeholder={text('Add details (optional unless no options fit)')}
           readOnly={readOnly}
           answer={answerOf(prompt)}
-          onChange={(answer) => setWritten((held) => ({ ...held, [prompt.promptId]: answer }))}
+          onChange={(answer) =>
+            WrittenAnswersStore.setState({ [park.parkId]: { ...written, [prompt.promptId]: answer } })
+          }
         />
       ))}
       {!readOnly && (

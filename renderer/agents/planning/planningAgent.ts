@@ -89,6 +89,8 @@ export interface PlanTurn extends PlanTurnListener {
   state: PlanningState;
   /** Without one the offline agent answers. */
   context?: ChatContext;
+  /** The service's number of the last message that the user has sent before. */
+  lastTurnId?: number;
 }
 
 export interface PlanPrompt extends PlanTurn {
@@ -110,6 +112,8 @@ export interface PlanningAgent {
   processTurn(prompt: PlanPrompt): Promise<PlanTurnResult>;
   /** Answers the questions of `state.pendingCuration`. */
   continueCuration(reply: PlanCurationReply): Promise<PlanTurnResult>;
+  /** Waits for the end of a turn that was begun elsewhere, or before the application was closed. */
+  followTurn?(turn: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult>;
   /** Only where there is a server. */
   listConversations?(plugin: { projectId: string; pluginType: string }): Promise<PlanConversation[]>;
   listDocuments(context: ChatContext): Promise<PlanningDocument[]>;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ApiError } from '../../../core/api/apiError';
 import { type ScriptedServer, type ScriptedStream, startGenerationApp } from '../../../plugins/testing/generationApp';
 import { createWorkChannelRecord, type WorkChannel } from '../../../projects/model/workChannel';
 import { setCurrentLanguage } from '../../../text';
@@ -154,6 +155,83 @@ it('refuses what can not be sent before anybody pays for it', async () => {
   app.signIn('bob');
   await expect(say()).rejects.toThrow('unavailable for the current account');
   expect(sent()).toEqual([]);
+});
+
+describe('a reply that is lost', () => {
+  const lost = () => {
+    throw new ApiError('Gone', 0, { networkCode: 'ERR_CONNECTION_CLOSED' }, 'NETWORK_ERROR');
+  };
+  const taken = (turn: number) => ({
+    ...{ status: 'completed', createdAt: '2026-06-18', role: 'user', content: { text: 'A moon game' } },
+    ...{ id: turn, work_channel_message_id: turn },
+  });
+  const inChannel = () => ({ context: contextOf({ planningRemoteWorkspaceId: 5 }), lastTurnId: 39 });
+  beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
+
+  it('ends no turn that the service has taken', async () => {
+    server.on('POST', '/agent/plan', lost).on('GET', HISTORY, () => ({ items: [taken(40), taken(39)] }));
+    const onAccepted = vi.fn();
+    const turn = say({ ...inChannel(), onAccepted });
+    await whenSent();
+    await vi.advanceTimersByTimeAsync(1000);
+    await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));
+    stream.emit('completed', 40, { text: 'Yes.' });
+    expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+    expect(sent()).toHaveLength(1);
+  });
+
+  it('is a failure when the service has not, and an open question when nobody can say', async () => {
+    server.on('POST', '/agent/plan', lost).on('GET', HISTORY, () => ({ items: [taken(39)] }));
+    const refused = say(inChannel());
+    const unknown = say();
+    await whenSent(2);
+    await vi.advanceTimersByTimeAsync(3000);
+    await expect(refused).rejects.toThrow('Gone');
+    await expect(unknown).rejects.toThrow('may have arrived');
+  });
+
+  it('may come from a service that takes its time', async () => {
+    let items: object[] = [];
+    const late = () => {
+      throw new ApiError('Late', 0, null, 'TIMEOUT');
+    };
+    server.on('POST', '/agent/plan', late).on('GET', HISTORY, () => ({ items }));
+    const turn = say(inChannel());
+    await whenSent();
+    await vi.advanceTimersByTimeAsync(10_000);
+    items = [taken(40)];
+    stream.emit('completed', 40, { text: 'Yes.' });
+    expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  });
+});
+
+it('takes up a turn that was begun before, as long as it can have an answer', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const ask = { id: 40, role: 'user', status: 'completed', work_channel_message_id: 40, content: { text: 'Hi' } };
+  const asked = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 'q', question: 'Why?' }] };
+  const answered = { ...ask, id: 41, role: 'assistant', content: asked };
+  let items: object[] = [{ ...ask, createdAt: new Date().toISOString() }];
+  server.on('GET', HISTORY, () => ({ items }));
+  const context = contextOf({ planningRemoteWorkspaceId: 5 });
+  const onText = vi.fn();
+  const follow = () => agent.followTurn({ channelName: '', context, state: agent.createInitialState(), onText }, 40);
+
+  const live = follow();
+  await vi.waitFor(() => expect(stream.listenerCount).toBeGreaterThan(1));
+  stream.emit('streaming', 40, { type: 'text_delta', text: 'half a sent' });
+  stream.emit('completed', 40, { text: 'Half a sentence.' });
+  expect((await live).messages).toMatchObject([{ text: 'Half a sentence.' }]);
+  expect(onText).not.toHaveBeenCalled();
+
+  items = [
+    { ...answered, createdAt: '' },
+    { ...ask, createdAt: '' },
+  ];
+  expect((await follow()).state.pendingCuration).toEqual({ interactionId: 'i', workChannelMessageId: 40 });
+  expect((await agent.listMessages(context)).items[0]).toMatchObject({ id: 'history_41', kind: 'curation' });
+
+  items = [{ ...ask, createdAt: '2020-01-01T00:00:00.000Z' }];
+  await expect(follow()).rejects.toThrow('took too long');
 });
 
 it('never lets the offline agent answer for the service', async () => {

@@ -7,8 +7,9 @@ import { isOutcome } from '../../../plugins/generation/correlation';
 import { type WorkChannelHistoryMessage, WorkChannelHistoryPage } from '../../../plugins/generation/serviceReplies';
 import { listAllProjectHistory } from '../../../projects/model/projectHistory';
 import { asFields, textOf } from '../../codeAgent/fields';
-import type { ChatMessage } from '../../sessions/chatMessage';
+import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import type { PlanConversation, PlanHistoryPage } from '../planningAgent';
+import { parseCurationRequest } from './planMessages';
 
 const CATEGORY = 'GAME_DESIGN';
 const PREVIEW_LENGTH = 200;
@@ -49,8 +50,13 @@ export async function readPlanHistoryPage(
   const path = workChannelHistoryPath(workChannelId, limit, { cursor });
   const { items, nextCursor = null, hasNext } = await api.get(path, WorkChannelHistoryPage, { signal });
   signal?.throwIfAborted();
+  const [newest] = cursor ? [] : items;
   return {
-    items: items.flatMap((message, index) => toChatMessage(message, index) ?? []),
+    items: items.flatMap((message, index) => {
+      // Questions wait for an answer as long as nothing was said after them.
+      const questions = message === newest && toOpenQuestions(message);
+      return questions || (toChatMessage(message, index) ?? []);
+    }),
     nextCursor,
     hasNext: hasNext ?? nextCursor !== null,
   };
@@ -70,6 +76,17 @@ function toChatMessage(message: WorkChannelHistoryMessage, index: number): ChatM
   };
 }
 
+function toOpenQuestions({ id, role, content, ...message }: WorkChannelHistoryMessage): CurationMessage | null {
+  const data = asFields(content);
+  const turnId = message.work_channel_message_id;
+  const interactionId = data && textOf(data, 'interaction_id', 'interactionId');
+  if (role.toLowerCase() !== 'assistant' || data?.type !== 'curation_request' || !interactionId || turnId == null) {
+    return null;
+  }
+  const questions = parseCurationRequest(data, interactionId, turnId);
+  return questions && { ...questions, id: `history_${id ?? `${turnId}_questions`}` };
+}
+
 /** Messages differ in where they keep what was said. */
 function extractMessageText(content: unknown): string {
   if (typeof content === 'string') return content;
@@ -79,19 +96,48 @@ function extractMessageText(content: unknown): string {
   return text ?? (Array.isArray(fields.content) ? fields.content.map(extractMessageText).join('') : '');
 }
 
-/** The end of a turn as its conversation tells it, in the form of the event that may have been missed; null before it. */
-export async function lookUpPlanOutcome(
+/** Where a turn stands in its conversation. */
+export interface PlanTurnPlace {
+  workChannelId: number;
+  workChannelMessageId: number;
+}
+
+interface KnownTurn {
+  /** In the form of the event that may have been missed; null before the end. */
+  outcome: PluginStreamEvent | null;
+  /** null where nobody knows. */
+  askedAt: number | null;
+}
+
+/** A turn as its conversation tells it. */
+export async function lookUpPlanTurn(
   api: ApiClient,
-  { workChannelId, workChannelMessageId: turnId }: { workChannelId: number; workChannelMessageId: number },
-): Promise<PluginStreamEvent | null> {
+  { workChannelId, workChannelMessageId: turnId }: PlanTurnPlace,
+): Promise<KnownTurn> {
   const isThere = ({ id, work_channel_message_id: turn }: WorkChannelHistoryMessage) =>
     (turn ?? id ?? turnId) <= turnId;
   const messages = await listChannelMessages(api, workChannelId, (items) => items.some(isThere));
-  const own = messages.find(
-    ({ role, status, work_channel_message_id: turn }) =>
-      role.toLowerCase() === 'assistant' && turn === turnId && isOutcome(status),
-  );
-  return own
-    ? { status: own.status, work_channel_id: workChannelId, work_channel_message_id: turnId, data: own.content }
-    : null;
+  const ofTurn = messages.filter(({ work_channel_message_id: turn }) => turn === turnId);
+  const own = ofTurn.find(({ role, status }) => role.toLowerCase() === 'assistant' && isOutcome(status));
+  const askedAt = Date.parse(ofTurn.find(isOfUser)?.createdAt ?? '');
+  return {
+    askedAt: Number.isNaN(askedAt) ? null : askedAt,
+    outcome: own
+      ? { status: own.status, work_channel_id: workChannelId, work_channel_message_id: turnId, data: own.content }
+      : null,
+  };
+}
+
+const isOfUser = ({ role }: WorkChannelHistoryMessage) => role.toLowerCase() === 'user';
+
+/** The user's first message in a conversation after the given one; null when there is none. */
+export async function findNextTurn(
+  api: ApiClient,
+  workChannelId: number,
+  lastTurnId: number,
+): Promise<PlanTurnPlace | null> {
+  const isKnown = ({ work_channel_message_id: turn }: WorkChannelHistoryMessage) => (turn ?? 0) <= lastTurnId;
+  const messages = await listChannelMessages(api, workChannelId, (items) => items.some(isKnown));
+  const next = messages.findLast((message) => isOfUser(message) && !isKnown(message));
+  return next?.work_channel_message_id ? { workChannelId, workChannelMessageId: next.work_channel_message_id } : null;
 }

@@ -16,7 +16,7 @@ const PlanAccepted = z.object({
   model: z.string(),
   reasoningEffort: z.string(),
 });
-export type PlanAccepted = z.infer<typeof PlanAccepted>;
+type PlanAccepted = z.infer<typeof PlanAccepted>;
 
 const PlanAttachment = z.object({
   attachmentId: NonEmptyText,

@@ -7,24 +7,32 @@ import { PluginStreamEventData } from '../../../plugins/generation/serviceReplie
 import type { StreamLog } from '../../../plugins/generation/streamLog';
 import { asFields, textOf } from '../../codeAgent/fields';
 import type { PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
+import type { PlanTurnPlace } from './planHistory';
 import { answerMessage, parseCurationRequest } from './planMessages';
-import type { PlanAccepted } from './planRequests';
 import { PlanStreamReader } from './planStream';
 import { planText } from './planTexts';
 
-const OUTCOME_TIMEOUT_MS = 600_000;
+/** An agent that has said nothing for so long won't any more. */
+export const OUTCOME_TIMEOUT_MS = 600_000;
 
 interface FollowedTurn {
   /** Begun before the request was sent. */
   log: StreamLog;
-  accepted: PlanAccepted;
+  accepted: PlanTurnPlace;
   listener: PlanTurnListener;
+  timeoutMs?: number;
   /** Looks the outcome up where the service keeps it; null while there is none. */
   lookUp(): Promise<PluginStreamEvent | null>;
 }
 
 /** Tells the listener everything since the request, once and in order, and gives the event that ends the turn. */
-export async function followPlanTurn({ log, accepted, listener, lookUp }: FollowedTurn): Promise<PluginStreamEvent> {
+export async function followPlanTurn({
+  log,
+  accepted,
+  listener,
+  timeoutMs = OUTCOME_TIMEOUT_MS,
+  lookUp,
+}: FollowedTurn): Promise<PluginStreamEvent> {
   const { workChannelId, workChannelMessageId } = accepted;
   log.keepOnly(workChannelId);
   const reader = new PlanStreamReader(listener);
@@ -40,7 +48,7 @@ export async function followPlanTurn({ log, accepted, listener, lookUp }: Follow
     return null;
   };
   try {
-    return await awaitStream({ log, identity: accepted, timeoutMs: OUTCOME_TIMEOUT_MS, find, recheck: lookUp });
+    return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck: lookUp });
   } catch (error) {
     if (!(error instanceof GenerationResultUnconfirmed)) throw error;
     throw new Error(planText('Plan 작업 결과를 기다리는 시간이 초과되었습니다.'));
@@ -52,7 +60,7 @@ const isCurationRequest = ({ data }: PluginStreamEvent) => asFields(data)?.type 
 /** What the turn has come to; fails when that is nothing. */
 export function planTurnResult(
   { status, data, work_channel_message_id }: PluginStreamEvent,
-  { workChannelMessageId }: PlanAccepted,
+  { workChannelMessageId }: PlanTurnPlace,
   { pendingCuration: _, ...state }: PlanningState,
 ): PlanTurnResult {
   const failed = () => new Error(planText('Plan 작업을 완료하지 못했습니다.'));

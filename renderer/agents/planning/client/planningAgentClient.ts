@@ -1,6 +1,8 @@
 import type { ApiClient } from '../../../core/api/apiClient';
+import { ApiError } from '../../../core/api/apiError';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
+import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
 import { StreamLog } from '../../../plugins/generation/streamLog';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
 import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
@@ -23,11 +25,27 @@ import type {
   PlanTurn,
   PlanTurnResult,
 } from '../planningAgent';
-import { listPlanConversations, lookUpPlanOutcome, readPlanHistoryPage } from './planHistory';
-import { type PlanAccepted, PlanApi, type PlanAttachment, type PlanDocumentItem, wireAnswers } from './planRequests';
+import {
+  findNextTurn,
+  listPlanConversations,
+  lookUpPlanTurn,
+  type PlanTurnPlace,
+  readPlanHistoryPage,
+} from './planHistory';
+import {
+  PlanApi,
+  type PlanAttachment,
+  type PlanContinue,
+  type PlanDocumentItem,
+  type PlanStart,
+  wireAnswers,
+} from './planRequests';
 import { planText } from './planTexts';
-import { followPlanTurn, planTurnResult } from './planTurn';
+import { followPlanTurn, OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
 import { assertUploadable } from './planUploads';
+
+/** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
+const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
 interface PlanningParts {
   api: ApiClient;
@@ -77,7 +95,7 @@ export class PlanningAgentClient implements PlanningAgent {
         const workChannelId = (await this.workspaceId(context)) ?? undefined;
         session.assertActive();
         const request = { ...choice, userInput: { content }, projectId, workChannelId };
-        const accepted = await this.api.send({ action: 'start', ...request });
+        const accepted = await this.send({ action: 'start', ...request }, prompt);
         isTaken = true;
         return accepted;
       });
@@ -98,7 +116,23 @@ export class PlanningAgentClient implements PlanningAgent {
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
       session.assertActive();
       const input = { type: 'curation_answers' as const, answers: wireAnswers(answers) };
-      return this.api.send({ action: 'continue', workChannelId, ...pendingCuration, input });
+      return this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply);
+    });
+  }
+
+  /** What was said before isn't told again: the answer comes as a whole. */
+  async followTurn({ onText: _, ...turn }: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult> {
+    const { context } = turn;
+    const workChannelId = context ? await this.workspaceId(context) : null;
+    if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
+    const accepted = { workChannelId, workChannelMessageId };
+    turn.onAccepted?.(workChannelMessageId);
+    return this.listen(async (log, session) => {
+      const { askedAt } = await lookUpPlanTurn(this.parts.api, accepted).catch(() => ({ askedAt: null }));
+      const age = askedAt === null ? 0 : Math.max(Date.now() - askedAt, 0);
+      // Its end may have come before anybody listened.
+      log.hasGap = true;
+      return this.follow(turn, accepted, { log, session, timeoutMs: Math.max(OUTCOME_TIMEOUT_MS - age, 0) });
     });
   }
 
@@ -149,28 +183,89 @@ export class PlanningAgentClient implements PlanningAgent {
     return binding?.remoteWorkspaceId ?? (await this.findChannel(projectId, channelId))?.remoteWorkspaceId ?? null;
   }
 
-  /** The stream is listened to before anything is sent: an answer can be faster than the reply to its request. */
-  private async run(
+  private run(
     turn: PlanTurn,
     context: ChatContext,
-    send: (session: SessionSnapshot) => Promise<PlanAccepted>,
+    send: (session: SessionSnapshot) => Promise<PlanTurnPlace>,
   ): Promise<PlanTurnResult> {
-    const { api, stream } = this.parts;
+    return this.listen(async (log, session) => {
+      const accepted = await send(session);
+      turn.onAccepted?.(accepted.workChannelMessageId);
+      await this.keepWorkspace(context, accepted.workChannelId);
+      return this.follow(turn, accepted, { log, session });
+    });
+  }
+
+  /** The stream is listened to before anything is sent: an answer can be faster than the reply to its request. */
+  private async listen<T>(work: (log: StreamLog, session: SessionSnapshot) => Promise<T>): Promise<T> {
+    const { stream } = this.parts;
     const session = new SessionSnapshot(this.parts.session);
     const log = new StreamLog(stream);
     try {
       await stream.ensureStarted();
-      const accepted = await send(session);
-      turn.onAccepted?.(accepted.workChannelMessageId);
-      await this.keepWorkspace(context, accepted.workChannelId);
-      // The service tells other accounts nothing.
-      const isOwnerHere = () => this.parts.session().accountId === session.accountId;
-      const lookUp = async () => (isOwnerHere() ? lookUpPlanOutcome(api, accepted) : null);
-      const outcome = await followPlanTurn({ log, accepted, listener: turn, lookUp });
-      return planTurnResult(outcome, accepted, turn.state);
+      return await work(log, session);
     } finally {
       log.close();
     }
+  }
+
+  private async follow(
+    turn: PlanTurn,
+    accepted: PlanTurnPlace,
+    { session, ...heard }: { log: StreamLog; session: SessionSnapshot; timeoutMs?: number },
+  ): Promise<PlanTurnResult> {
+    // The service tells other accounts nothing.
+    const isOwnerHere = () => this.parts.session().accountId === session.accountId;
+    const lookUp = async () => (isOwnerHere() ? (await lookUpPlanTurn(this.parts.api, accepted)).outcome : null);
+    const outcome = await followPlanTurn({ ...heard, accepted, listener: turn, lookUp });
+    return planTurnResult(outcome, accepted, turn.state);
+  }
+
+  /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
+  private async send(request: PlanStart | PlanContinue, { lastTurnId = 0 }: PlanTurn): Promise<PlanTurnPlace> {
+    try {
+      return await this.api.send(request);
+    } catch (error) {
+      if (!mayHaveArrived(error)) throw error;
+      const { workChannelId } = request;
+      // Nobody knows which conversation a first request has begun.
+      const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
+      const taken = workChannelId === undefined ? undefined : await this.searchTurn(workChannelId, lastTurnId, isSlow);
+      if (taken) return taken;
+      throw taken === null ? error : new GenerationUnanswered(error);
+    }
+  }
+
+  /** A pause that ends as soon as something happens in the conversation. */
+  private async pauseUntilHeard(workChannelId: number, pause: number): Promise<void> {
+    let end = () => {};
+    await new Promise<void>((next) => {
+      const timer = setTimeout(next, pause);
+      const unsubscribe = this.parts.stream.subscribe((event) => event.work_channel_id === workChannelId && next());
+      end = () => {
+        clearTimeout(timer);
+        unsubscribe();
+      };
+    });
+    end();
+  }
+
+  /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
+  private async searchTurn(
+    workChannelId: number,
+    lastTurnId: number,
+    isSlow: boolean,
+  ): Promise<PlanTurnPlace | null | undefined> {
+    let misses = 0;
+    for (const pause of SEARCH_PAUSES_MS) {
+      await this.pauseUntilHeard(workChannelId, pause);
+      const found = await findNextTurn(this.parts.api, workChannelId, lastTurnId).catch(() => undefined);
+      if (found) return found;
+      if (found === null) misses += 1;
+      // The first time it may have been too early.
+      if (misses === 2 && !isSlow) return null;
+    }
+    return undefined;
   }
 
   /** Without it the conversation is still found among those of the project. */

@@ -8,7 +8,7 @@ import { useIsPresentation } from '../../../plugins/workspaces/presentation';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../../plugins/workspaces/WorkspaceBar';
 import { useTranslation, useUiText } from '../../../text';
-import { EmptyState, FailureState, IconButton, MessageListSkeleton, Spinner } from '../../../ui';
+import { EmptyState, IconButton, MessageListSkeleton, Spinner } from '../../../ui';
 import { ChatComposer } from '../../composer/ChatComposer';
 import { ComposerOverlay } from '../../composer/ComposerLayout';
 import { PlanningDocumentsPanel } from '../../documents/PlanningDocumentsPanel';
@@ -16,8 +16,10 @@ import { useSaveChatFile } from '../../documents/useSaveChatFile';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
 import type { ChatContext } from '../../sessions/chatSession';
+import { turnScopeOf } from '../state/planningScope';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
+import { PlanningFailures } from './PlanningFailures';
 import { PlanningModelPicker } from './PlanningModelPicker';
 import { useChatScrollAnchor } from './useChatScrollAnchor';
 import { useComposerRoom } from './useComposerRoom';
@@ -112,21 +114,11 @@ export function PlanningChatScreen({
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);
   const retryHistory = () => (chat.historyPageError ? void scroll.requestOlder() : chat.retryHistory());
-  const failures = [
-    { failed: historyError !== null, busy: historyFetching, retry: retryHistory, name: 'messages' },
-    {
-      failed: chat.documentsError !== null,
-      busy: chat.documentsFetching,
-      retry: () => void chat.retryDocuments(),
-      name: 'documents',
-    },
-    {
-      failed: planningHistory.error !== null,
-      busy: planningHistory.fetching,
-      retry: planningHistory.retry,
-      name: 'conversations',
-    },
-  ].filter(({ failed }) => failed);
+  const sources = [
+    { error: historyError, busy: historyFetching, retry: retryHistory },
+    { error: chat.documentsError, busy: chat.documentsFetching, retry: () => void chat.retryDocuments() },
+    { error: planningHistory.error, busy: planningHistory.fetching, retry: planningHistory.retry },
+  ];
 
   const documentsPanel = (documents.length > 0 || chat.documentsError === null) && (
     <PlanningDocumentsPanel
@@ -185,17 +177,7 @@ export function PlanningChatScreen({
           </div>
         }
       />
-      {failures.map(({ name: source, busy: isRetrying, retry }) => (
-        <div key={source} className="flex-none px-4 pt-4">
-          <FailureState
-            layout="inline"
-            message={t('common.metadataError')}
-            retryLabel={t('common.retryMetadata')}
-            busy={isRetrying}
-            onRetry={retry}
-          />
-        </div>
-      ))}
+      <PlanningFailures sources={sources} onRetry={() => models.query.isError && void models.query.refetch()} />
       <div className="min-h-0 flex-1">
         <SplitPanel panelOpen={activePanel !== null} panel={activePanel === 'history' ? historyPanel : documentsPanel}>
           <section className="quorvel-chat">
@@ -235,6 +217,7 @@ export function PlanningChatScreen({
             </ChatViewport>
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
+                conversation={turnScopeOf(context)}
                 fullWidth
                 variant="planning"
                 draftRequest={draftRequest}

@@ -29,12 +29,13 @@ export function PlanningConversationList({
   onOpen,
 }: PlanningConversationListProps) {
   const { t } = useTranslation();
-  const language = useUiLanguage();
+  const labels = conversationHistoryLabels(useUiLanguage());
   return (
     <ConversationHistoryList
       items={entries.map(({ id, name, updatedAt, messageCount, preview, status }) => ({
         id: itemId(id),
-        name,
+        // The name that every new conversation gets.
+        name: name === 'New Chat' ? labels.newChat : name,
         date: updatedAt.slice(0, 10).replaceAll('-', '.'),
         count: t('conversationHistory.messages', { count: messageCount }),
         preview: plain(preview),
@@ -44,7 +45,7 @@ export function PlanningConversationList({
       loading={loading}
       creating={creatingChat}
       error={creationError}
-      labels={conversationHistoryLabels(language)}
+      labels={labels}
       onNew={onNewChat}
       onSelect={(chosen) => {
         const entry = entries.find(({ id }) => itemId(id) === chosen);

@@ -69,6 +69,20 @@ it.each([
   expect(merged(base, incoming)).toEqual(result);
 });
 
+it('shows questions once, with the answers that they have here', () => {
+  const questions = (id: string, interactionId: string): ChatMessage => ({
+    ...{ id, role: 'assistant', kind: 'curation', text: 'Which?', workChannelMessageId: 41 },
+    park: { parkId: interactionId, interactionId, userQuery: '', prompts: [] },
+  });
+  const answered = { ...questions('own', 'i'), answers: {} } as ChatMessage;
+  const [prompt, again, other] = [
+    message('history_user 41 Hi'),
+    questions('history_9', 'i'),
+    questions('history_10', 'j'),
+  ];
+  expect(mergePlanningMessages([answered], [prompt, again, other])).toEqual([prompt, other, answered]);
+});
+
 it('remembers the files that went with a message, of which the service keeps no more than the text', () => {
   const attachments = [{ label: 'storm.png' }];
   const own = { ...message('user 41 Hi'), attachments } as ChatMessage;

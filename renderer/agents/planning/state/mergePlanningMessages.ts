@@ -1,11 +1,14 @@
 import type { ChatMessage } from '../../sessions/chatMessage';
 
 /** Messages of the service's history. */
-const isFromHistory = ({ id }: ChatMessage) => id.startsWith('history_');
+export const isFromHistory = ({ id }: ChatMessage) => id.startsWith('history_');
 
 /** The same for a text that was written here and the service's copy of it. */
 const turnKey = ({ kind, role, workChannelMessageId: turn }: ChatMessage) =>
   kind === 'text' && turn !== undefined ? `${turn}:${role}` : null;
+
+/** Questions, whoever tells them. */
+const interactionOf = (message: ChatMessage) => (message.kind === 'curation' ? message.park.interactionId : undefined);
 
 /** What only this computer knows of a message: the service keeps no more than its text. */
 function withOwnContext(message: ChatMessage, known: ChatMessage | undefined): ChatMessage {
@@ -21,7 +24,13 @@ function withOwnContext(message: ChatMessage, known: ChatMessage | undefined): C
  * the texts that they are copies of. What they don't know stays where it was: older parts of the history before the
  * message that followed them, all else (questions, files, failures) behind its turn, or behind what stood above it.
  */
-export function mergePlanningMessages(base: readonly ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
+export function mergePlanningMessages(base: readonly ChatMessage[], given: readonly ChatMessage[]): ChatMessage[] {
+  // Questions that are shown already may have answers, or be about to get them.
+  const asked = new Map(base.map((message) => [interactionOf(message), message.id]));
+  const incoming = given.filter((message) => {
+    const known = interactionOf(message) && asked.get(interactionOf(message));
+    return !known || known === message.id;
+  });
   if (incoming.length === 0) return [...base];
   const baseById = new Map(base.map((message) => [message.id, message]));
   const baseByTurn = new Map(base.map((message) => [turnKey(message), message]));

@@ -1,5 +1,7 @@
 // A turn of the planning agent goes on while nobody looks. Whoever comes back to the conversation finds it as far as it
 // is, and what it has come to is kept in the project in any case.
+import { SessionStore } from '../../../core/sessionStore';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import type { PlanDocumentStreamEvent, PlanningAgent, PlanTurnListener, PlanTurnResult } from '../planningAgent';
 
@@ -10,6 +12,8 @@ interface TurnRequest {
   questionsId?: string;
   /** What the user wrote for it. */
   draft?: string;
+  /** It was begun elsewhere, or before the application was closed. */
+  isTakenUp?: boolean;
   start(listener: PlanTurnListener): Promise<PlanTurnResult>;
   newMessageId(): string;
   /** Tells people of a failure. */
@@ -62,6 +66,10 @@ export class RunningTurn {
     return this.request.userMessageId;
   }
 
+  get isTakenUp(): boolean {
+    return this.request.isTakenUp ?? false;
+  }
+
   get isWatched(): boolean {
     return this.seenBy() !== null;
   }
@@ -98,9 +106,10 @@ export class RunningTurn {
     const notes = [...(this.text ? [says(this.text)] : []), says(describeFailure(error))];
     // The service has not seen the answers: they stand in their form again, and can be sent from there.
     const isReopened = questionsId !== undefined && this.turnId === undefined;
+    const isUnsent = this.turnId === undefined && !(error instanceof GenerationUnanswered);
     return {
       result: null,
-      ...(this.turnId === undefined && draft && { unsent: draft }),
+      ...(isUnsent && draft && { unsent: draft }),
       putInto: (messages) => {
         const said = isReopened ? reopenQuestions(messages, questionsId, userMessageId) : messages;
         return [...this.withTurnId(said, this.turnId), ...missingIn(messages, notes)];
@@ -118,7 +127,12 @@ export function withTurnId(messages: readonly ChatMessage[], messageId: string, 
   return messages.map((message) => (message.id === messageId ? { ...message, workChannelMessageId: turnId } : message));
 }
 
-function reopenQuestions(messages: readonly ChatMessage[], questionsId: string, answerId: string): ChatMessage[] {
+/** Without the answer, and with the questions as they were before it. */
+export function reopenQuestions(
+  messages: readonly ChatMessage[],
+  questionsId: string | undefined,
+  answerId: string,
+): ChatMessage[] {
   return messages.flatMap((message) => {
     if (message.id === answerId) return [];
     if (message.id !== questionsId || message.kind !== 'curation') return message;
@@ -131,6 +145,7 @@ function reopenQuestions(messages: readonly ChatMessage[], questionsId: string, 
 function missingIn(messages: readonly ChatMessage[], added: readonly ChatMessage[]): ChatMessage[] {
   const isSame = (one: ChatMessage, other: ChatMessage) =>
     one.id === other.id ||
+    (one.kind === 'curation' && other.kind === 'curation' && one.park.parkId === other.park.parkId) ||
     (one.kind === 'text' &&
       one.kind === other.kind &&
       one.role === other.role &&
@@ -139,14 +154,14 @@ function missingIn(messages: readonly ChatMessage[], added: readonly ChatMessage
   return added.filter((message) => !messages.some((known) => isSame(known, message)));
 }
 
-const running = new WeakMap<PlanningAgent, Map<string, RunningTurn>>();
+type RunningTurns = Map<string, RunningTurn>;
+const running = new WeakMap<PlanningAgent, Map<string | null, RunningTurns>>();
 
-/** The turns of an agent that nobody has seen the end of, by their conversation. */
-export function runningTurnsOf(agent: PlanningAgent): Map<string, RunningTurn> {
-  let turns = running.get(agent);
-  if (!turns) {
-    turns = new Map();
-    running.set(agent, turns);
-  }
+/** The signed-in account's turns that nobody has seen the end of, by their conversation. */
+export function runningTurnsOf(agent: PlanningAgent): RunningTurns {
+  const { accountId } = SessionStore.getState();
+  const ofAgent = running.get(agent) ?? new Map<string | null, RunningTurns>();
+  const turns = ofAgent.get(accountId) ?? new Map<string, RunningTurn>();
+  running.set(agent, ofAgent.set(accountId, turns));
   return turns;
 }

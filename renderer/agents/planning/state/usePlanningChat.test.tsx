@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { gate } from '../../../core/testing/gate';
 import { createProject } from '../../../projects/model/project';
@@ -9,7 +10,7 @@ import type { ComposerMessage } from '../../composer/buildComposerMessage';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import { MemoryChatSessionStore } from '../../sessions/memoryChatSessionStore';
-import type { PlanCurationReply, PlanningDocument, PlanPrompt, PlanTurnResult } from '../planningAgent';
+import type { PlanCurationReply, PlanningDocument, PlanPrompt, PlanTurn, PlanTurnResult } from '../planningAgent';
 import { usePlanningChat } from './usePlanningChat';
 
 const project = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky' });
@@ -26,6 +27,11 @@ class ScriptedAgent extends MockPlanningAgent {
   history: ChatMessage[] = [];
   documents: PlanningDocument[] = [];
   listConversations = async () => [];
+  followed: number[] = [];
+  followTurn = (given: PlanTurn, turnId: number) => {
+    this.followed.push(turnId);
+    return this.begin(given as PlanPrompt);
+  };
   override processTurn = (given: Partial<PlanPrompt>) => this.begin(given as PlanPrompt);
   override continueCuration = (given: PlanCurationReply) => this.begin(given);
   override listMessages = async () => ({ items: this.history.toReversed(), nextCursor: null, hasNext: false });
@@ -195,4 +201,55 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   const later = await open();
   await waitFor(() => expect(later.texts()).toEqual(['More', 'Done']));
   await waitFor(() => expect(files()).toContain('GDD__3537_v5.md'));
+});
+
+it('shows a prompt once that was kept before the reply came, and waits for its answer', async () => {
+  const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
+  const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages: [prompt] };
+  await services.chatSessions.save(context, { activeSessionId: 's', sessions: [session] });
+  agent.history = [{ ...prompt, id: 'history_41', workChannelMessageId: 41 }];
+  const screen = await open();
+  await waitFor(() => expect(agent.followed).toEqual([41]));
+  expect([screen.chat.busy, screen.texts()]).toEqual([true, ['Hi']]);
+  await screen.end({ messages: [questions] });
+  expect(screen.texts()).toEqual(['Hi', 'Which?']);
+  screen.leave();
+  await open();
+  expect(agent.followed).toEqual([41]);
+});
+
+it('leaves a running turn to the account that began it', async () => {
+  const mine = await open();
+  act(() => mine.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  mine.leave();
+  const account = SessionStore.getState().accountId;
+  SessionStore.getState().setAccount('bob');
+  const theirs = await open();
+  expect(theirs.chat.busy).toBe(false);
+  theirs.leave();
+  await act(async () => agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] }));
+  expect(JSON.stringify(await services.chatSessions.load(context))).not.toContain('Secret');
+  SessionStore.getState().setAccount(account);
+  const back = await open();
+  await waitFor(() => expect(back.texts()).toEqual(['Hi', 'Secret']));
+});
+
+it('gives back what the application was closed with before the service got it', async () => {
+  const store = async (...messages: ChatMessage[]) => {
+    const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages };
+    await services.chatSessions.save(context, { activeSessionId: 's', sessions: [session] });
+  };
+  const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
+  await store(prompt);
+  const first = await open();
+  await waitFor(() => expect(first.onUnsent).toHaveBeenCalledExactlyOnceWith('Hi'));
+  expect(first.texts()).toEqual([]);
+  first.leave();
+  await waitFor(async () => expect((await services.chatSessions.load(context))?.sessions[0]?.messages).toEqual([]));
+
+  await store({ ...questions, answers: { danger: { selectedIds: ['a'] } } }, { ...prompt, text: 'Storms' });
+  const second = await open();
+  await waitFor(() => expect(second.chat.messages).toEqual([questions]));
+  expect(second.onUnsent).not.toHaveBeenCalled();
 });

@@ -7,6 +7,7 @@ import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import { mergePlanningMessages } from './mergePlanningMessages';
 import { activeSessionOf, planningSessions, turnScopeOf } from './planningScope';
+import { withMissingTurns } from './withMissingTurns';
 
 const SAVE_AFTER_MS = 400;
 const PAGE_SIZE = 100;
@@ -33,7 +34,10 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const edits = useRef(0);
   const fetchedAt = useRef(0);
   const createdAt = useRef(new Date().toISOString());
-  const saving = useRef<{ isDirty: boolean; timer?: ReturnType<typeof setTimeout> }>({ isDirty: false });
+  const saving = useRef<{ isDirty: boolean; isStored: boolean; timer?: ReturnType<typeof setTimeout> }>({
+    isDirty: false,
+    isStored: false,
+  });
 
   const apply = (change: ChangeMessages) => {
     latest.current = change(latest.current);
@@ -49,7 +53,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
 
   const save = async () => {
     clearTimeout(saving.current.timer);
-    if (!context || !saving.current.isDirty || !latest.current.some(({ role }) => role === 'user')) return;
+    const isWorthIt = saving.current.isStored || latest.current.some(({ role }) => role === 'user');
+    if (!context || !saving.current.isDirty || !isWorthIt) return;
     const edit = edits.current;
     const session = { title: channelName, createdAt: createdAt.current, messages: [...latest.current] };
     const isSaved = await chatSessions.save(context, planningSessions(context, session)).catch(() => false);
@@ -57,6 +62,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
       console.warn('Could not save planning history.');
       return;
     }
+    saving.current.isStored = true;
     if (edits.current === edit) saving.current.isDirty = false;
     void queries.invalidateQueries({ queryKey: queryKeys.plan.categoryHistory(context.projectId) });
   };
@@ -68,6 +74,7 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
     const edit = edits.current;
     try {
       const session = activeSessionOf(await chatSessions.load(context));
+      saving.current.isStored = session !== undefined;
       if (!isCurrent() || !session || edits.current !== edit) return;
       createdAt.current = session.createdAt;
       apply((shown) => mergePlanningMessages(session.messages, shown));
@@ -102,8 +109,9 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   const takeHistory = useEffectEvent(() => {
     if (!data || edits.current !== fetchedAt.current) return;
     const history = items.toReversed();
-    const missed = hasAnswerFor(latest.current, history);
-    apply((shown) => mergePlanningMessages(shown, history));
+    const shown = withMissingTurns(latest.current, history);
+    const missed = hasAnswerFor(shown, history);
+    apply(() => mergePlanningMessages(shown, history));
     setHistoryPages(data.pages.length);
     if (missed) onMissedAnswer();
   });
@@ -117,6 +125,8 @@ export function usePlanningHistory(channelName: string, context: ChatContext | u
   return {
     messages,
     setMessages,
+    /** Keeps what has just been said: after a moment it could be too late. */
+    saveMessages: () => void save(),
     hydrated,
     historyLoading: !hydrated || isFirstPagePending,
     historyFetching: !hydrated || pages.isFetching,

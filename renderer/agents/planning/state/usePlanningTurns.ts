@@ -1,10 +1,13 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { failureMessage } from '../../../core/api/failureMessage';
 import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGeneration';
 import { useSourceText, useUiText } from '../../../text';
 import { attachmentLabel, isImageFile } from '../../composer/attachments';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
 import type { AgentContentItem } from '../../composer/contentItems';
+import { giveBack, keptDraft } from '../../composer/keptDrafts';
 import type { CurationFormAnswer } from '../../messages/CurationPromptForm';
 import type {
   AssistantTextMessage,
@@ -16,8 +19,9 @@ import type {
 import type { ChatContext } from '../../sessions/chatSession';
 import { pendingCurationOf } from '../pendingCuration';
 import type { PlanModelSelection, PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
+import { isFromHistory } from './mergePlanningMessages';
 import { activeSessionOf, planningSessions, turnScopeOf } from './planningScope';
-import { RunningTurn, runningTurnsOf, type TurnEnd, withTurnId } from './runningTurn';
+import { RunningTurn, reopenQuestions, runningTurnsOf, type TurnEnd, withTurnId } from './runningTurn';
 import type { usePlanningDocuments } from './usePlanningDocuments';
 import type { usePlanningHistory } from './usePlanningHistory';
 
@@ -100,7 +104,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
   };
   useEffect(() => () => cancelAnimationFrame(writing.current.frame), []);
 
-  const finish = (end: TurnEnd) => {
+  const finish = (end: TurnEnd, turn: RunningTurn) => {
     turns.delete(scope);
     const { result } = end;
     if (result) state.current = result.state;
@@ -108,11 +112,12 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     if (!result) documents.failDocumentStream();
     else if (!isAsked) documents.completeDocumentStream(result.documents);
     history.setMessages(end.putInto);
+    history.saveMessages();
     dropAnswer();
     if (end.unsent) onUnsent(end.unsent);
     // The offline agent keeps nothing that could be read again.
     if (!context || isAsked || !agent.listConversations) return;
-    void documents.readNewDocuments('seen');
+    void documents.readNewDocuments(turn.isTakenUp ? 'unseen' : 'seen');
     void history.refreshHistory();
   };
   const generation = useScopedGeneration<RunningTurn, TurnEnd>({
@@ -123,6 +128,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
         onAccepted: (turnId) => {
           writing.current.turnId = turnId;
           history.setMessages((messages) => withTurnId(messages, turn.userMessageId, turnId));
+          history.saveMessages();
         },
         onText: addText,
         onDocument: documents.onDocument,
@@ -134,14 +140,31 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
 
   /** The project keeps what came of a turn that nobody has waited for. */
   const keepUnseen = async (turn: RunningTurn): Promise<void> => {
+    const { accountId } = SessionStore.getState();
     const end = await turn.end;
-    if (!context || turn.isWatched) return;
+    // Another account may have the project now. The turn waits for its own to come back.
+    if (!context || turn.isWatched || SessionStore.getState().accountId !== accountId) return;
+    if (end.unsent) giveBack(scope, end.unsent);
     const session = activeSessionOf(await chatSessions.load(context));
     const { title = channelName, createdAt = new Date().toISOString(), messages = [] } = session ?? {};
     await chatSessions.save(context, planningSessions(context, { title, createdAt, messages: end.putInto(messages) }));
     await documents.saveNewVersions();
   };
 
+  const begin = (request: Omit<ConstructorParameters<typeof RunningTurn>[0], 'newMessageId' | 'describeFailure'>) => {
+    const turn = new RunningTurn({
+      ...request,
+      newMessageId,
+      describeFailure: (error) => {
+        const failed = ui('Something went wrong with this turn');
+        const message = failureMessage(error);
+        return error instanceof Error && message ? `${failed}: ${ui(source(message))}` : `${failed}.`;
+      },
+    });
+    turns.set(scope, turn);
+    keepUnseen(turn).catch((error: unknown) => console.warn('Could not keep the answer of a planning turn.', error));
+    generation.generate(turn);
+  };
   const say = ({ text, attachments, change = (message) => message, questionsId, draft, start }: Said) => {
     const message: UserMessage = {
       id: newMessageId(),
@@ -151,36 +174,58 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
       ...(attachments && attachments.length > 0 && { attachments }),
     };
     history.setMessages((messages) => [...messages.map(change), message]);
-    const turn = new RunningTurn({
-      userMessageId: message.id,
-      questionsId,
-      draft,
-      start,
-      newMessageId,
-      describeFailure: (error) => {
-        const failed = ui('Something went wrong with this turn');
-        return error instanceof Error && error.message ? `${failed}: ${ui(source(error.message))}` : `${failed}.`;
-      },
-    });
-    turns.set(scope, turn);
-    keepUnseen(turn).catch((error: unknown) => console.warn('Could not keep the answer of a planning turn.', error));
-    generation.generate(turn);
+    history.saveMessages();
+    begin({ userMessageId: message.id, questionsId, draft, start });
   };
   const isBlocked = () => history.historyBlocked || generation.isBusy();
   const currentState = () => (state.current ??= agent.createInitialState());
+  const lastTurnId = () => Math.max(0, ...history.messages.map(({ workChannelMessageId = 0 }) => workChannelMessageId));
   const prompt =
     (text: string, files: readonly File[] = []) =>
     (listener: PlanTurnListener) =>
-      agent.processTurn({ ...listener, channelName, context, state: currentState(), text, files, selection });
+      agent.processTurn({
+        ...listener,
+        channelName,
+        context,
+        state: currentState(),
+        lastTurnId: lastTurnId(),
+        text,
+        files,
+        selection,
+      });
 
+  /** The application was closed before the service got this. */
+  const takeBack = (unsent: UserMessage, before: ChatMessage | undefined) => {
+    const isAnswer = before?.kind === 'curation' && before.answers !== undefined;
+    // What has been written since comes first.
+    if (!isAnswer && keptDraft(scope)) return;
+    history.setMessages((messages) => reopenQuestions(messages, isAnswer ? before.id : undefined, unsent.id));
+    history.saveMessages();
+    if (!isAnswer) onUnsent(unsent.text);
+  };
   const resume = useEffectEvent(() => {
+    if (generation.isBusy()) return;
     const turn = turns.get(scope);
-    if (turn && !generation.isBusy()) generation.generate(turn);
+    if (turn) return generation.generate(turn);
+    const last = history.messages.at(-1);
+    const turnId = last?.workChannelMessageId;
+    if (last?.role !== 'user' || !history.historyPages) return;
+    if (turnId === undefined) return takeBack(last, history.messages.at(-2));
+    // The service has the last message, and no answer to it: the agent is still at work, or has asked something.
+    if (!isFromHistory(last) || !agent.followTurn) return;
+    const follow = agent.followTurn.bind(agent);
+    begin({
+      userMessageId: last.id,
+      isTakenUp: true,
+      start: (listener) => follow({ ...listener, channelName, context, state: currentState() }, turnId),
+    });
   });
+  // What was said before the turn has to stand there first.
+  const isShown = history.hydrated && history.historyPages > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn of this run needn't wait for the service's history.
   useEffect(() => {
-    // What was said before the turn has to stand there first.
     if (history.hydrated) resume();
-  }, [history.hydrated]);
+  }, [history.hydrated, isShown]);
 
   return {
     /** The answer as far as it is written. */
@@ -228,6 +273,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
             channelName,
             context,
             state: { ...currentState(), pendingCuration },
+            lastTurnId: lastTurnId(),
             answers: answers.map(({ prompt_id, selected_ids, free_text, custom_input_id }) => ({
               questionId: prompt_id,
               selectedOptionIds: selected_ids,

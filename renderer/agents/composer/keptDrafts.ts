@@ -1,0 +1,89 @@
+// What people have written to an agent and not sent yet. It waits for them in its conversation; texts and links do so
+// even when the application is closed meanwhile.
+import { z } from 'zod';
+import { createAccountStore } from '../../core/createAccountStore';
+import { SessionStore } from '../../core/sessionStore';
+import type { ComposerContext, ExternalUrlChip } from './useComposerAttachments';
+
+export interface KeptDraft extends ComposerContext {
+  text: string;
+}
+
+const STORAGE_KEY = 'quorvel_agent_drafts_v1';
+const WRITE_AFTER_MS = 300;
+/** Of each account. */
+const MOST_STORED = 30;
+
+const StoredDraft = z.object({
+  text: z.string(),
+  externalUrls: z.array(z.object({ url: z.string(), label: z.string(), resourceType: z.enum(['image', 'file']) })),
+});
+type StoredDraft = z.infer<typeof StoredDraft>;
+/** By account, then by conversation. */
+const StoredDrafts = z.record(z.string(), z.record(z.string(), StoredDraft));
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+// Before the store forgets everything for the next account.
+SessionStore.subscribe((next, previous) => {
+  if (timer !== undefined && next.accountId !== previous.accountId) store(previous.accountId);
+});
+globalThis.addEventListener?.('pagehide', () => {
+  if (timer !== undefined) store();
+});
+
+/** By conversation; null for one whose draft was sent. */
+const KeptDrafts = createAccountStore<Record<string, KeptDraft | null>>(() => ({}));
+
+const NOTHING = { attachments: [], codeReferences: [] };
+
+function readStored(): z.infer<typeof StoredDrafts> {
+  try {
+    return StoredDrafts.parse(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'));
+  } catch {
+    return {};
+  }
+}
+
+export function keptDraft(conversation: string): KeptDraft | null {
+  const kept = KeptDrafts.getState()[conversation];
+  if (kept !== undefined) return kept;
+  const stored = readStored()[SessionStore.getState().accountId ?? '']?.[conversation];
+  return stored ? { ...NOTHING, ...stored } : null;
+}
+
+function store(accountId = SessionStore.getState().accountId): void {
+  clearTimeout(timer);
+  timer = undefined;
+  const owner = accountId ?? '';
+  const stored = readStored();
+  const drafts = new Map<string, StoredDraft>(Object.entries(stored[owner] ?? {}));
+  for (const [conversation, draft] of Object.entries(KeptDrafts.getState())) {
+    // The latest ones stand last.
+    drafts.delete(conversation);
+    const externalUrls: ExternalUrlChip[] = [...(draft?.externalUrls ?? [])];
+    if (draft && (draft.text || externalUrls.length > 0)) drafts.set(conversation, { text: draft.text, externalUrls });
+  }
+  try {
+    const latest = Object.fromEntries([...drafts].slice(-MOST_STORED));
+    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...stored, [owner]: latest }));
+  } catch (error) {
+    console.warn('Could not keep what was written to an agent.', error);
+  }
+}
+
+export function keepDraft(conversation: string, draft: KeptDraft): void {
+  const { text, attachments, codeReferences, externalUrls } = draft;
+  const isEmpty = !text && attachments.length + codeReferences.length + externalUrls.length === 0;
+  if (isEmpty && keptDraft(conversation) === null) return;
+  KeptDrafts.setState({ [conversation]: isEmpty ? null : draft });
+  timer ??= setTimeout(() => store(), WRITE_AFTER_MS);
+}
+
+export const forgetDraft = (conversation: string) =>
+  keepDraft(conversation, { ...NOTHING, externalUrls: [], text: '' });
+
+/** A text that could not be sent after all; what has been written since comes first. */
+export function giveBack(conversation: string, text: string): void {
+  if (keptDraft(conversation) === null) keepDraft(conversation, { ...NOTHING, externalUrls: [], text });
+}
