@@ -83,6 +83,16 @@ describe('archiveEntry', () => {
     expect(await archive.listEntries(context)).toEqual([archived]);
   });
 
+  it('saves one file for people who ask for it while it is being saved', async () => {
+    const given = entry([output(1)]);
+    const [archived, asked] = await Promise.all([
+      archive.archiveEntry(context, given),
+      archive.downloadOutput(context, output(1), given),
+    ]);
+    expect(resultFiles()).toEqual([`${STEM}.png`]);
+    expect(asked.localPath).toBe(archived.outputs[0]?.localPath);
+  });
+
   it('numbers results only among several, by their place among all outputs', async () => {
     await disk.writeTextFile(`${STEM}.png`, 'taken');
     await archive.archiveEntry(context, entry([output(1)]));
@@ -259,7 +269,7 @@ describe('single outputs', () => {
     expect(recorded?.outputs.map(({ localPath }) => localPath)).toEqual(['/p/Sky/2d/image 1.PNG', '/p/Sky/2d/beat.js']);
 
     vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('offline'));
-    await expect(archive.downloadOutput(context, output(1), given)).rejects.toThrow('offline');
+    await expect(archive.downloadOutput(context, output(4), given)).rejects.toThrow('offline');
   });
 
   it('never share a file', async () => {

@@ -134,9 +134,13 @@ export class MediaHistoryArchive implements MediaHistory {
   ): Promise<MediaHistoryOutput> {
     if (!output.url && !output.code) return output;
     const downloaded = await this.change(context, entry?.id ?? null, async (files) => {
+      const stored = entry && (await findEntry(files, entry.id));
+      // It may have been saved by itself since the screen last looked.
+      const kept = await this.findKept(output, stored);
+      if (kept) return { ...output, localPath: kept.localPath, saveError: undefined };
       const localPath = await this.saveFile(files, chosenName(output), output);
       const saved = { ...output, localPath, saveError: undefined };
-      const recorded = entry && ((await findEntry(files, entry.id)) ?? entry);
+      const recorded = stored ?? entry;
       if (recorded) {
         const outputs = recorded.outputs.map((other) => (other.id === saved.id ? saved : other));
         await files.manifest.save({ ...recorded, outputs }, 'first');
