@@ -45,6 +45,7 @@ export function createGenerationServices(parts: Parts): GenerationServices {
   const ports = {
     ...shared,
     stream,
+    mediaHistory: stores.mediaHistory,
     session: SessionStore.getState,
     onQueueChanged: queueRevisionStore.getState().bump,
     onProjectsChanged: ProjectDataRevisionStore.getState().bump,

@@ -101,17 +101,23 @@ export async function findResult(
   return (own && readContent(own)) ?? {};
 }
 
+/** The message that is the answer to a request. */
+export async function findOwnMessage(
+  api: ApiClient,
+  { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
+): Promise<WorkChannelHistoryMessage | undefined> {
+  if (wanted == null) return undefined;
+  const messages = await listMessagesDownTo(api, workChannelId, wanted);
+  return messages.find((message) => message.role === 'assistant' && isMessage(wanted)(message));
+}
+
 /**
  * The end of a request as its channel tells it, in the form of the event that told it before; null while it runs. Only
  * the request's own message counts.
  */
-export async function lookUpOutcome(
-  api: ApiClient,
-  { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
-): Promise<PluginStreamEvent | null> {
-  if (wanted == null) return null;
-  const messages = await listMessagesDownTo(api, workChannelId, wanted);
-  const own = messages.find((message) => message.role === 'assistant' && isMessage(wanted)(message));
+export async function lookUpOutcome(api: ApiClient, request: RequestIdentity): Promise<PluginStreamEvent | null> {
+  const { workChannelId, workChannelMessageId: wanted } = request;
+  const own = await findOwnMessage(api, request);
   if (!own || !isOutcome(own.status)) return null;
   return {
     status: own.status,

@@ -1,18 +1,21 @@
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
+import { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { lookUpOutcome } from './channelHistory';
+import { findOwnMessage, lookUpOutcome } from './channelHistory';
 import { endedWithoutResult, type RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import type { JobEnding } from './jobRecovery';
+import { historyEntriesOf } from './mediaOutputs';
 import { PluginStreamEventData } from './serviceReplies';
 import { cancelQuestion } from './spriteCuration';
 
-/**
- * Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. The result
- * itself stands in the plugin's history, where it is offered like any other.
- */
-export function searchInChannels({ api, projects }: Pick<GenerationPorts, 'api' | 'projects'>) {
+/** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
+export function searchInChannels({
+  api,
+  projects,
+  mediaHistory,
+}: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory'>) {
   return {
     isWanted: (job: QueueJob) =>
       job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && requestOf(job) !== null,
@@ -31,6 +34,21 @@ export function searchInChannels({ api, projects }: Pick<GenerationPorts, 'api' 
       // Whoever was asked is gone, and the service would wait, and keep the credits, until its patience ends.
       await cancelQuestion(api, request, openQuestion);
       return { status: 'canceled', errorMessage: undefined };
+    },
+    /** Nobody was there when the result came: it is saved now, as it would have been then. */
+    async keepResult(job: QueueJob): Promise<void> {
+      const { projectId, pluginType = '', label, result } = job;
+      const request = requestOf(job);
+      const message = request && (await findOwnMessage(api, request));
+      const [entry] = message ? historyEntriesOf(pluginType, [message]) : [];
+      if (!entry) return;
+      const category = PluginCategory.parse(pluginType.split('.', 1)[0]);
+      const context = { projectId, pluginType, category, pluginName: label };
+      const legacy = result?.legacyWorkChannelId;
+      await mediaHistory?.archiveEntry(
+        typeof legacy === 'string' ? { ...context, legacyWorkChannelId: legacy } : context,
+        entry,
+      );
     },
   };
 }

@@ -5,6 +5,7 @@ import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces
 import { type ReadSession, SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
 import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistory } from '../../projects/model/mediaHistory';
 import type { ProjectSync } from '../../projects/model/projectServices';
 import type { QueueJob } from '../../projects/model/queueJob';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
@@ -19,6 +20,8 @@ export interface GenerationPorts {
   queue: JobQueue;
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked'>;
+  /** Where results are saved that came while nobody followed them. */
+  mediaHistory?: Pick<MediaHistory, 'archiveEntry'>;
   session: ReadSession;
   onQueueChanged(): void;
   onProjectsChanged(): void;
@@ -30,7 +33,7 @@ interface JobTexts {
   label?: string;
 }
 
-type Ports = Omit<GenerationPorts, 'api' | 'projectSync'>;
+type Ports = Omit<GenerationPorts, 'api' | 'projectSync' | 'mediaHistory'>;
 
 /** Follows requests to the service, each as a job of the queue from its beginning to its end. */
 export class GenerationJobs {
@@ -108,7 +111,12 @@ export class RunningJob {
     const { projects, onProjectsChanged } = this.ports;
     this.log.keepOnly(workChannelId);
     this.followed = this.log.events.length;
-    const ids = { workChannelId, ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }) };
+    const { legacyWorkChannelId } = this.context;
+    const ids = {
+      workChannelId,
+      ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }),
+      ...(legacyWorkChannelId && { legacyWorkChannelId }),
+    };
     // At once: an application that ends now must leave as much as it can.
     await Promise.all([
       this.update({ status: 'running', progress: 10, result: ids, ...more }),

@@ -376,6 +376,25 @@ describe('after the application was killed', () => {
     }
   });
 
+  it('saves a result that came meanwhile as it would have been saved then, and ends the job also without that', async () => {
+    for (const isDiskFull of [false, true]) {
+      await killAfter(Number.POSITIVE_INFINITY);
+      const archiveEntry = vi.fn(async (_context, entry) => {
+        expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+        if (isDiskFull) throw new Error('ENOSPC');
+        return entry;
+      });
+      service = new HttpMediaGenerationService({ ...app.ports, mediaHistory: { archiveEntry } });
+      app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
+      await service.recoverPendingResults();
+      expect(archiveEntry).toHaveBeenCalledExactlyOnceWith(
+        expect.objectContaining({ projectId: app.project.id, pluginType: 'image.artwork', category: 'image' }),
+        expect.objectContaining({ id: 'msg_40', origin: 'server', outputs: [expect.objectContaining({ url })] }),
+      );
+      expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+    }
+  });
+
   it('asks for a result once more at each look, as the account that it belongs to', async () => {
     await killAfter(Number.POSITIVE_INFINITY);
     app.server.on('GET', HISTORY, () => ({ items: [message(40, { status: 'pending' })] }));

@@ -14,6 +14,8 @@ interface Search {
   isWanted(job: QueueJob, accountId: string): boolean;
   /** null while nothing is known. */
   lookUp(job: QueueJob): Promise<JobEnding | null>;
+  /** Saves what a job has made that turns out to have succeeded. */
+  keepResult?(job: QueueJob): Promise<void>;
 }
 
 type Ports = Pick<GenerationPorts, 'queue' | 'session' | 'onQueueChanged' | 'onProjectsChanged'>;
@@ -63,8 +65,15 @@ export class JobRecovery {
   private async settle(job: QueueJob, session: SessionSnapshot): Promise<QueueJob['status'] | null> {
     const { queue, onQueueChanged, onProjectsChanged } = this.ports;
     const ending = await this.search.lookUp(job);
+    if (!ending || !session.isCurrent()) return null;
+    if (ending.status === 'succeeded') {
+      // Before the job has ended: an application that is closed meanwhile looks for it again.
+      await this.search.keepResult?.(job).catch((failure: unknown) => {
+        console.warn('Could not save a result that came while nobody followed it.', failure);
+      });
+    }
     // It may have been settled meanwhile, and the answer must have been this account's.
-    const latest = ending && (await this.findWaiting(job.projectId, job.id, session));
+    const latest = await this.findWaiting(job.projectId, job.id, session);
     if (!latest || !session.isCurrent()) return null;
     await saveJobAndNotify(queue, { ...latest, ...ending }, onQueueChanged);
     onProjectsChanged();
