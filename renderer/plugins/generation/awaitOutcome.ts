@@ -7,6 +7,8 @@ import type { StreamLog } from './streamLog';
 /** A question that nobody could answer is asked again, after pauses that grow. */
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
+/** A connection can die without a word, as when the computer sleeps. So the service is also asked now and then. */
+const ASK_EVERY_MS = 30_000;
 
 interface Wait<T> {
   log: StreamLog;
@@ -14,7 +16,7 @@ interface Wait<T> {
   timeoutMs: number;
   /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
   find(): T | null;
-  /** Asks the service in place of the stream. It runs when events may have been missed, and at last. */
+  /** Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last. */
   recheck?(): Promise<T | null>;
 }
 
@@ -71,7 +73,14 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
         log.stream.subscribeConnection(() => void closeGap()),
       );
       const timer = setTimeout(() => void giveUp(), timeoutMs);
-      ends.push(() => clearTimeout(timer));
+      const doubt = setInterval(() => {
+        log.hasGap = true;
+        void closeGap();
+      }, ASK_EVERY_MS);
+      ends.push(
+        () => clearTimeout(timer),
+        () => clearInterval(doubt),
+      );
       void closeGap();
     });
   } finally {

@@ -163,8 +163,18 @@ describe('while the stream is silent', () => {
       return accepted;
     });
     const done = generate();
-    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.advanceTimersByTimeAsync(5000);
     expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('finds one whose connection died without a word, as when a laptop sleeps', async () => {
+    vi.useFakeTimers();
+    const done = generate();
+    await vi.advanceTimersByTimeAsync(40_000);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect((await done).outputs[0]?.url).toBe(url);
+    expect(vi.getTimerCount()).toBe(0);
   });
 
   it('gives up after a quarter of an hour, and asks nothing for another account', async () => {
