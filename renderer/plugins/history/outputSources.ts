@@ -5,14 +5,28 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
-/** Files that have been read, by their paths. */
+/** Files that have been read, by their paths; the one that was read last stands last. */
 const outputSourceCache = new Map<string, string>();
+/** Far more than is ever in sight. In characters. */
+const MOST_KEPT = 200_000_000;
+let kept = 0;
+
+function keep(path: string, source: string): void {
+  outputSourceCache.set(path, source);
+  kept += source.length;
+  for (const [oldest, { length }] of outputSourceCache) {
+    if (kept <= MOST_KEPT || oldest === path) return;
+    outputSourceCache.delete(oldest);
+    kept -= length;
+  }
+}
 
 /** Keeps the file's contents; one that can't be read is no source. */
 async function readFile(files: Pick<ScopedFileSystem, 'readFileBase64'>, path: string): Promise<void> {
   if (outputSourceCache.has(path)) return;
   const { mimeHint, contentsBase64 } = await files.readFileBase64(path);
-  outputSourceCache.set(path, `data:${mimeHint};base64,${contentsBase64}`);
+  // Two may have read it at the same time.
+  if (!outputSourceCache.has(path)) keep(path, `data:${mimeHint};base64,${contentsBase64}`);
 }
 
 interface Wanted {
