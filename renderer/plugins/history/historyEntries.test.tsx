@@ -66,7 +66,7 @@ it('deletes an entry on the server first, and never there what only the project 
   const deleteHistory = vi.fn(async (..._args: unknown[]) => {});
   const removeEntry = vi.fn(async () => {});
   const services = { mediaGeneration: { deleteHistory }, mediaHistory: { removeEntry } };
-  const remove = (id: string) => deleteMediaHistoryEntry(services, context, id);
+  const remove = (...ids: string[]) => deleteMediaHistoryEntry(services, context, ...ids);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
   await remove('msg_17');
@@ -76,6 +76,10 @@ it('deletes an entry on the server first, and never there what only the project 
     [context, 'msg_17'],
     [context, 'optimistic_x'],
   ]);
+
+  await remove('msg_18', 'edit_b', 'msg_19');
+  expect(deleteHistory.mock.lastCall).toEqual([context, [18, 19]]);
+  expect(removeEntry).toHaveBeenCalledTimes(5);
 
   removeEntry.mockRejectedValue(new Error('EBUSY'));
   await remove('msg_17');

@@ -81,22 +81,23 @@ interface HistoryServices {
   mediaHistory: Pick<MediaHistory, 'removeEntry'>;
 }
 
-/** On the server first: while that fails, the project keeps its entry. */
+/** One entry or several. On the server first: while that fails, the project keeps them. */
 export async function deleteMediaHistoryEntry(
   { mediaGeneration, mediaHistory }: HistoryServices,
   context: GenerationContext,
-  entryId: string,
+  ...entryIds: string[]
 ): Promise<void> {
-  const messageId = serverMessageId(entryId);
-  let isGoneFromServer = false;
-  if (messageId !== null && mediaGeneration.deleteHistory) {
-    await mediaGeneration.deleteHistory(context, [messageId]);
-    isGoneFromServer = true;
-  }
-  try {
-    await mediaHistory.removeEntry(context, entryId);
-  } catch (error) {
-    if (!isGoneFromServer) throw error;
-    console.warn('[media-history] Local cleanup failed after server deletion', error);
-  }
+  const messageIds = entryIds.flatMap((id) => serverMessageId(id) ?? []);
+  const hasServer = mediaGeneration.deleteHistory !== undefined;
+  if (messageIds.length > 0) await mediaGeneration.deleteHistory?.(context, messageIds);
+  await Promise.all(
+    entryIds.map(async (id) => {
+      try {
+        await mediaHistory.removeEntry(context, id);
+      } catch (error) {
+        if (!hasServer || serverMessageId(id) === null) throw error;
+        console.warn('[media-history] Local cleanup failed after server deletion', error);
+      }
+    }),
+  );
 }

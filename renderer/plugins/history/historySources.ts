@@ -7,7 +7,7 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { Project } from '../../projects/model/project';
 import { mediaHistoryRevisionStore, ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { historyBindingsStore } from '../historyBindingsStore';
-import { forgetReading, readOnce } from './readOnce';
+import { changeReading, forgetReading, readOnce } from './readOnce';
 
 const keyOf = ({ projectId, pluginType, legacyWorkChannelId = '' }: GenerationContext) =>
   [projectId, pluginType, legacyWorkChannelId].join(':');
@@ -36,6 +36,17 @@ export async function readServerHistory(
   const version = `${session}:${bindingsRevision(workspaceIds(project, context.pluginType))}:${projectData()}`;
   const read = async () => (await mediaGeneration.listHistory?.(context)) ?? null;
   return readOnce(queries, `server:${keyOf(context)}`, version, read);
+}
+
+/** What was deleted on the server since its history was read. */
+export function dropFromServerHistory(
+  queries: QueryClient,
+  context: GenerationContext,
+  entryIds: readonly string[],
+): void {
+  const gone = new Set(entryIds);
+  const drop = (entries: MediaHistoryEntry[] | null) => entries?.filter(({ id }) => !gone.has(id)) ?? null;
+  changeReading(queries, `server:${keyOf(context)}`, drop);
 }
 
 export function forgetServerHistory(queries: QueryClient, context: GenerationContext): void {

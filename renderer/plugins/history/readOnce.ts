@@ -22,6 +22,15 @@ export function readOnce<T>(owner: object, key: string, version: string, read: (
   return reading.result;
 }
 
+/** Lets a reading tell what has been changed since, without another one. */
+export function changeReading<T>(owner: object, key: string, change: (result: T) => T): void {
+  const reading = readings.get(owner)?.get(key);
+  if (!reading) return;
+  reading.result = (reading.result as Promise<T>).then(change);
+  // Whoever asks for it hears of a failure.
+  reading.result.catch(() => {});
+}
+
 /** The next one reads again. */
 export function forgetReading(owner: object, key: string): void {
   readings.get(owner)?.delete(key);

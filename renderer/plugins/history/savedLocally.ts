@@ -6,6 +6,7 @@ import { useServices } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { groupBy } from './groupBy';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
 import { readLocalHistory } from './historySources';
 import { mapInSlices } from './mapInSlices';
@@ -82,17 +83,6 @@ function isFileOf(
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
-function groupBy<T>(items: readonly T[], keyOf: (item: T) => string | undefined): Map<string, T[]> {
-  const groups = new Map<string, T[]>();
-  for (const item of items) {
-    const key = keyOf(item) ?? '';
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
-}
 
 /** Below this many files of a folder it is quicker to ask for each. */
 const LIST_FROM = 8;

@@ -21,6 +21,8 @@ interface SaveOptions {
   entry?: MediaHistoryEntry;
   /** false: the file isn't shown in its folder. */
   reveal?: boolean;
+  /** Where to save what no project keeps; people are asked unless somebody knows. */
+  chooseFolder?(): Promise<string | null>;
 }
 
 type SaveServices = Pick<AppServices, 'mediaHistory' | 'scopedFs' | 'artifacts'>;
@@ -44,7 +46,7 @@ const saving = new Map<string, Promise<SaveResult>>();
 async function saveOutput(
   services: SaveServices,
   output: MediaHistoryOutput,
-  { context, entry, reveal = true }: SaveOptions,
+  { context, entry, reveal = true, chooseFolder }: SaveOptions,
 ): Promise<SaveResult> {
   const { mediaHistory, scopedFs } = services;
   const show = (path: string) => (reveal ? scopedFs.revealInFolder(path) : Promise.resolve());
@@ -82,7 +84,7 @@ async function saveOutput(
     }
   }
 
-  const folder = await scopedFs.selectExportDirectory();
+  const folder = await (chooseFolder?.() ?? scopedFs.selectExportDirectory());
   if (!folder) return tell(false, 'fileSaveCanceled');
   const fileName = safeFileName(output.name, 'result');
   const path = await uniqueFilePath((candidate) => scopedFs.exists(candidate), folder, fileName);

@@ -12,6 +12,7 @@ import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState } from '../../ui';
 import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
 import { createUseInEntry } from '../handoff/useInTargets';
+import { groupBy } from '../history/groupBy';
 import { type CategoryHistoryItem, deleteMediaHistoryEntry, entryGenerationContext } from '../history/historyEntries';
 import { mergeCategoryHistory } from '../history/mergeHistory';
 import { useProjectMediaHistory } from '../history/projectMediaHistory';
@@ -149,14 +150,16 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     readAgain();
     void serverPages.refetch();
   };
-  const deleteEntry = async (id: string) => {
-    const item = itemsById.get(id);
-    if (!item || item.channel.pluginType === pluginType) await media.deleteHistoryEntry(id);
-    else {
-      await deleteMediaHistoryEntry(services, entryGenerationContext(item), id);
-      ProjectDataRevisionStore.getState().bump();
+  const deleteEntries = async (ids: readonly string[]) => {
+    for (const [maker, own] of groupBy(ids, (id) => itemsById.get(id)?.channel.pluginType ?? pluginType)) {
+      const item = itemsById.get(own[0] ?? '');
+      if (!item || maker === pluginType) await media.deleteHistoryEntry(...own);
+      else {
+        await deleteMediaHistoryEntry(services, entryGenerationContext(item), ...own);
+        ProjectDataRevisionStore.getState().bump();
+      }
+      if (shownScope.current === scopeKey) setDeletedIds((known) => new Set([...known, ...own]));
     }
-    if (shownScope.current === scopeKey) setDeletedIds((ids) => new Set(ids).add(id));
   };
 
   const configOf = useCallback(
@@ -257,7 +260,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           context={context}
           getEntryConfig={configOf}
           getEntryContext={contextOf}
-          onDelete={deleteEntry}
+          onDelete={deleteEntries}
           refreshing={refreshing}
           onRefresh={refresh}
           onSaved={readAgain}

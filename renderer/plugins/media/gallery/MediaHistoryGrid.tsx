@@ -1,6 +1,8 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { changeInSeries } from '../../../projects/model/revisionStores';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { BaseButton, ConfirmDialog, InfiniteScrollTrigger } from '../../../ui';
 import { useSaveOutput } from '../../history/useSaveOutput';
@@ -15,6 +17,8 @@ import { HistoryEntryDetail } from './HistoryEntryDetail';
 import { HistoryTile, historyTileHeight, isFinished } from './HistoryTile';
 import type { OutputActionsProps } from './OutputActions';
 
+const DELETED_AT_ONCE = 100;
+
 interface MediaHistoryGridProps {
   /** Newest first. */
   history: readonly MediaHistoryEntry[];
@@ -25,7 +29,7 @@ interface MediaHistoryGridProps {
   context: GenerationContext;
   getEntryConfig(entry: MediaHistoryEntry): MediaInputConfig;
   getEntryContext(entry: MediaHistoryEntry): GenerationContext;
-  onDelete(entryId: string): Promise<void>;
+  onDelete(entryIds: readonly string[]): Promise<void>;
   onRefresh(): void;
   refreshing: boolean;
   onSaved(): void;
@@ -59,6 +63,7 @@ export function MediaHistoryGrid({
 }: MediaHistoryGridProps) {
   const { t } = useTranslation();
   const language = useUiLanguage();
+  const { scopedFs } = useServices();
   const save = useSaveOutput();
   const { toast, showToast } = useToast();
   const [sort, setSort] = useState<'new' | 'old'>('new');
@@ -78,18 +83,30 @@ export function MediaHistoryGrid({
     downloadItems: async (entries) => {
       const outputs = entries.map((entry) => entry.outputs.map((output) => ({ entry, output })));
       if (outputs.some(({ length }) => length === 0)) return false;
-      for (const [index, { entry, output }] of outputs.flat().entries()) {
-        // One folder that opens is enough.
-        const reveal = index === outputs.flat().length - 1;
-        const { success } = await save(output, { context: getEntryContext(entry), entry, reveal });
-        if (!success) return false;
-      }
-      onSaved();
-      return true;
+      const all = outputs.flat();
+      // One question is enough, and one folder that opens.
+      let folder: Promise<string | null> | undefined;
+      const chooseFolder = () => {
+        folder ??= scopedFs.selectExportDirectory();
+        return folder;
+      };
+      return changeInSeries(async () => {
+        for (const [index, { entry, output }] of all.entries()) {
+          const reveal = index === all.length - 1;
+          const context = getEntryContext(entry);
+          const { success } = await save(output, { context, entry, reveal, chooseFolder });
+          if (!success) return false;
+        }
+        onSaved();
+        return true;
+      });
     },
-    deleteItems: async (ids) => {
-      for (const id of ids) await onDelete(id);
-    },
+    deleteItems: (ids) =>
+      changeInSeries(async () => {
+        for (let start = 0; start < ids.length; start += DELETED_AT_ONCE) {
+          await onDelete(ids.slice(start, start + DELETED_AT_ONCE));
+        }
+      }),
     notify: ({ kind, action, count }) => {
       const isDelete = action === 'delete';
       if (kind === 'success') showToast(t(isDelete ? 'media.toastDeleted' : 'media.toastRevealed', { count }));

@@ -5,6 +5,7 @@ import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
+import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStores';
 import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import { entry, output } from '../../history/testEntries';
@@ -32,7 +33,7 @@ afterEach(() => {
 
 const pictures = (...names: string[]) => names.map((name) => new File(['.'], name, { type: 'image/png' }));
 
-function renderWorkspace(first: string) {
+function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const requests: { request: MediaGenerateRequest; ends: ReturnType<typeof gate<MediaGenerateResult>> }[] = [];
   const analyses: { answer(questions: CurationQuestions): void; fail(error: Error): void }[] = [];
   const archiveEntry = vi.fn(
@@ -49,8 +50,10 @@ function renderWorkspace(first: string) {
         new Promise((answer, fail) => {
           analyses.push({ answer, fail });
         }),
+      listHistory: async () => onServer,
+      deleteHistory: async () => {},
     },
-    mediaHistory: { listEntries: async () => [], archiveEntry },
+    mediaHistory: { listEntries: async () => [], archiveEntry, removeEntry: async () => {} },
     projects: { getById: async () => null },
     queue: { listByProject: async () => [] },
   } as unknown as AppServices;
@@ -110,6 +113,16 @@ it('pays once, however often and for whatever people press', async () => {
   await panel.press((media) => media.setPrompt(' '));
   await panel.press((media) => media.confirmGenerate({}));
   expect(panel.requests).toHaveLength(0);
+});
+
+it('shows nothing again that was deleted, without reading the whole history anew', async () => {
+  const { result, press } = renderWorkspace('image.artwork', [entry({ id: 'msg_1' }), entry({ id: 'msg_2' })]);
+  const ids = () => result.current.history.map(({ id }) => id);
+  await waitFor(() => expect(ids()).toEqual(['msg_1', 'msg_2']));
+  await press((media) => media.deleteHistoryEntry('msg_1'));
+  await press(() => mediaHistoryRevisionStore.getState().bump());
+  await press(() => new Promise((next) => setTimeout(next, 10)));
+  expect(ids()).toEqual(['msg_2']);
 });
 
 it('says when nobody knows what became of a request, and when its result could not be saved', async () => {

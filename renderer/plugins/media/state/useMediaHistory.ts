@@ -4,7 +4,12 @@ import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { deleteMediaHistoryEntry } from '../../history/historyEntries';
-import { forgetServerHistory, readLocalHistory, readServerHistory } from '../../history/historySources';
+import {
+  dropFromServerHistory,
+  forgetServerHistory,
+  readLocalHistory,
+  readServerHistory,
+} from '../../history/historySources';
 import { mergeHistoryEntries, newestFirst } from '../../history/mergeHistory';
 import { useActiveGenerationJob } from '../../history/useActiveGenerationJob';
 import { useHistoryBindingsRevision } from '../../history/useHistoryBindingsRevision';
@@ -21,7 +26,10 @@ interface HistoryState {
 
 const emptyHistory = (key: string): HistoryState => ({ key, stored: [], transient: [], hasFailed: false });
 
-const without = (entries: readonly MediaHistoryEntry[], id: string) => entries.filter((entry) => entry.id !== id);
+const without = (entries: readonly MediaHistoryEntry[], ids: readonly string[]) => {
+  const gone = new Set(ids);
+  return entries.filter(({ id }) => !gone.has(id));
+};
 
 const isSameResult = (entry: MediaHistoryEntry, other: MediaHistoryEntry) =>
   entry.id === other.id || entry.outputs.some(({ url }) => url && other.outputs.some((output) => output.url === url));
@@ -95,8 +103,8 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
     activeJob,
     refreshHistory,
     recordGenerated: (entry: MediaHistoryEntry) =>
-      change(({ transient }) => ({ transient: [entry, ...without(transient, entry.id)] })),
-    removeTransient: (id: string) => change(({ transient }) => ({ transient: without(transient, id) })),
+      change(({ transient }) => ({ transient: [entry, ...without(transient, [entry.id])] })),
+    removeTransient: (id: string) => change(({ transient }) => ({ transient: without(transient, [id]) })),
     /** Saves the files. Works for the plugin that made them, whatever is shown by then. */
     archiveGenerated: async (
       from: GenerationContext,
@@ -108,10 +116,12 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
       change(({ transient }) => ({ transient: transient.map((other) => (other.id === saved.id ? saved : other)) }));
       return archived;
     },
-    deleteHistoryEntry: async (id: string): Promise<void> => {
-      await deleteMediaHistoryEntry(services, context, id);
-      loads.current += 1;
-      change(({ stored, transient }) => ({ stored: without(stored, id), transient: without(transient, id) }));
+    deleteHistoryEntry: async (...ids: string[]): Promise<void> => {
+      await deleteMediaHistoryEntry(services, context, ...ids);
+      dropFromServerHistory(queries, context, ids);
+      change(({ stored, transient }) => ({ stored: without(stored, ids), transient: without(transient, ids) }));
+      // A reading that began before still has them, and may have results that are new.
+      void refreshHistory();
     },
   };
 }
