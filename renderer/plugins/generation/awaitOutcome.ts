@@ -45,6 +45,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
         }
       };
       let isChecking = false;
+      let isInDoubt = false;
       const closeGap = async () => {
         if (!recheck || isChecking) return;
         isChecking = true;
@@ -54,6 +55,8 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
           try {
             const missed = await recheck();
             if (missed !== null) settle(() => resolve(missed));
+            // It was over, and the stream hadn't told.
+            if (missed !== null && isInDoubt) void log.reopenStream();
           } catch {
             log.hasGap = true;
             await new Promise((next) => setTimeout(next, pause));
@@ -70,10 +73,14 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
       // The log subscribed first, so it holds each event, and knows of each gap, before these are called.
       ends.push(
         log.stream.subscribe(look),
-        log.stream.subscribeConnection(() => void closeGap()),
+        log.stream.subscribeConnection(() => {
+          isInDoubt = false;
+          void closeGap();
+        }),
       );
       const timer = setTimeout(() => void giveUp(), timeoutMs);
       const doubt = setInterval(() => {
+        isInDoubt = true;
         log.hasGap = true;
         void closeGap();
       }, ASK_EVERY_MS);

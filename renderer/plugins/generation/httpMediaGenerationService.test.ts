@@ -174,6 +174,8 @@ describe('while the stream is silent', () => {
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await vi.advanceTimersByTimeAsync(30_000);
     expect((await done).outputs[0]?.url).toBe(url);
+    // The next one shall hear of its end at once.
+    expect(app.stream.ensureStarted).toHaveBeenCalledTimes(2);
     expect(vi.getTimerCount()).toBe(0);
   });
 

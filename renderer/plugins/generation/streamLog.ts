@@ -29,6 +29,16 @@ export class StreamLog {
     this.events = this.events.filter((event) => this.isWanted(event));
   }
 
+  /** For a stream whose connection has died without a word. Its listeners stay. */
+  async reopenStream(): Promise<void> {
+    try {
+      await this.stream.stop();
+      await this.stream.ensureStarted();
+    } catch (error) {
+      console.warn('Could not open the progress stream again.', error);
+    }
+  }
+
   close(): void {
     for (const end of this.ends) end();
   }

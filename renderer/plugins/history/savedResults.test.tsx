@@ -66,6 +66,7 @@ function renderSave({ isInProject }: { isInProject: boolean }) {
   const files = new Set<string>(['/desktop/hero.png']);
   const scopedFs = {
     exists: async (path: string) => files.has(path),
+    mkdir: async () => {},
     selectExportDirectory: vi.fn(async () => '/desktop'),
     downloadToFile: async (_url: string, path: string) => void files.add(path),
     revealInFolder: vi.fn(async () => {}),
@@ -94,9 +95,14 @@ it('asks where to save a result whose file is gone from a project without a fold
     metadata: { historyEntryId: 'msg_1', sourceUrl: url },
   });
 
+  // Several that are called the same.
+  const chooseFolder = async () => '/desktop';
+  await Promise.all(['a', 'b', 'c'].map((id) => save(output({ url: `${url}?${id}`, id }), { chooseFolder })));
+  expect([files.size, scopedFs.selectExportDirectory.mock.calls.length]).toEqual([5, 1]);
+
   scopedFs.selectExportDirectory.mockResolvedValue(null as never);
   expect((await save(output({ url }))).success).toBe(false);
-  expect(files.size).toBe(2);
+  expect(files.size).toBe(5);
 });
 
 it('saves into the project without a question, and shows what is there already', async () => {

@@ -3,11 +3,11 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { type AppServices, useServices } from '../../core/services';
 import { parseArtifact } from '../../projects/model/artifact';
 import { safeFileName } from '../../projects/model/files/fileNames';
-import { uniqueFilePath } from '../../projects/model/files/freeNames';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { newAudit } from '../../projects/model/recordValues';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { writeNewFile } from '../../projects/results/writeNewFile';
 import { getCurrentLanguage, translateKey } from '../../text';
 
 export interface SaveResult {
@@ -87,9 +87,11 @@ async function saveOutput(
   const folder = await (chooseFolder?.() ?? scopedFs.selectExportDirectory());
   if (!folder) return tell(false, 'fileSaveCanceled');
   const fileName = safeFileName(output.name, 'result');
-  const path = await uniqueFilePath((candidate) => scopedFs.exists(candidate), folder, fileName);
-  await writeOutput(scopedFs, path, output);
-  await record(path);
+  const write = async (path: string) => {
+    await writeOutput(scopedFs, path, output);
+    return path;
+  };
+  await record(await writeNewFile(scopedFs, { folder, name: fileName }, write));
   return tell(true, 'fileSaved', fileName);
 }
 

@@ -18,7 +18,7 @@ it('tells of hundreds of changes now and then, and at their end', async () => {
   });
   work.catch(() => {});
   expect(heard).toHaveBeenCalledTimes(0);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.advanceTimersByTimeAsync(25_000);
   expect(heard).toHaveBeenCalledTimes(1);
   end.open();
   await expect(work).rejects.toThrow('The disk is full.');

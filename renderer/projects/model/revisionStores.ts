@@ -14,7 +14,7 @@ const createRevisionStore = () =>
 
 let seriesRunning = 0;
 const held = new Set<() => void>();
-const TELL_EVERY_MS = 3000;
+const TELL_EVERY_MS = 10_000;
 
 const tellHeld = () => {
   const due = [...held];

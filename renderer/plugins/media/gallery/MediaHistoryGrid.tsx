@@ -17,6 +17,7 @@ import { HistoryEntryDetail } from './HistoryEntryDetail';
 import { HistoryTile, historyTileHeight, isFinished } from './HistoryTile';
 import type { OutputActionsProps } from './OutputActions';
 
+const SAVED_AT_ONCE = 8;
 const DELETED_AT_ONCE = 100;
 
 interface MediaHistoryGridProps {
@@ -91,11 +92,13 @@ export function MediaHistoryGrid({
         return folder;
       };
       return changeInSeries(async () => {
-        for (const [index, { entry, output }] of all.entries()) {
-          const reveal = index === all.length - 1;
-          const context = getEntryContext(entry);
-          const { success } = await save(output, { context, entry, reveal, chooseFolder });
-          if (!success) return false;
+        for (let start = 0; start < all.length; start += SAVED_AT_ONCE) {
+          const saves = all.slice(start, start + SAVED_AT_ONCE).map(({ entry, output }) => {
+            const reveal = output === all.at(-1)?.output;
+            return save(output, { context: getEntryContext(entry), entry, reveal, chooseFolder });
+          });
+          const ends = await Promise.allSettled(saves);
+          if (!ends.every((end) => end.status === 'fulfilled' && end.value.success)) return false;
         }
         onSaved();
         return true;
