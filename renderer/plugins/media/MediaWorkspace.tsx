@@ -7,6 +7,7 @@ import { useServices } from '../../core/services';
 import { localPluginName } from '../../projects/library/pluginTexts';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState } from '../../ui';
@@ -69,7 +70,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const serverPages = useProjectMediaHistory(projectId, isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION');
   const hasTime = usePicturesFirst(serverPages.isPending);
   const media = useMediaWorkspace(config, context, hasTime);
-  const { history, refreshHistory, historyFailed, applyEntryInputs, addOutputReference } = media;
+  const { history, refreshHistory, historyFailure, applyEntryInputs, addOutputReference } = media;
 
   const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, {
     ownEntries: history,
@@ -187,7 +188,10 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const refreshing = categoryHistory.fetching || serverPages.isFetching;
   const isWorkspaceShown = held.tab === 'workspace';
   const isAsking = media.curationOpen || media.spriteCuration !== null;
-  const hasFailed = serverPages.isError || categoryHistory.error || historyFailed;
+  const hasFailed = serverPages.isError || categoryHistory.error || historyFailure !== null;
+  // That another account has linked the project is no fault that another try could mend.
+  const isOfAnother = historyFailure instanceof ProjectRemoteAccessError;
+  const failedText = isOfAnother ? historyFailure.message : t('media.historyLoadFailed');
 
   return (
     <div className="relative flex h-full min-h-0 flex-col">
@@ -209,7 +213,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           <ContentState
             state="error"
             layout="inline"
-            message={t('media.historyLoadFailed')}
+            message={failedText}
             action={
               <BaseButton size="sm" disabled={categoryHistory.fetching} onClick={categoryHistory.retry}>
                 {t('common.retryMetadata')}
@@ -266,7 +270,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           onSaved={readAgain}
           onLoadMore={serverPages.hasNextPage ? () => void serverPages.loadMore().catch(() => {}) : undefined}
           loadingMore={serverPages.isFetching}
-          loadError={hasFailed ? t('media.historyLoadFailed') : undefined}
+          loadError={hasFailed ? failedText : undefined}
           onRetryLoad={() => {
             categoryHistory.retry();
             void refreshHistory();

@@ -38,6 +38,8 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
+  // The sheet itself would be a single frame there.
+  const animated = outputs.find((output) => output.animated);
   return (
     <MediaOutputPanel
       kind={isSound ? 'sound' : 'image'}
@@ -55,7 +57,12 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
     >
       <MediaOutputStage
         {...{ coverSrc, config, outputs, srcs, onDownload }}
-        renderUseIn={onUseIn && ((output) => <UseInTargetSelect output={output} onSelect={onUseIn} className="w-50" />)}
+        renderUseIn={
+          onUseIn &&
+          ((output) => (
+            <UseInTargetSelect output={output} spriteOutput={animated} onSelect={onUseIn} className="w-50" />
+          ))
+        }
       />
     </MediaOutputPanel>
   );

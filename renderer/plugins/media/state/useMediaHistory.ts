@@ -21,10 +21,11 @@ interface HistoryState {
   stored: readonly MediaHistoryEntry[];
   /** What is being made, has just been made, or has failed, until a reading has it. */
   transient: readonly MediaHistoryEntry[];
-  hasFailed: boolean;
+  /** Why it could not be read. */
+  failure: unknown;
 }
 
-const emptyHistory = (key: string): HistoryState => ({ key, stored: [], transient: [], hasFailed: false });
+const emptyHistory = (key: string): HistoryState => ({ key, stored: [], transient: [], failure: null });
 
 const without = (entries: readonly MediaHistoryEntry[], ids: readonly string[]) => {
   const gone = new Set(ids);
@@ -64,11 +65,11 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
       change(({ transient }) => ({
         stored,
         transient: transient.filter((entry) => !isStored(entry)),
-        hasFailed: false,
+        failure: null,
       }));
     } catch (error) {
       console.warn('Failed to load history.', error);
-      if (load === loads.current) change(() => ({ hasFailed: true }));
+      if (load === loads.current) change(() => ({ failure: error }));
     }
   };
 
@@ -99,7 +100,7 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
 
   return {
     history,
-    historyFailed: state.hasFailed,
+    historyFailure: state.failure,
     activeJob,
     refreshHistory,
     recordGenerated: (entry: MediaHistoryEntry) =>
