@@ -27,6 +27,11 @@ class SoundSandbox {
 
   constructor() {
     window.addEventListener('message', this.#receive);
+    void this.#loaded.then(() => {
+      const sandbox = this.#frame.contentDocument?.querySelector('iframe');
+      // Another page in its place: the code has led it away, and nobody is left to answer.
+      sandbox?.addEventListener('load', () => this.#close(), { once: true });
+    });
     document.body.append(this.#frame);
   }
 
