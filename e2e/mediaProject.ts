@@ -1,0 +1,57 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Application, waitFor } from './application';
+
+/** The application with a new project in a folder, and how people work there with what makes images and sounds. */
+export class MediaProject {
+  private constructor(
+    readonly app: Application,
+    readonly folder: string,
+    private readonly id: string,
+  ) {}
+
+  static async start(): Promise<MediaProject> {
+    const app = await Application.launch();
+    const games = join(app.folder, 'games');
+    const folder = join(games, 'Skyforge');
+    mkdirSync(games);
+    await app.signIn();
+    await app.page.goto(new URL('/projects', app.page.url()).href);
+    await app.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
+    const dialog = app.page.getByRole('dialog');
+    await dialog.getByRole('textbox').first().fill('Skyforge');
+    app.answerFolderDialogs(games);
+    await dialog.getByRole('button', { name: 'Browse' }).click();
+    await dialog.getByText(folder).waitFor();
+    await dialog.getByRole('button', { name: 'Create Project' }).click();
+    await app.page.waitForURL(/\/projects\/prj_/);
+    return new MediaProject(app, folder, /prj_[\w-]+/.exec(app.page.url())![0]);
+  }
+
+  readonly button = (name: string | RegExp) => this.app.page.getByRole('button', { name, exact: true }).first();
+  readonly prompt = () => this.app.page.getByRole('textbox', { name: 'Prompt' });
+  readonly generateButton = () => this.button(/^Generate - \d+$/);
+
+  readonly openPlugin = async (pluginType: string): Promise<void> => {
+    const category = pluginType.startsWith('sound') ? 'sound' : '2d';
+    const path = `/projects/${this.id}?category=${category}&plugin=${pluginType}`;
+    await this.app.page.goto(new URL(path, this.app.page.url()).href);
+    await this.app.page.getByRole('tab', { name: 'Workspace' }).waitFor();
+  };
+
+  readonly generate = async (text: string): Promise<void> => {
+    await this.prompt().fill(text);
+    await waitFor(() => this.generateButton().isEnabled(), 'the button');
+    await this.prompt().press('Enter');
+  };
+
+  /** The files that were saved. */
+  readonly results = (tab = '2d') => {
+    const folder = join(this.folder, tab);
+    return existsSync(folder) ? readdirSync(folder).sort() : [];
+  };
+
+  /** The newest first. */
+  readonly jobs = (): { status: string; pluginType: string }[] =>
+    JSON.parse(readFileSync(join(this.app.userDataDir, 'quorvel.queue.json'), 'utf8')).jobs;
+}
