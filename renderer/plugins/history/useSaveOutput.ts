@@ -21,6 +21,8 @@ interface SaveOptions {
   entry?: MediaHistoryEntry;
   /** false: the file isn't shown in its folder. */
   reveal?: boolean;
+  /** false: whoever saves many tells the screens once, at the end. */
+  announce?: boolean;
   /** Where to save what no project keeps; people are asked unless somebody knows. */
   chooseFolder?(): Promise<string | null>;
 }
@@ -46,7 +48,7 @@ const saving = new Map<string, Promise<SaveResult>>();
 async function saveOutput(
   services: SaveServices,
   output: MediaHistoryOutput,
-  { context, entry, reveal = true, chooseFolder }: SaveOptions,
+  { context, entry, reveal = true, announce = true, chooseFolder }: SaveOptions,
 ): Promise<SaveResult> {
   const { mediaHistory, scopedFs } = services;
   const show = (path: string) => (reveal ? scopedFs.revealInFolder(path) : Promise.resolve());
@@ -71,6 +73,7 @@ async function saveOutput(
   const unsaved = { ...output, localPath: undefined };
   const record = async (path: string) => {
     await recordFile(services, path, { output, context, entry });
+    if (announce) ProjectDataRevisionStore.getState().bump();
     await show(path).catch(() => {});
   };
   if (context) {
@@ -134,5 +137,4 @@ async function recordFile(
       }),
     );
   }
-  ProjectDataRevisionStore.getState().bump();
 }

@@ -17,7 +17,7 @@ import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
 import { localRoot, type Project } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
-import { mediaHistoryRevisionStore } from '../model/revisionStores';
+import { announceHistoryChange } from './historyChanges';
 import { HistoryManifest } from './historyManifest';
 import { withMovedFiles } from './withMovedFiles';
 import { claimNewFile, writeNewFile } from './writeNewFile';
@@ -49,8 +49,6 @@ const MOST_DOWNLOADS = 6;
 
 /** Histories hold these paths, with "/" on every system. */
 const pathBelow = (folder: string, ...names: string[]) => [folder.replace(/[/\\]+$/, ''), ...names].join('/');
-
-const announceChange = () => mediaHistoryRevisionStore.getState().bump();
 
 /**
  * Keeps the history of each project plugin in the project's folder, and its results where people find them. Fails for a
@@ -176,7 +174,7 @@ export class MediaHistoryArchive implements MediaHistory {
       const files = await this.filesOf(context);
       if (!files) return null;
       const result = await run(files);
-      announceChange();
+      announceHistoryChange();
       return result;
     };
     const { projectId, pluginType } = context;

@@ -2,7 +2,7 @@ import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { changeInSeries } from '../../../projects/model/revisionStores';
+import { changeInSeries } from '../../../projects/results/historyChanges';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { BaseButton, ConfirmDialog, InfiniteScrollTrigger } from '../../../ui';
 import { useSaveOutput } from '../../history/useSaveOutput';
@@ -72,6 +72,9 @@ export function MediaHistoryGrid({
   /** How many results to delete, while that is asked. */
   const [askedCount, setAskedCount] = useState(0);
 
+  /** How far the saving of several results is. */
+  const [progress, setProgress] = useState('');
+
   const list = useMemo(() => (sort === 'new' ? history : history.toReversed()), [history, sort]);
   const open = list.find(({ id }) => id === openId);
   const closeDetail = () => setOpenId(null);
@@ -93,15 +96,19 @@ export function MediaHistoryGrid({
       };
       return changeInSeries(async () => {
         for (let start = 0; start < all.length; start += SAVED_AT_ONCE) {
+          setProgress(`${start} / ${all.length}`);
           const saves = all.slice(start, start + SAVED_AT_ONCE).map(({ entry, output }) => {
             const reveal = output === all.at(-1)?.output;
-            return save(output, { context: getEntryContext(entry), entry, reveal, chooseFolder });
+            const context = getEntryContext(entry);
+            return save(output, { context, entry, reveal, chooseFolder, announce: false });
           });
           const ends = await Promise.allSettled(saves);
           if (!ends.every((end) => end.status === 'fulfilled' && end.value.success)) return false;
         }
-        onSaved();
         return true;
+      }).finally(() => {
+        setProgress('');
+        onSaved();
       });
     },
     deleteItems: (ids) =>
@@ -222,7 +229,9 @@ export function MediaHistoryGrid({
           onClose={selection.toggleOpen}
           onToggleAll={selection.toggleAll}
           labels={{
-            selected: t('media.selectedCount', { count: selection.selectedCount }),
+            selected:
+              (selection.isBulkActionPending && progress) ||
+              t('media.selectedCount', { count: selection.selectedCount }),
             download: t('media.downloadSelected'),
             delete: t('media.deleteSelected'),
             close: t('media.done'),

@@ -1,19 +1,19 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { gate } from '../../core/testing/gate';
-import { changeInSeries, mediaHistoryRevisionStore, ProjectDataRevisionStore } from './revisionStores';
+import { mediaHistoryRevisionStore } from '../model/revisionStores';
+import { announceHistoryChange, changeInSeries } from './historyChanges';
 
 afterEach(() => vi.useRealTimers());
 
 it('tells of hundreds of changes now and then, and at their end', async () => {
   vi.useFakeTimers();
-  const { bump } = ProjectDataRevisionStore.getState();
   const heard = vi.fn();
-  const ends = [ProjectDataRevisionStore.subscribe(heard), mediaHistoryRevisionStore.subscribe(heard)];
+  const stop = mediaHistoryRevisionStore.subscribe(heard);
   const end = gate();
   const work = changeInSeries(async () => {
-    for (let changes = 0; changes < 500; changes += 1) bump();
+    for (let changes = 0; changes < 500; changes += 1) announceHistoryChange();
     await end.passed;
-    bump();
+    announceHistoryChange();
     throw new Error('The disk is full.');
   });
   work.catch(() => {});
@@ -23,7 +23,7 @@ it('tells of hundreds of changes now and then, and at their end', async () => {
   end.open();
   await expect(work).rejects.toThrow('The disk is full.');
   expect(heard).toHaveBeenCalledTimes(2);
-  bump();
+  announceHistoryChange();
   expect(heard).toHaveBeenCalledTimes(3);
-  for (const stop of ends) stop();
+  stop();
 });
