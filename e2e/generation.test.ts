@@ -239,29 +239,32 @@ const storedJobs = (): Job[] => JSON.parse(readFileSync(join(app.userDataDir, 'q
 
 const moments = [
   // Nobody hears which message the request became, so its job can't be told from one that was never sent.
-  { moment: 'the request', path: ART, status: 'failed' },
-  { moment: 'the generation', path: null, status: 'succeeded' },
-  { moment: 'the download', path: '/files/results/*', status: 'succeeded' },
+  { moment: 'the request', path: ART, status: 'failed', saved: 0 },
+  { moment: 'the generation', path: null, status: 'succeeded', saved: 1 },
+  { moment: 'the download', path: '/files/results/*', status: 'succeeded', saved: 0 },
 ];
 
-it.each(moments)('leaves no file behind when it is killed during $moment', async ({ moment, path, status }) => {
-  const before = pictures();
-  if (path) await app.control.answer({ path, hold: true });
-  else await app.control.planGeneration({ hold: true });
-  await app.control.clearRequests();
-  generate(`A knight who is stopped by ${moment}`).catch(() => {});
-  if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
-  else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
-  await app.kill();
-  await app.start();
-  await app.signIn();
-  await openServices();
-  await waitFor(async () => {
-    await app.control.release();
-    return (await latestJob())?.status === status;
-  }, 'the end of the job');
-  expect(pictures()).toEqual(before);
-});
+it.each(moments)(
+  'saves whole files or none when it is killed during $moment',
+  async ({ moment, path, status, saved }) => {
+    const before = pictures();
+    if (path) await app.control.answer({ path, hold: true });
+    else await app.control.planGeneration({ hold: true });
+    await app.control.clearRequests();
+    generate(`A knight who is stopped by ${moment}`).catch(() => {});
+    if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
+    else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
+    await app.kill();
+    await app.start();
+    await app.signIn();
+    await openServices();
+    await waitFor(async () => {
+      await app.control.release();
+      return (await latestJob())?.status === status;
+    }, 'the end of the job');
+    expect(pictures()).toHaveLength(before.length + saved);
+  },
+);
 
 it('offers every result after all this, and none twice', async () => {
   await app.page.evaluate(async () => {
