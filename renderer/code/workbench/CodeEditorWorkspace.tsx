@@ -102,7 +102,10 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   useRestoredTabs(tree, rootPath, layout, tabs, files, language);
   const missingFileIds = useFilesOnDisk(tree, tabs, files, language, scopedFs);
   const patches = useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved: patching.ask });
-  const assets = useProjectAssets({ project, codeFolder: folder, projectTree: tree, selectedFolderId });
+  const assets = useProjectAssets({
+    ...{ project, codeFolder: folder, projectTree: tree, selectedFolderId },
+    shown: layout.panels.bottomTab === 'assets' && !layout.panels.bottomHidden,
+  });
   const dropped = useDroppedFiles({ rootPath, tree, prepareRoot, onImported: () => files.invalidate() });
   const folderSwitch = useFolderSwitch({
     folder,
