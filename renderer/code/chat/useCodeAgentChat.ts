@@ -57,7 +57,13 @@ export function useCodeAgentChat(
   const agent = context.pluginType.startsWith('code.') && bundle ? unifiedCodeAgent : null;
   const nextId = useChatMessageIds();
   const isMounted = useIsMounted();
-  const chats = useChatSessions(chatSessions, context, () => codeAgent.createSession(engine.engineName, nextId));
+  const chats = useChatSessions(
+    chatSessions,
+    context,
+    () => codeAgent.createSession(engine.engineName, nextId),
+    // Its patch has changed files of this folder.
+    () => void bundle?.reloadTree(),
+  );
   const { setSessions, findSession, activeSession, isLoaded } = chats;
   const activeId = activeSession?.id ?? '';
   const work = useSessionWork(setSessions);
@@ -351,10 +357,10 @@ export function useCodeAgentChat(
     activeSessionId: activeId,
     bundle,
     latestRef: chats.latestSessions,
-    setSessions,
+    changeSessions: chats.changeAnytime,
     occupy,
     appendTo: (sessionId, messages) =>
-      setSessions(withSession(sessionId, (now) => ({ ...now, messages: [...now.messages, ...messages] }))),
+      chats.changeAnytime(withSession(sessionId, (now) => ({ ...now, messages: [...now.messages, ...messages] }))),
     nextId,
   });
 
