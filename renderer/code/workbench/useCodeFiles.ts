@@ -103,15 +103,17 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       const written = await save(id);
       if (written !== undefined && tabs.find(id)?.content !== written) throw new Error(CHANGED_WHILE_SAVING);
     }
+    // The first ones may have been edited while the others were written.
+    if (tabs.latest().some(isFileDirty)) throw new Error(CHANGED_WHILE_SAVING);
   };
 
   const tellOthers = (id: string, readText: () => string) => {
     if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, readText()));
     language.notifyDidChange(id, readText);
   };
-  const type = (id: string, readText: () => string) => {
-    tabs.type(id, readText);
-    tellOthers(id, readText);
+  const type = (editedId: string, readText: () => string) => {
+    const id = tabs.type(editedId, readText);
+    if (id !== null) tellOthers(id, readText);
   };
   const change = (id: string, content: string) => {
     tabs.update(id, { content });
