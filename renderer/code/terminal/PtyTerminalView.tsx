@@ -11,6 +11,8 @@ import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
 interface PtyTerminalViewProps {
   session: PtySessionView;
   active: boolean;
+  /** Its shell is still being set up: there is nothing to read yet. */
+  covered: boolean;
   onError(message: string): void;
   /** Another number clears the screen. */
   clearSignal: number;
@@ -39,7 +41,7 @@ function themeOf(element: HTMLElement): ITheme {
 }
 
 /** One emulator for one session of the host, which stays when the view goes. */
-export function PtyTerminalView({ session: { id }, active, onError, clearSignal }: PtyTerminalViewProps) {
+export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
@@ -145,7 +147,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
 
   return (
     <div hidden={!active} className="terminal-view">
-      <div ref={container} className="terminal-view__screen" />
+      <div ref={container} className="terminal-view__screen" data-covered={covered || undefined} />
       {detached && (
         <button
           type="button"
