@@ -25,6 +25,11 @@ export const code: FeatureLiterals = {
       '이 파일은 UTF-8 텍스트가 아닙니다. 저장하면 손상되므로 여기서 변경할 수 없습니다.',
       'Ce fichier n’est pas un texte UTF-8. Il ne peut pas être modifié ici, car l’enregistrement l’endommagerait.',
     ],
+    [
+      'Ask about your code, or say what should change. Nothing is written before you approve it.',
+      '코드에 대해 묻거나 바꾸고 싶은 내용을 말해 주세요. 승인하기 전에는 아무 파일도 바뀌지 않습니다.',
+      'Posez une question sur votre code ou dites ce qui doit changer. Rien n’est écrit sans votre accord.',
+    ],
     ['Overwrite the changed file?', '변경된 파일을 덮어쓸까요?', 'Remplacer le fichier modifié ?'],
     [
       'another program has changed this file since it was opened.',
