@@ -162,6 +162,7 @@ describe('decisions on a patch', () => {
         bundle: { applyPatch, reloadTree: async () => Promise.reject(new Error('gone')) },
         latestRef,
         changeSessions: setSessions,
+        saveChats: async () => {},
         occupy: (id) => {
           occupied.push(id);
           return () => occupied.splice(0);

@@ -99,20 +99,24 @@ export function useChatSessions(
   }, [store, scope]);
 
   const isLoaded = loadedScope === scope;
-  const saved = useRef<ChatState | null>(null);
-  const save = useCallback(async () => {
+  const saved = useRef<{ state: ChatState; done: Promise<boolean> } | null>(null);
+  /** Answers whether the disk has everything that was said so far. */
+  const save = useCallback((): Promise<boolean> => {
     const now = latest.current;
-    if (saved.current === now) return true;
-    saved.current = now;
-    const done = await store.save(heldContext.current, { sessions: now.sessions, activeSessionId: now.activeId });
-    if (!done && saved.current === now) saved.current = null;
+    if (saved.current?.state === now) return saved.current.done;
+    const done = store.save(heldContext.current, { sessions: now.sessions, activeSessionId: now.activeId });
+    const own = { state: now, done };
+    saved.current = own;
+    void done.then((isDone) => {
+      if (!isDone && saved.current === own) saved.current = null;
+    });
     return done;
   }, [store]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the chats is saved.
   useEffect(() => {
     if (!isLoaded) return;
-    saved.current ??= latest.current;
+    saved.current ??= { state: latest.current, done: Promise.resolve(true) };
     let timer: ReturnType<typeof setTimeout>;
     const trySave = async () => {
       if (!(await save())) timer = setTimeout(trySave, SAVE_AGAIN_MS);
@@ -144,6 +148,7 @@ export function useChatSessions(
     isLoaded,
     setSessions,
     changeAnytime,
+    save,
     findSession: useCallback((id: string) => latest.current.sessions.find((session) => session.id === id), []),
     latestSessions: useRef({
       get current() {

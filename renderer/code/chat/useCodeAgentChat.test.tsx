@@ -70,6 +70,14 @@ it('asks nothing of the service for a turn that is stopped while it is being pre
   expect(agent.runTurn).not.toHaveBeenCalled();
 });
 
+it('stops the turn of a chat that is deleted', async () => {
+  const { agent, result, reading } = await openPreparingChat();
+  act(() => result.current.deleteSession('s1'));
+  reading.open();
+  await waitFor(() => expect(agent.cancel).toHaveBeenCalledWith('s1'));
+  expect(agent.runTurn).not.toHaveBeenCalled();
+});
+
 it('leaves the answer with the agent when the workbench is gone before the turn begins', async () => {
   const { agent, unmount, reading } = await openPreparingChat();
   unmount();

@@ -358,11 +358,17 @@ export function useCodeAgentChat(
     bundle,
     latestRef: chats.latestSessions,
     changeSessions: chats.changeAnytime,
+    saveChats: chats.save,
     occupy,
     appendTo: (sessionId, messages) =>
       chats.changeAnytime(withSession(sessionId, (now) => ({ ...now, messages: [...now.messages, ...messages] }))),
     nextId,
   });
+
+  const stopTurn = (sessionId: string) => {
+    preparing.current.delete(sessionId);
+    agent?.cancel(sessionId);
+  };
 
   const { owners: busyOwners, activity, streaming } = work.of(activeId);
   const busy = busyOwners > 0;
@@ -407,11 +413,12 @@ export function useCodeAgentChat(
     newSession: chats.newSession,
     switchSession: chats.switchSession,
     renameSession: chats.renameSession,
-    deleteSession: chats.deleteSession,
-    cancelTurn: () => {
-      preparing.current.delete(activeId);
-      agent?.cancel(activeId);
+    deleteSession: (id: string) => {
+      // Else its turn would go on asking for files, and cost money, for an answer that nobody sees.
+      stopTurn(id);
+      chats.deleteSession(id);
     },
+    cancelTurn: () => stopTurn(activeId),
   };
 }
 

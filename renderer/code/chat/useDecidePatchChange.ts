@@ -16,6 +16,8 @@ interface Options {
   latestRef: RefObject<readonly ChatSession[]>;
   /** The patch may be done after people have left. */
   changeSessions(change: ChangeSessions): void;
+  /** Keeps the decisions before the first file is written: else the next start would offer a half-made patch again. */
+  saveChats(): Promise<unknown>;
   /** Shows the session as busy until the answer is called: a turn may run in it at the same time. */
   occupy(sessionId: string): () => void;
   appendTo(sessionId: string, messages: ChatMessage[]): void;
@@ -26,7 +28,7 @@ const policy = new PatchDecisionPolicy();
 
 /** Takes the user's decision on one change of a patch, and applies the approved ones after the last. */
 export function useDecidePatchChange(options: Options) {
-  const { enabled, activeSessionId, bundle, latestRef, changeSessions, occupy, appendTo, nextId } = options;
+  const { enabled, activeSessionId, bundle, latestRef, changeSessions, saveChats, occupy, appendTo, nextId } = options;
 
   const replaceChanges = (messageId: string, changes: PatchChange[]) =>
     changeSessions((sessions) =>
@@ -52,6 +54,7 @@ export function useDecidePatchChange(options: Options) {
     const release = occupy(activeSessionId);
     patchesUnderWay.add(messageId);
     try {
+      await saveChats();
       const edits = await bundle.applyPatch(patch);
       if (edits.length > 0) {
         const text = translateKey('code.changesApplied', getCurrentLanguage());
