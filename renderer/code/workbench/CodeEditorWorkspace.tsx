@@ -38,6 +38,7 @@ import { toFileUri } from '../model/fileUri';
 import { isFileDirty, type OpenFile, type RevealLineRequest } from '../model/openFile';
 import type { SourceBundle } from '../model/sourceBundle';
 import { readSourceFile } from '../services/readSourceFile';
+import { onTerminalPrompt } from '../terminal/ptyClient';
 import { AgentSources } from './agentSources';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { freeFileName } from './freeFileName';
@@ -129,6 +130,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   );
   const applyPatch = useLatest(patches.applyPatch);
   const reloadTree = useLatest(() => tree.reload({ silent: true }));
+  useEffect(() => (onDisk ? onTerminalPrompt(() => void reloadTree()) : undefined), [onDisk, reloadTree]);
   const bundle = useMemo<SourceBundle | null>(
     () =>
       onDisk
@@ -138,7 +140,12 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             prepareRoot,
             reloadTree,
             applyPatch,
-            buildCodeGraph: () => codeGraph.build({ ...folder, overlays: unsavedTexts(rootPath, tabs.latest()) }),
+            buildCodeGraph: async () => {
+              const overlays = unsavedTexts(rootPath, tabs.latest());
+              // The agent asks for files of the graph, and gets those of the tree.
+              const [graph] = await Promise.all([codeGraph.build({ ...folder, overlays }), reloadTree()]);
+              return graph;
+            },
             resolveCodeQueries: (...query) => sources.resolveQueries(...query),
           }
         : null,
