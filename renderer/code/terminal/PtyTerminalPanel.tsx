@@ -195,7 +195,12 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
               );
             }
             return (
-              <div key={id} className="terminal__tab" data-active={isActive || undefined}>
+              <div
+                key={id}
+                ref={isActive ? bringIntoView : undefined}
+                className="terminal__tab"
+                data-active={isActive || undefined}
+              >
                 <button
                   type="button"
                   aria-pressed={isActive}
@@ -264,6 +269,9 @@ const focusOnce = (field: HTMLInputElement | null) => {
   field?.focus();
   field?.select();
 };
+
+/** For the tab that becomes the active one, among more than there is room for. */
+const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
 
 function ExitCode({ code }: { code: number }) {
   const ui = useUiText();
