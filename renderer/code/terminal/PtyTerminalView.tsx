@@ -46,6 +46,8 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
   const [detached, setDetached] = useState(false);
+  const leaveHint = useRef('');
+  leaveHint.current = ui('Press Ctrl+M, then Tab, to leave the terminal.');
   const report = useRef(onError);
   report.current = onError;
 
@@ -109,7 +111,17 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       const { viewportY, baseY } = terminal.buffer.active;
       setDetached(viewportY < baseY);
     });
+    // Tab belongs to the shell. As in the editor, Ctrl+M gives it back to the page.
+    let leavesWithTab = false;
+    terminal.textarea?.setAttribute('aria-description', leaveHint.current);
     terminal.attachCustomKeyEventHandler((event) => {
+      if (event.type === 'keydown' && event.ctrlKey && !event.shiftKey && event.code === 'KeyM') {
+        leavesWithTab = true;
+        event.preventDefault();
+        return false;
+      }
+      if (leavesWithTab && event.key === 'Tab') return false;
+      if (event.type === 'keydown' && !/^(Shift|Control)$/.test(event.key)) leavesWithTab = false;
       const copies = event.ctrlKey && event.shiftKey && event.code === 'KeyC' && terminal.hasSelection();
       if (copies && event.type === 'keydown') {
         event.preventDefault();

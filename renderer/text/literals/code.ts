@@ -14,6 +14,16 @@ export const code: FeatureLiterals = {
       '프로젝트 트리에서 파일을 선택하거나 에이전트에게 생성을 요청하세요.',
       'Sélectionnez un fichier dans l’arborescence du projet ou demandez à l’agent d’en générer un.',
     ],
+    [
+      'Press Ctrl+M, then Tab, to leave the terminal.',
+      '터미널에서 나가려면 Ctrl+M을 누른 다음 Tab을 누르세요.',
+      'Appuyez sur Ctrl+M, puis sur Tab, pour quitter le terminal.',
+    ],
+    [
+      'This folder is empty. Make a file, or ask the agent for one.',
+      '이 폴더는 비어 있습니다. 파일을 만들거나 에이전트에게 요청하세요.',
+      'Ce dossier est vide. Créez un fichier ou demandez-en un à l’agent.',
+    ],
     ['Open files', '열린 파일', 'Fichiers ouverts'],
     [
       'This file is larger than 20 MB and can’t be shown as text.',
