@@ -12,6 +12,7 @@ import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { SpriteRightPanel } from '../timeline/SpriteRightPanel';
 import { SpriteTimeline } from '../timeline/SpriteTimeline';
+import { EmptyStage } from './EmptyStage';
 import { discardQuestion, messageOf, openSprite } from './openSprite';
 import { SpriteStatusBar } from './SpriteStatusBar';
 import { SpriteToolRail } from './SpriteToolRail';
@@ -31,7 +32,7 @@ export function SpriteEditorShell() {
       <div className="editor__middle">
         <SpriteToolRail />
         {ready ? (
-          <CanvasStage />
+          <CanvasStage empty={<EmptyStage />} />
         ) : (
           <p className="m-auto text-label text-muted">{text('Checking for a local draft…')}</p>
         )}
