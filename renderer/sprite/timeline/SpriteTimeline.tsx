@@ -1,12 +1,27 @@
 import { Flag, Pause, Play, Repeat, Square } from 'lucide-react';
-import { type DragEvent, type MouseEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useUiText } from '../../text';
-import { classNames, IconButton, SelectBox } from '../../ui';
-import { deleteSelectedFrames, duplicateSelectedFrames, insertFrameAfterCurrent } from '../commands/editorShortcuts';
+import { classNames, IconButton, SelectBox, useRovingFocus } from '../../ui';
+import {
+  deleteSelectedFrames,
+  duplicateSelectedFrames,
+  insertFrameAfterCurrent,
+  moveFrame,
+} from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
 import { FrameDurationEditor } from './FrameDurationEditor';
 import { FrameThumbnail } from './FrameThumbnail';
@@ -98,6 +113,11 @@ function FrameStrip({ project }: { project: SpriteProject }) {
   const [target, setTarget] = useState<number | null>(null);
   const source = useRef<number | null>(null);
   const strip = useRef<HTMLDivElement>(null);
+  const roving = useRovingFocus(strip, { orientation: 'horizontal' });
+  /** After a click the arrow keys go on nudging the frame. */
+  const walk = (event: KeyboardEvent<HTMLElement>) => {
+    if ((event.target as Element).matches(':focus-visible')) roving.onKeyDown(event);
+  };
   const marks = useMemo(() => severest(issues), [issues]);
   const shown = playIndex ?? currentIndex;
 
@@ -113,14 +133,13 @@ function FrameStrip({ project }: { project: SpriteProject }) {
       const from = source.current;
       source.current = null;
       setTarget(null);
-      if (kind !== 'drop' || from === null || from === index) return;
-      commitFloatingSelection();
-      editor().reorderFrame(from, index);
+      if (kind === 'drop' && from !== null && from !== index) moveFrame(from, index - from);
     }
   }, []);
 
   return (
-    <div ref={strip} className="sprite-frames">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it moves the focus among its buttons.
+    <div ref={strip} className="sprite-frames" {...roving} onKeyDown={walk}>
       {project.frames.map((frame, index) => (
         <FrameCell
           key={frame.id}
@@ -184,8 +203,16 @@ const FrameCell = memo(function FrameCell({
   const text = useUiText();
   const select = (event: MouseEvent) => {
     if (event.shiftKey) editor().extendSelectTo(index);
-    else if (event.ctrlKey || event.metaKey) editor().toggleSelectFrame(index);
-    else editor().setCurrentIndex(index);
+    else if (event.ctrlKey || event.metaKey) {
+      if (isCurrent) commitFloatingSelection();
+      editor().toggleSelectFrame(index);
+    } else showFrame(index);
+  };
+  const press = (event: KeyboardEvent) => {
+    const places = { PageUp: -1, PageDown: 1 }[event.key];
+    if (!places || !event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    moveFrame(index, places);
   };
   const accept = (event: DragEvent) => {
     event.preventDefault();
@@ -218,7 +245,10 @@ const FrameCell = memo(function FrameCell({
         aria-label={`${text('Frame')} ${index + 1}`}
         aria-current={isCurrent}
         aria-pressed={selection !== null}
+        aria-keyshortcuts="Control+Shift+PageUp Control+Shift+PageDown"
+        title={text('Drag to reorder · Ctrl+Shift+Page Up / Page Down')}
         className="sprite-frame__cell"
+        onKeyDown={press}
       >
         <span className="sprite-frame__head">
           {index + 1}
@@ -240,7 +270,7 @@ const FrameCell = memo(function FrameCell({
           offsetY={frame.offset.y}
         />
       </button>
-      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} />
+      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} isStop={isCurrent} />
     </div>
   );
 });

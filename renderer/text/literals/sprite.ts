@@ -129,6 +129,11 @@ export const sprite: FeatureLiterals = {
     ],
     ['Delete selected frames (Delete)', '선택한 프레임 삭제 (Delete)', 'Supprimer les images sélectionnées (Suppr)'],
     [
+      'Drag to reorder · Ctrl+Shift+Page Up / Page Down',
+      '드래그해서 순서 변경 · Ctrl+Shift+Page Up / Page Down',
+      'Glisser pour réordonner · Ctrl+Maj+Page préc. / Page suiv.',
+    ],
+    [
       'Frame duration — double-click to edit (applies to all selected frames)',
       '프레임 길이 · 두 번 클릭해 수정 (선택한 모든 프레임에 적용)',
       'Durée de l’image : double-cliquer pour modifier (s’applique à toutes les images sélectionnées)',
