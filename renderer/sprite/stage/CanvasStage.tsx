@@ -86,6 +86,11 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     setPointer({ x: Math.floor(point.x), y: Math.floor(point.y) });
     const { current } = drag;
     if (!current) return;
+    if (event.buttons === 0) {
+      // It was let go where nobody told: over another window, or while a dialog of the system was open.
+      letGo();
+      return;
+    }
     if (panning.current) {
       current.move({ x: event.clientX, y: event.clientY });
       return;
