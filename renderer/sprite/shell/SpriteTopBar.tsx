@@ -10,6 +10,7 @@ import {
   showActualPixels,
   toggleOnionSkin,
 } from '../commands/editorShortcuts';
+import { leaveByEnter } from '../controls/NumberField';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
@@ -37,9 +38,10 @@ export function SpriteTopBar() {
             spellCheck={false}
             aria-label={text('Project name — used for exported file names')}
             title={text('Project name — used for exported file names')}
-            className="w-44 min-w-20 border-transparent bg-transparent font-semibold"
+            className="field-sizing-content w-auto max-w-56 min-w-20 border-transparent bg-transparent font-semibold"
             value={project.name}
             onChange={({ target }) => editor().renameProject(target.value)}
+            onKeyDown={leaveByEnter}
           />
           <span className="flex-none text-caption text-subtle tabular-nums">
             {project.canvasWidth}×{project.canvasHeight}
