@@ -1,6 +1,6 @@
 // The sprite editor as people see it: menus above, tools at the left, the stage, the panels at the right, the frames below.
 import '../sprite.css';
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { ConfirmDialog } from '../../ui';
 import { loadProjectFile } from '../archive/projectArchive';
@@ -19,6 +19,13 @@ import { SpriteToolRail } from './SpriteToolRail';
 import { SpriteTopBar } from './SpriteTopBar';
 import { useDraft } from './useDraft';
 
+/** A button that was clicked doesn't take the keys: Enter goes on playing and committing, Space panning. */
+function leaveKeysToTheStage({ detail, currentTarget }: MouseEvent): void {
+  const { activeElement } = document;
+  const isPlainButton = activeElement?.matches('button:not([aria-haspopup], [role="combobox"], [role="slider"])');
+  if (detail > 0 && isPlainButton && currentTarget.contains(activeElement)) (activeElement as HTMLElement).blur();
+}
+
 export function SpriteEditorShell() {
   const text = useUiText();
   const shell = useRef<HTMLDivElement>(null);
@@ -27,7 +34,8 @@ export function SpriteEditorShell() {
   usePlaybackLoop();
   useEditorShortcuts(shell);
   return (
-    <div ref={shell} className="editor" {...drop}>
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: only mouse clicks count.
+    <div ref={shell} className="editor" onClick={leaveKeysToTheStage} {...drop}>
       <SpriteTopBar />
       <div className="editor__middle">
         <SpriteToolRail />

@@ -6,7 +6,7 @@ interface FrameDurationEditorProps {
   /** The frames that an edit applies to. */
   indices: readonly number[];
   valueMs: number;
-  /** Tab comes here; else a long strip would have no end for the keyboard. */
+  /** Tab comes here: from its frame only, or a long strip would have no end. */
   isStop: boolean;
 }
 

@@ -114,10 +114,6 @@ function FrameStrip({ project }: { project: SpriteProject }) {
   const source = useRef<number | null>(null);
   const strip = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(strip, { orientation: 'horizontal' });
-  /** After a click the arrow keys go on nudging the frame. */
-  const walk = (event: KeyboardEvent<HTMLElement>) => {
-    if ((event.target as Element).matches(':focus-visible')) roving.onKeyDown(event);
-  };
   const marks = useMemo(() => severest(issues), [issues]);
   const shown = playIndex ?? currentIndex;
 
@@ -138,8 +134,7 @@ function FrameStrip({ project }: { project: SpriteProject }) {
   }, []);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it moves the focus among its buttons.
-    <div ref={strip} className="sprite-frames" {...roving} onKeyDown={walk}>
+    <div ref={strip} className="sprite-frames" {...roving}>
       {project.frames.map((frame, index) => (
         <FrameCell
           key={frame.id}
@@ -201,6 +196,7 @@ const FrameCell = memo(function FrameCell({
   onDrag,
 }: FrameCellProps) {
   const text = useUiText();
+  const [hasFocus, setHasFocus] = useState(false);
   const select = (event: MouseEvent) => {
     if (event.shiftKey) editor().extendSelectTo(index);
     else if (event.ctrlKey || event.metaKey) {
@@ -228,6 +224,8 @@ const FrameCell = memo(function FrameCell({
       data-target={isTarget || undefined}
       draggable
       onClick={select}
+      onFocus={() => setHasFocus(true)}
+      onBlur={({ currentTarget, relatedTarget }) => setHasFocus(currentTarget.contains(relatedTarget))}
       onDragStart={(event) => {
         event.dataTransfer.effectAllowed = 'move';
         onDrag('start', index);
@@ -270,7 +268,7 @@ const FrameCell = memo(function FrameCell({
           offsetY={frame.offset.y}
         />
       </button>
-      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} isStop={isCurrent} />
+      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} isStop={hasFocus} />
     </div>
   );
 });
