@@ -82,6 +82,10 @@ it.each([
   expect(there).toEqual(here);
 });
 
+it('cleans up and exports frames that nobody has painted on', async () => {
+  expect(await page.evaluate(() => window.spriteTrials.useBlank())).toBe(2);
+});
+
 it('cleans up large frames as it does small ones', async () => {
   // One after the other: workers keep their memory from frame to frame.
   const sizes = [

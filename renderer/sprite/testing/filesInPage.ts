@@ -174,6 +174,19 @@ const trials = {
     return { here: await contents(here), there: await contents(there) };
   },
 
+  /** A large canvas that nobody has painted on, with one more frame: cleaned up and exported. */
+  async useBlank() {
+    const { newBlankProject, insertBlankFrame, setAlphaFix, setCleanup } = SpriteEditorStore.getState();
+    newBlankProject(400, 300);
+    insertBlankFrame(1);
+    setAlphaFix({ enabled: true });
+    setCleanup({ scope: 'all' });
+    await applyCleanupToFrames();
+    const [exported] = await makeSpriteFiles('apng', openProject());
+    const { project } = await importAnimationBytes(await bytesOf(exported?.content), 'blank.png');
+    return project.frames.length;
+  },
+
   async keepDraft() {
     const none = await restoreDraft();
     drawAnimation(3, 16);
