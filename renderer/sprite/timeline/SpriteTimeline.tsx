@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   memo,
+  type RefObject,
   useCallback,
   useEffect,
   useMemo,
@@ -104,7 +105,23 @@ function Transport({ project }: { project: SpriteProject }) {
   );
 }
 
+/** Strokes draw the cells anew; what the keyboard needs is looked up only when the frames change. */
 function FrameStrip({ project }: { project: SpriteProject }) {
+  const strip = useRef<HTMLDivElement>(null);
+  const roving = useRovingFocus(strip, { orientation: 'horizontal' });
+  return (
+    <div ref={strip} className="sprite-frames" {...roving}>
+      <FrameCells project={project} strip={strip} />
+    </div>
+  );
+}
+
+interface FrameCellsProps {
+  project: SpriteProject;
+  strip: RefObject<HTMLElement | null>;
+}
+
+function FrameCells({ project, strip }: FrameCellsProps) {
   const currentIndex = SpriteEditorStore((state) => state.currentIndex);
   const selected = SpriteEditorStore((state) => state.selectedIndices);
   const playIndex = SpriteEditorStore(({ playback }) => (playback.playing ? playback.playIndex : null));
@@ -112,14 +129,12 @@ function FrameStrip({ project }: { project: SpriteProject }) {
   SpriteEditorStore((state) => state.bitmapEpoch);
   const [target, setTarget] = useState<number | null>(null);
   const source = useRef<number | null>(null);
-  const strip = useRef<HTMLDivElement>(null);
-  const roving = useRovingFocus(strip, { orientation: 'horizontal' });
   const marks = useMemo(() => severest(issues), [issues]);
   const shown = playIndex ?? currentIndex;
 
   useEffect(() => {
     strip.current?.children[shown]?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
-  }, [shown]);
+  }, [shown, strip]);
 
   const onDrag = useCallback((kind: 'start' | 'over' | 'leave' | 'drop' | 'end', index: number) => {
     if (kind === 'start') source.current = index;
@@ -133,27 +148,23 @@ function FrameStrip({ project }: { project: SpriteProject }) {
     }
   }, []);
 
-  return (
-    <div ref={strip} className="sprite-frames" {...roving}>
-      {project.frames.map((frame, index) => (
-        <FrameCell
-          key={frame.id}
-          frame={frame}
-          index={index}
-          version={FrameBitmapStore.version(frame.id)}
-          canvasW={project.canvasWidth}
-          canvasH={project.canvasHeight}
-          severity={marks.get(index)}
-          isCurrent={index === currentIndex}
-          // The whole selection shares one edit of the duration.
-          selection={selected.includes(index) ? selected : null}
-          isPlaying={index === playIndex}
-          isTarget={index === target}
-          onDrag={onDrag}
-        />
-      ))}
-    </div>
-  );
+  return project.frames.map((frame, index) => (
+    <FrameCell
+      key={frame.id}
+      frame={frame}
+      index={index}
+      version={FrameBitmapStore.version(frame.id)}
+      canvasW={project.canvasWidth}
+      canvasH={project.canvasHeight}
+      severity={marks.get(index)}
+      isCurrent={index === currentIndex}
+      // The whole selection shares one edit of the duration.
+      selection={selected.includes(index) ? selected : null}
+      isPlaying={index === playIndex}
+      isTarget={index === target}
+      onDrag={onDrag}
+    />
+  ));
 }
 
 function severest(issues: readonly SpriteQaIssue[]): Map<number, SpriteQaIssue['severity']> {
