@@ -14,7 +14,7 @@ it('tells people that the server was out of reach, and not what the transport wr
 });
 
 it('says in their language that the server failed, unless it says more itself', () => {
-  setCurrentLanguage('fr');
+  setCurrentLanguage('fr-FR');
   expect(failureText(new ApiError('Bad Gateway', 502, '<html>'))).toBe(
     'Le serveur n’a pas pu répondre. Réessayez plus tard.',
   );

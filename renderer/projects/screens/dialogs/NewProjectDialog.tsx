@@ -42,12 +42,14 @@ function OpenNewProjectDialog() {
   const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
   // Set once there is a project: from then on only its cover can have failed.
   const [created, setCreated] = useState<Project | null>(null);
-  const creation = useRef(new AbortController());
+  const creation = useRef<AbortController>(null);
 
   const coverKey = chosenCoverKey ?? coverKeyFor(details.name);
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
+    creation.current = new AbortController();
+    const { signal } = creation.current;
     const input: NewProjectInput = {
       name,
       description,
@@ -57,7 +59,7 @@ function OpenNewProjectDialog() {
       autoSaveResults,
       installedPluginCategories: [],
     };
-    return createProjectAndLink(services, input, creation.current.signal);
+    return createProjectAndLink(services, input, signal);
   };
 
   const saveCover = async ({ id: projectId, coverKey: savedKey }: Project): Promise<void> => {
@@ -77,8 +79,8 @@ function OpenNewProjectDialog() {
       }
       if (isMounted()) openCreated(project.id);
     } catch (failure) {
-      const { signal } = creation.current;
-      if (signal.aborted && failure === signal.reason) {
+      const { signal } = creation.current ?? {};
+      if (signal?.aborted && failure === signal.reason) {
         if (isMounted()) close();
         return;
       }
@@ -101,7 +103,7 @@ function OpenNewProjectDialog() {
   // The server may keep people waiting, but not in front of a dialog that they can't leave.
   const isCreating = busy && created === null;
   const leave = () => {
-    if (isCreating) creation.current.abort();
+    if (isCreating) creation.current?.abort();
     else close();
   };
 
