@@ -143,6 +143,26 @@ it('finds the grid of upscaled art, and cleans up many frames as one step', asyn
   expect(restored!.equals(original!)).toBe(true);
 });
 
+it('leaves the keys to the tools after a click, and moves frames by key', async () => {
+  const { page } = app;
+  await button('New blank 64×64').click();
+  await paintMiddle();
+  await button('Duplicate').click();
+  const frames = page.locator('.sprite-frame');
+  await frames.nth(1).click();
+  // It plays, and neither copies the frame again nor chooses it.
+  await page.keyboard.press('Enter');
+  await page.locator('.sprite-frame[data-playing]').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await frames.count()).toBe(2);
+
+  await button('Frame 2').focus();
+  await page.keyboard.press('Control+Shift+PageUp');
+  await button('Frame 1').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Control+z');
+  await status().getByText('Undo: Reorder frame').waitFor();
+});
+
 it('keeps what is painted in one project while the import of another goes on', async () => {
   const { page } = app;
   const whole = { x: 0, y: 0, width: 900, height: 900, dispose: 0, blend: 0 };

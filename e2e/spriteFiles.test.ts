@@ -82,6 +82,34 @@ it.each([
   expect(there).toEqual(here);
 });
 
+it('cleans up and exports frames that nobody has painted on', async () => {
+  expect(await page.evaluate(() => window.spriteTrials.useBlank())).toBe(2);
+});
+
+it('cleans up large frames as it does small ones', async () => {
+  // One after the other: workers keep their memory from frame to frame.
+  const sizes = [
+    [3, 400, 300],
+    [2, 300, 400],
+    [1, 60, 50],
+    [9, 512, 256],
+    [2, 401, 299],
+  ] as const;
+  for (const [count, width, height] of sizes)
+    for (const area of [null, { x: 7, y: 11, w: 40, h: 30 }]) {
+      const { cleaned, wrong } = await page.evaluate(
+        ([count, width, height, area]) => window.spriteTrials.cleanUp(count, width, height, area),
+        [count, width, height, area] as const,
+      );
+      expect({ width, area, wrong }).toEqual({
+        width,
+        area,
+        wrong: { previewed: 0, applied: 0, undone: 0, redone: 0 },
+      });
+      expect(cleaned).toBeGreaterThan(100);
+    }
+});
+
 it('keeps one draft, the newest', async () => {
   const { none, drawn, saved, restored, cleared } = await page.evaluate(() => window.spriteTrials.keepDraft());
   expect([none, saved, cleared]).toEqual([null, [true, true], null]);

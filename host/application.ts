@@ -1,5 +1,6 @@
 // Everything that needs the browser: joins the host's parts, opens the window and says when the application ends.
 import { join } from 'node:path';
+import { inspect } from 'node:util';
 import { AgentSseManager } from './api/agentRunStream';
 import { ApiProxyManager } from './api/apiProxy';
 import { AuthWindowManager } from './api/loginWindow';
@@ -38,7 +39,9 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
   const files = new ScopedFsManager({ scope, shell });
   const droppedFiles = new DroppedFilesImporter(scope.scope);
 
-  const apiProxy = new ApiProxyManager({ session, assertUploadPath, packaged, log: console.log });
+  // One line for a request, so that whoever starts the application from a terminal still finds the rest.
+  const log = (tag: string, record: object) => console.log(tag, inspect(record, { breakLength: Infinity }));
+  const apiProxy = new ApiProxyManager({ session, assertUploadPath, packaged, log });
   apiProxy.initialize(webUrl, apiBaseUrl);
   const streamSource = { session, getBaseUrl: () => apiProxy.getBaseUrl() };
   const progressStream = new SseStreamManager(streamSource);

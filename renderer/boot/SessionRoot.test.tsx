@@ -105,7 +105,10 @@ it('keeps the screens and their unsaved work when the session is read again, eve
   act(() => useCodeEditorGuard.getState().unregister('prj_1:code.godot'));
 });
 
-it('offers to try again when the session could not be read', async () => {
+it.each([
+  ['when people try again', true],
+  ['by itself', false],
+])('goes on %s after the session could not be read', async (_how, byHand) => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 200 });
   const host = installService();
   const { 'GET /members': members } = host.routes;
@@ -113,7 +116,11 @@ it('offers to try again when the session could not be read', async () => {
   render(<SessionRoot services={createAppServices(http)} />);
   const retry = await screen.findByRole('button', { name: 'Retry' }, { timeout: 5_000 });
   if (members) host.routes['GET /members'] = members;
-  retry.click();
-  await screen.findByLabelText('Email');
+  if (byHand) {
+    const asked = host.requests().length;
+    await act(async () => retry.click());
+    expect(host.requests()).toHaveLength(asked + 1);
+  }
+  await screen.findByLabelText('Email', undefined, { timeout: byHand ? 1_000 : 10_000 });
   vi.useRealTimers();
 });

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { createAccountStore } from './createAccountStore';
+import { createAccountStore, createDraftStore } from './createAccountStore';
+import { hasUnsavedDrafts } from './guards/unsavedDrafts';
 import { SessionStore } from './sessionStore';
 
 it('keeps what was begun before signing in, and nothing from one account to the next', () => {
@@ -15,4 +16,23 @@ it('keeps what was begun before signing in, and nothing from one account to the 
   expect(store.getState().draft).toBe('of Mina');
   setAccount('jun');
   expect(store.getState()).toEqual({ draft: '' });
+});
+
+it('keeps drafts for the account whose session has ended, and the window open for them', () => {
+  const { setAccount } = SessionStore.getState();
+  setAccount('mina');
+  const store = createDraftStore(
+    () => ({ text: '' }),
+    ({ text }) => text !== '',
+  );
+  expect(hasUnsavedDrafts()).toBe(false);
+  store.setState({ text: 'of Mina' });
+  expect(hasUnsavedDrafts()).toBe(true);
+
+  setAccount(null);
+  expect(store.getState().text).toBe('');
+  setAccount('jun');
+  expect([store.getState().text, hasUnsavedDrafts()]).toEqual(['', false]);
+  setAccount('mina');
+  expect(store.getState().text).toBe('of Mina');
 });

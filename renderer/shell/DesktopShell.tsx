@@ -1,6 +1,7 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
+import { hasUnsavedDrafts } from '../core/guards/unsavedDrafts';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
 import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from '../core/routes/routeAccess';
@@ -109,7 +110,7 @@ function useSignInRedirects({ phase }: SessionState): void {
 function useUnloadGuard(): void {
   useEffect(() => {
     const askFirst = (event: BeforeUnloadEvent) => {
-      if (!hasUnsavedWork()) return;
+      if (!hasUnsavedWork() && !hasUnsavedDrafts()) return;
       event.preventDefault();
       event.returnValue = '';
     };

@@ -9,6 +9,9 @@ export type SessionState =
   | { phase: 'failed'; session: null; error: unknown }
   | { phase: 'signedIn'; session: AuthSession };
 
+/** How long people wait, at most, once a service that was out of reach is there again. */
+const ASK_AGAIN_MS = 5_000;
+
 /**
  * Who is signed in. It is read again with every revision; meanwhile, and when that fails, what is known stays, or every
  * screen with its unsaved work would be closed.
@@ -28,9 +31,22 @@ export function useDesktopSession(): SessionState & { refetch(): Promise<unknown
     [refetch],
   );
 
+  const isUnanswered = data === undefined && error !== null && !isFetching;
+  useEffect(() => {
+    if (!isUnanswered) return;
+    // Behind the message, so that it doesn't come and go; once there is an answer, the query finds it at once.
+    const ask = () =>
+      auth.getSession().then(
+        () => void refetch(),
+        () => {},
+      );
+    const asking = setInterval(ask, ASK_AGAIN_MS);
+    return () => clearInterval(asking);
+  }, [isUnanswered, auth, refetch]);
+
   if (data) return { phase: 'signedIn', session: data, refetch };
   if (data === null) return { phase: 'signedOut', session: null, refetch };
-  if (error && !isFetching) return { phase: 'failed', session: null, error, refetch };
+  if (isUnanswered) return { phase: 'failed', session: null, error, refetch };
   return { phase: 'loading', session: null, refetch };
 }
 

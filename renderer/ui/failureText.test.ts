@@ -13,6 +13,15 @@ it('tells people that the server was out of reach, and not what the transport wr
   expect(failureText(offline)).toBe('서버에 연결하지 못했습니다. 연결을 확인하세요.');
 });
 
+it('says in their language that the server failed, unless it says more itself', () => {
+  setCurrentLanguage('fr-FR');
+  expect(failureText(new ApiError('Bad Gateway', 502, '<html>'))).toBe(
+    'Le serveur n’a pas pu répondre. Réessayez plus tard.',
+  );
+  const message = 'Maintenance jusqu’à 4 h.';
+  expect(failureText(new ApiError(message, 503, { message }))).toBe(message);
+});
+
 it('speaks of a reply of another shape as people do', () => {
   const { error } = z.object({ planType: z.string() }).safeParse({});
   expect(failureText(error)).toBe('The reply could not be read. Try again later.');

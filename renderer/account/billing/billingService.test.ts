@@ -263,6 +263,24 @@ describe('nobody pays twice', () => {
     expect(phase(start())).toBe('idle');
   });
 
+  it('tells a payment by its time where the service had not said what was paid before', async () => {
+    const { host, billing } = setUp(paid('48400'));
+    const orders = (createdAt: string) => ({
+      items: [{ id: 1, amount: 48_400, orderName: '', paymentPurpose: 'CREDIT', createdAt }],
+      hasNext: false,
+    });
+    const buyWhile = (createdAt: string) => {
+      host.routes['GET /billing/payment-orders'] = () => refusal(503);
+      host.routes[CONFIRM_CREDIT] = () => {
+        host.routes['GET /billing/payment-orders'] = () => orders(createdAt);
+        return refusal(500);
+      };
+      return billing.checkout(pack);
+    };
+    expect(await buyWhile(new Date().toISOString())).toBe(true);
+    await expect(buyWhile('2020-01-01T00:00:00Z')).rejects.toThrow('The service has no record of this payment.');
+  });
+
   it('is not locked for a year by a clock that was wrong', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
     const { host, billing, start, confirmations } = setUp(signed);

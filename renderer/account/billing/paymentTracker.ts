@@ -10,6 +10,8 @@ import { findPack, findPaidPlan } from './priceList';
 /** The service may take minutes to confirm a payment. Whoever gives up earlier pays again for what they then have twice. */
 export const LONGEST_CONFIRMATION_MS = 600_000;
 const LOOK_AGAIN_MS = 5_000;
+/** How far this computer's clock may be ahead of the service's. */
+const CLOCK_SLACK_MS = 300_000;
 
 /** Failures before anything was sent. */
 const NEVER_SENT: readonly unknown[] = [
@@ -87,14 +89,17 @@ export class PaymentTracker {
     return false;
   }
 
-  private async hasArrived({ selection, earlierPayments }: SentPayment): Promise<boolean> {
+  private async hasArrived({ selection, earlierPayments, sentAt }: SentPayment): Promise<boolean> {
     if (selection.kind === 'plan') {
       const subscription = await readSubscription(this.api);
       return !planOffer(subscription, findPaidPlan(selection.productId), selection.cycle).isOpen;
     }
     const { amount } = findPack(selection.productId);
     const payments = await this.listPayments();
-    return payments.some((payment) => payment.amount === amount && earlierPayments?.includes(payment.id) === false);
+    // Where the earlier payments aren't known, the time tells the new one.
+    const isNew = ({ id, createdAt }: (typeof payments)[number]) =>
+      earlierPayments ? !earlierPayments.includes(id) : Date.parse(createdAt) > sentAt - CLOCK_SLACK_MS;
+    return payments.some((payment) => payment.amount === amount && isNew(payment));
   }
 
   private async listPayments(options?: RequestOptions) {

@@ -3,7 +3,7 @@ import { MessageCircle } from 'lucide-react';
 import { useEffect } from 'react';
 import { Controller } from 'react-hook-form';
 import { z } from 'zod';
-import { createAccountStore } from '../../core/createAccountStore';
+import { createDraftStore } from '../../core/createAccountStore';
 import { useSchemaForm } from '../../core/useSchemaForm';
 import { Button, CONTROL_SURFACE, classNames, FieldFrame, PageHeading, SelectBox, TextInput } from '../../ui';
 import { FormAlert, FormDone } from '../formMessages';
@@ -22,7 +22,10 @@ const Inquiry = z.object({
 const EMPTY = { category: '', name: '', email: '', content: '' };
 
 /** What somebody has written and not sent, for when they come back. */
-const DraftStore = createAccountStore(() => EMPTY);
+const DraftStore = createDraftStore(
+  () => EMPTY,
+  ({ content }) => content.trim() !== '',
+);
 
 const CATEGORIES = [
   { value: 'GENERAL', label: '일반' },

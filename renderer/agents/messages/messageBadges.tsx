@@ -52,8 +52,9 @@ function MarkedPath({ mark, isRemoval, path }: { mark: string; isRemoval: boolea
   return (
     <span className="flex min-w-0 items-baseline gap-2 font-mono text-label">
       <b className={classNames('flex-none', isRemoval ? 'text-danger' : 'text-success')}>{mark}</b>
-      <span title={path} className="truncate">
-        {path}
+      {/* A long one keeps its end: there stands the file's name. */}
+      <span title={path} dir="rtl" className="truncate text-left">
+        <bdi dir="ltr">{path}</bdi>
       </span>
     </span>
   );

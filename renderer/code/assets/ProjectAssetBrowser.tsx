@@ -107,7 +107,7 @@ export function ProjectAssetBrowser({
           aria-label={ui('Search assets')}
           placeholder={ui('Search assets')}
           value={search}
-          className="w-44"
+          className="min-w-24 max-w-44 flex-[1_1_6rem]"
           onChange={(event) => {
             setSearch(event.target.value);
             setCount(PAGE);

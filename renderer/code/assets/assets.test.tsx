@@ -113,6 +113,18 @@ it('collects each file once, newest first, from whatever can be read', async () 
   ]);
 });
 
+it('asks for no further page once nobody waits for the assets', async () => {
+  const app = services();
+  const leaving = new AbortController();
+  const firstPage = await app.threeDGeneration.listHistory({} as never, { limit: 1 });
+  const listHistory = vi.spyOn(app.threeDGeneration, 'listHistory').mockImplementation(async () => {
+    leaving.abort();
+    return firstPage;
+  });
+  await collectProjectAssets(app, project, leaving.signal);
+  expect(listHistory).toHaveBeenCalledOnce();
+});
+
 describe('queueAssetCopy', () => {
   const copy = (asset: ProjectAsset, folder = CODE) => queueAssetCopy(fs, asset, '/sky', CODE, folder);
 
@@ -143,10 +155,14 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   const tree = await loadProjectTree(fs, CODE, 'code-editor');
   const projectTree = { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) };
   const codeFolder = { projectId: project.id, pluginType: 'code.godot', rootPath: CODE };
-  const { result } = renderHook(
-    () => useProjectAssets({ project, codeFolder, projectTree, selectedFolderId: `${CODE}/assets` }),
-    { wrapper },
-  );
+  const options = { project, codeFolder, projectTree, selectedFolderId: `${CODE}/assets` };
+  const listPlugins = vi.spyOn(app.plugins, 'list');
+  const { result, rerender } = renderHook(({ shown }) => useProjectAssets({ ...options, shown }), {
+    wrapper,
+    initialProps: { shown: false },
+  });
+  expect(listPlugins).not.toHaveBeenCalled();
+  rerender({ shown: true });
   await waitFor(() => expect(result.current.panel.assets).toHaveLength(3));
   const add = (force = false) => act(() => result.current.panel.onAddAsset('img:e1:o1', force));
   const path = `${CODE}/assets/hero.png`;

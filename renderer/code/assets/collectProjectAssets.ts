@@ -24,11 +24,14 @@ interface Page<Item, Cursor> {
   next: Cursor | null;
 }
 
-/** Reads on until a page is the last, fails, or leads back to one that was read. */
-async function readPages<Item, Cursor>(read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>): Promise<Item[]> {
+/** Reads on until a page is the last, fails, or leads back to one that was read, or until nobody wants them any more. */
+async function readPages<Item, Cursor>(
+  signal: AbortSignal | undefined,
+  read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>,
+): Promise<Item[]> {
   const items: Item[] = [];
   const seen = new Set<Cursor | null>();
-  for (let cursor: Cursor | null = null; !seen.has(cursor); ) {
+  for (let cursor: Cursor | null = null; !seen.has(cursor) && !signal?.aborted; ) {
     seen.add(cursor);
     const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
     items.push(...(page?.items ?? []));
@@ -37,7 +40,11 @@ async function readPages<Item, Cursor>(read: (cursor: Cursor | null) => Promise<
   return items;
 }
 
-export async function collectProjectAssets(services: Services, project: Project): Promise<ProjectAsset[]> {
+export async function collectProjectAssets(
+  services: Services,
+  project: Project,
+  signal?: AbortSignal,
+): Promise<ProjectAsset[]> {
   const { plugins, workChannels, scopedFs } = services;
   const [definitions, channels] = await Promise.all([plugins.list(), workChannels.listByProject(project.id)]);
   const root = localRoot(project);
@@ -55,13 +62,13 @@ export async function collectProjectAssets(services: Services, project: Project)
       };
       const [local, models] = await Promise.all([
         localResults(services, context),
-        project.remoteProjectId && plugin.category === 'three_d' ? serverModels(services, context) : [],
+        project.remoteProjectId && plugin.category === 'three_d' ? serverModels(services, context, signal) : [],
       ]);
       return [...local, ...models];
     });
   const { remoteProjectId } = project;
   const ofServer = remoteProjectId
-    ? SERVER_CATEGORIES.map((category) => serverResults(services, definitions, remoteProjectId, category))
+    ? SERVER_CATEGORIES.map((category) => serverResults(services, definitions, remoteProjectId, category, signal))
     : [];
   const ofFolders = root ? PROJECT_ASSET_FOLDERS.map((folder) => filesIn(services, root, folder)) : [];
 
@@ -80,8 +87,12 @@ async function localResults({ mediaHistory }: Services, context: GenerationConte
   );
 }
 
-async function serverModels({ threeDGeneration }: Services, context: GenerationContext): Promise<ProjectAsset[]> {
-  const items = await readPages(async (cursor: number | null) => {
+async function serverModels(
+  { threeDGeneration }: Services,
+  context: GenerationContext,
+  signal?: AbortSignal,
+): Promise<ProjectAsset[]> {
+  const items = await readPages(signal, async (cursor: number | null) => {
     const page = await threeDGeneration.listHistory(context, { limit: PAGE_SIZE, cursor, sortOrder: 'desc' });
     return { items: page.items, next: page.hasNext ? page.nextCursor : null };
   });
@@ -102,8 +113,9 @@ async function serverResults(
   plugins: readonly PluginDefinition[],
   remoteProjectId: number,
   category: string,
+  signal?: AbortSignal,
 ): Promise<ProjectAsset[]> {
-  const items = await readPages(async (cursor: string | null) => {
+  const items = await readPages(signal, async (cursor: string | null) => {
     const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, category, cursor);
     return { items: page.items, next: page.nextCursor || null };
   });

@@ -23,6 +23,8 @@ interface ProjectAssetsOptions {
   projectTree: Pick<ProjectTree, 'mode' | 'tree' | 'reload'>;
   /** The explorer's folder; the code folder itself when it is gone. */
   selectedFolderId: string | null;
+  /** Somebody looks at them: in a large project they take hundreds of requests. */
+  shown: boolean;
 }
 
 type AssetPanelProps = Pick<
@@ -37,7 +39,7 @@ export interface ProjectAssets {
 }
 
 export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
-  const { project, codeFolder, projectTree, selectedFolderId } = options;
+  const { project, codeFolder, projectTree, selectedFolderId, shown } = options;
   const { mode, tree } = projectTree;
   const services = useServices();
   const { scopedFs } = services;
@@ -45,8 +47,8 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const list = useQuery({
     queryKey: ['code-project-assets', projectId, revision],
-    queryFn: () => (project ? collectProjectAssets(services, project) : []),
-    enabled: Boolean(project),
+    queryFn: ({ signal }) => (project ? collectProjectAssets(services, project, signal) : []),
+    enabled: Boolean(project) && shown,
     placeholderData: (before) => before,
   });
   const [error, setError] = useState<string | null>(null);

@@ -6,7 +6,7 @@ import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useTranslation, useUiText } from '../../text';
-import { BaseButton, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
+import { BaseButton, ContentState, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
 import { ChatSessionMenu } from './ChatSessionMenu';
 import type { useCodeAgentChat } from './useCodeAgentChat';
 
@@ -80,6 +80,11 @@ export function CodeChatPanel({ chat, width, headerActions, onReviewPatch, ...pa
       <div ref={scroll.ref} className="min-h-0 flex-1 overflow-y-auto p-3" onScroll={scroll.onScroll}>
         {historyLoading && isEmpty ? (
           <MessageListSkeleton messages label={t('code.loadingChatHistory')} />
+        ) : isEmpty && chat.agentModels ? (
+          <ContentState
+            state="empty"
+            message={text('Ask about your code, or say what should change. Nothing is written before you approve it.')}
+          />
         ) : (
           <ChatMessageList
             messages={messages}

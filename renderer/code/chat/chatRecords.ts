@@ -1,5 +1,5 @@
 // The records that the code chat writes into its sessions.
-import type { PatchDelta } from '../../agents/codeAgent/agentPatch';
+import type { PatchChange, PatchDelta } from '../../agents/codeAgent/agentPatch';
 import type { AgentAnswer, CurationRequestItem } from '../../agents/codeAgent/responseItems';
 import type { AgentOutcome, CurationOutcome } from '../../agents/codeAgent/unifiedAgent';
 import { attachmentLabel, isImageFile } from '../../agents/composer/attachments';
@@ -14,6 +14,7 @@ import type {
 } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
 import { getCurrentLanguage, translateKey } from '../../text';
+import { patchesUnderWay } from './patchesUnderWay';
 
 const TITLE_LENGTH = 42;
 
@@ -138,6 +139,26 @@ export function mergePatchDelta(patch: StreamingPatch | undefined, delta: PatchD
       { changeIndex, text: known + unifiedDiffDelta },
     ].sort((a, b) => a.changeIndex - b.changeIndex),
   };
+}
+
+const CUT_OFF = 'The application ended before this change was confirmed. Look whether the file has it.';
+
+/** Nobody may take approved changes for made ones when the application ended while it made them. */
+export function showCutOffPatches(session: ChatSession): ChatSession {
+  const messages = session.messages.map((message, place) => {
+    if (message.kind !== 'patchApproval' || !message.patch || patchesUnderWay.has(message.id)) return message;
+    if (!message.changes.every(({ decision }) => decision)) return message;
+    const later = session.messages.slice(place + 1);
+    const made = new Set(later.flatMap((each) => (each.kind === 'edits' ? each.edits.map(({ path }) => path) : [])));
+    const isCutOff = ({ path, decision }: PatchChange) =>
+      decision === 'approved' && !made.has(path.trim().replaceAll('\\', '/'));
+    if (!message.changes.some(isCutOff)) return message;
+    const changes = message.changes.map((change) =>
+      isCutOff(change) ? { ...change, decision: 'conflict' as const, reason: CUT_OFF } : change,
+    );
+    return { ...message, changes };
+  });
+  return { ...session, messages };
 }
 
 const ONBOARDING_QUESTION = 'What should we build first?';

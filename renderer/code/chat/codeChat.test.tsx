@@ -161,7 +161,8 @@ describe('decisions on a patch', () => {
         activeSessionId: 's1',
         bundle: { applyPatch, reloadTree: async () => Promise.reject(new Error('gone')) },
         latestRef,
-        setSessions,
+        changeSessions: setSessions,
+        saveChats: async () => {},
         occupy: (id) => {
           occupied.push(id);
           return () => occupied.splice(0);

@@ -5,7 +5,8 @@ import {
   type ChatSessionStore,
   chatScopeKey,
 } from '../../agents/sessions/chatSession';
-import { dropOnboardingChoices } from './chatRecords';
+import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
+import { type ChangeSessions, changeChatLate, lateChangesStored, receiveLateChanges } from './lateChatChanges';
 import { withSession } from './withSession';
 
 const CHAT_SAVE_DEBOUNCE_MS = 400;
@@ -16,8 +17,16 @@ interface ChatState {
   activeId: string;
 }
 
-/** The chats of one plugin in one project, as they lie on the disk. */
-export function useChatSessions(store: ChatSessionStore, context: ChatContext, createSession: () => ChatSession) {
+/**
+ * The chats of one plugin in one project, as they lie on the disk. `onLateChange` is called when something ends here that
+ * an earlier workbench began.
+ */
+export function useChatSessions(
+  store: ChatSessionStore,
+  context: ChatContext,
+  createSession: () => ChatSession,
+  onLateChange: () => void,
+) {
   const [state, setState] = useState<ChatState>(() => {
     const first = createSession();
     return { sessions: [first], activeId: first.id };
@@ -41,14 +50,33 @@ export function useChatSessions(store: ChatSessionStore, context: ChatContext, c
     [change],
   );
 
+  const announceLateChange = useRef(onLateChange);
+  announceLateChange.current = onLateChange;
+  const isShown = useRef(true);
+  /** Also after the workbench has been left. */
+  const changeAnytime = useCallback(
+    (next: ChangeSessions) => {
+      if (isShown.current) setSessions(next);
+      else changeChatLate(store, heldContext.current, next);
+    },
+    [store, setSessions],
+  );
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the scope stands for the context.
   useEffect(() => {
     let shown = true;
+    isShown.current = true;
     setLoadedScope(null);
-    store
-      .load(heldContext.current)
+    let waiting: ChangeSessions[] | null = [];
+    const stopReceiving = receiveLateChanges(scope, (next) => {
+      if (waiting) waiting.push(next);
+      else setSessions(next);
+      announceLateChange.current();
+    });
+    lateChangesStored(scope)
+      .then(() => store.load(heldContext.current))
       .then((stored) => {
-        const sessions = stored?.sessions.map(dropOnboardingChoices) ?? [];
+        const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches) ?? [];
         const last = sessions.at(-1);
         if (!shown || !stored || !last || interacted.current) return;
         const isKnown = sessions.some(({ id }) => id === stored.activeSessionId);
@@ -56,27 +84,39 @@ export function useChatSessions(store: ChatSessionStore, context: ChatContext, c
       })
       // The store keeps what it can't read now beside what is said from here on.
       .catch((error: unknown) => console.warn('Could not load saved chat sessions.', error))
-      .finally(() => shown && setLoadedScope(scope));
+      .finally(() => {
+        if (!shown) return;
+        for (const next of waiting ?? []) setSessions(next);
+        waiting = null;
+        setLoadedScope(scope);
+      });
     return () => {
       shown = false;
+      isShown.current = false;
+      stopReceiving();
+      for (const next of waiting ?? []) changeChatLate(store, heldContext.current, next);
     };
   }, [store, scope]);
 
   const isLoaded = loadedScope === scope;
-  const saved = useRef<ChatState | null>(null);
-  const save = useCallback(async () => {
+  const saved = useRef<{ state: ChatState; done: Promise<boolean> } | null>(null);
+  /** Answers whether the disk has everything that was said so far. */
+  const save = useCallback((): Promise<boolean> => {
     const now = latest.current;
-    if (saved.current === now) return true;
-    saved.current = now;
-    const done = await store.save(heldContext.current, { sessions: now.sessions, activeSessionId: now.activeId });
-    if (!done && saved.current === now) saved.current = null;
+    if (saved.current?.state === now) return saved.current.done;
+    const done = store.save(heldContext.current, { sessions: now.sessions, activeSessionId: now.activeId });
+    const own = { state: now, done };
+    saved.current = own;
+    void done.then((isDone) => {
+      if (!isDone && saved.current === own) saved.current = null;
+    });
     return done;
   }, [store]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the chats is saved.
   useEffect(() => {
     if (!isLoaded) return;
-    saved.current ??= latest.current;
+    saved.current ??= { state: latest.current, done: Promise.resolve(true) };
     let timer: ReturnType<typeof setTimeout>;
     const trySave = async () => {
       if (!(await save())) timer = setTimeout(trySave, SAVE_AGAIN_MS);
@@ -107,6 +147,8 @@ export function useChatSessions(store: ChatSessionStore, context: ChatContext, c
     historyLoading: !isLoaded,
     isLoaded,
     setSessions,
+    changeAnytime,
+    save,
     findSession: useCallback((id: string) => latest.current.sessions.find((session) => session.id === id), []),
     latestSessions: useRef({
       get current() {

@@ -57,7 +57,13 @@ export function useCodeAgentChat(
   const agent = context.pluginType.startsWith('code.') && bundle ? unifiedCodeAgent : null;
   const nextId = useChatMessageIds();
   const isMounted = useIsMounted();
-  const chats = useChatSessions(chatSessions, context, () => codeAgent.createSession(engine.engineName, nextId));
+  const chats = useChatSessions(
+    chatSessions,
+    context,
+    () => codeAgent.createSession(engine.engineName, nextId),
+    // Its patch has changed files of this folder.
+    () => void bundle?.reloadTree(),
+  );
   const { setSessions, findSession, activeSession, isLoaded } = chats;
   const activeId = activeSession?.id ?? '';
   const work = useSessionWork(setSessions);
@@ -351,12 +357,18 @@ export function useCodeAgentChat(
     activeSessionId: activeId,
     bundle,
     latestRef: chats.latestSessions,
-    setSessions,
+    changeSessions: chats.changeAnytime,
+    saveChats: chats.save,
     occupy,
     appendTo: (sessionId, messages) =>
-      setSessions(withSession(sessionId, (now) => ({ ...now, messages: [...now.messages, ...messages] }))),
+      chats.changeAnytime(withSession(sessionId, (now) => ({ ...now, messages: [...now.messages, ...messages] }))),
     nextId,
   });
+
+  const stopTurn = (sessionId: string) => {
+    preparing.current.delete(sessionId);
+    agent?.cancel(sessionId);
+  };
 
   const { owners: busyOwners, activity, streaming } = work.of(activeId);
   const busy = busyOwners > 0;
@@ -401,11 +413,12 @@ export function useCodeAgentChat(
     newSession: chats.newSession,
     switchSession: chats.switchSession,
     renameSession: chats.renameSession,
-    deleteSession: chats.deleteSession,
-    cancelTurn: () => {
-      preparing.current.delete(activeId);
-      agent?.cancel(activeId);
+    deleteSession: (id: string) => {
+      // Else its turn would go on asking for files, and cost money, for an answer that nobody sees.
+      stopTurn(id);
+      chats.deleteSession(id);
     },
+    cancelTurn: () => stopTurn(activeId),
   };
 }
 

@@ -1,18 +1,23 @@
-import type { Dispatch, RefObject, SetStateAction } from 'react';
+import type { RefObject } from 'react';
 import { errorMessage } from '../../../shared/errorMessage';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
 import { getCurrentLanguage, translateKey } from '../../text';
 import type { SourceBundle } from '../model/sourceBundle';
+import type { ChangeSessions } from './lateChatChanges';
 import { PatchDecisionPolicy } from './patchDecisionPolicy';
+import { patchesUnderWay } from './patchesUnderWay';
 
 interface Options {
   enabled: boolean;
   activeSessionId: string;
   bundle: Pick<SourceBundle, 'applyPatch' | 'reloadTree'> | null;
   latestRef: RefObject<readonly ChatSession[]>;
-  setSessions: Dispatch<SetStateAction<ChatSession[]>>;
+  /** The patch may be done after people have left. */
+  changeSessions(change: ChangeSessions): void;
+  /** Keeps the decisions before the first file is written: else the next start would offer a half-made patch again. */
+  saveChats(): Promise<unknown>;
   /** Shows the session as busy until the answer is called: a turn may run in it at the same time. */
   occupy(sessionId: string): () => void;
   appendTo(sessionId: string, messages: ChatMessage[]): void;
@@ -23,10 +28,10 @@ const policy = new PatchDecisionPolicy();
 
 /** Takes the user's decision on one change of a patch, and applies the approved ones after the last. */
 export function useDecidePatchChange(options: Options) {
-  const { enabled, activeSessionId, bundle, latestRef, setSessions, occupy, appendTo, nextId } = options;
+  const { enabled, activeSessionId, bundle, latestRef, changeSessions, saveChats, occupy, appendTo, nextId } = options;
 
   const replaceChanges = (messageId: string, changes: PatchChange[]) =>
-    setSessions((sessions) =>
+    changeSessions((sessions) =>
       sessions.map((session) =>
         session.messages.some(({ id }) => id === messageId)
           ? { ...session, messages: session.messages.map((item) => withChanges(item, messageId, changes)) }
@@ -47,7 +52,9 @@ export function useDecidePatchChange(options: Options) {
     if (!patch) return replaceChanges(messageId, policy.markConflicts(changes, approvedIndexes));
 
     const release = occupy(activeSessionId);
+    patchesUnderWay.add(messageId);
     try {
+      await saveChats();
       const edits = await bundle.applyPatch(patch);
       if (edits.length > 0) {
         const text = translateKey('code.changesApplied', getCurrentLanguage());
@@ -60,6 +67,7 @@ export function useDecidePatchChange(options: Options) {
       console.warn('Could not apply the approved Agent patch files.', error);
       replaceChanges(messageId, policy.markConflicts(changes, approvedIndexes, errorMessage(error)));
     } finally {
+      patchesUnderWay.delete(messageId);
       release();
     }
   };

@@ -1,4 +1,5 @@
 import './editor.css';
+import { useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { ContentState, FailureState, failureText } from '../../ui';
 import type { DiagnosticCounts } from '../model/codeDiagnostic';
@@ -65,7 +66,7 @@ export function EditorPane(props: EditorPaneProps) {
       {!review && !edited && (
         <div className="quorvel-editor__message">
           {active?.previewSrc !== undefined ? (
-            <img src={active.previewSrc} alt={active.name} />
+            <Picture key={active.previewSrc} source={active.previewSrc} name={active.name} />
           ) : (
             <p>
               {active
@@ -77,4 +78,11 @@ export function EditorPane(props: EditorPaneProps) {
       )}
     </section>
   );
+}
+
+function Picture({ source, name }: { source: string; name: string }) {
+  const ui = useUiText();
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken) return <p>{`${ui('Preview unavailable')}: ${name}`}</p>;
+  return <img src={source} alt={name} onError={() => setBroken(true)} />;
 }

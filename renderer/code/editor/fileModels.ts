@@ -70,7 +70,12 @@ export class FileModels {
   receive(files: readonly OpenFile[]): void {
     for (const { id, content } of files) {
       const file = this.#files.get(id);
-      if (!file || file.known === content) continue;
+      if (!file) continue;
+      if (file.known === content) {
+        // Typed and taken back before the tab was drawn: the next text like those comes from outside.
+        if (file.told.at(-1) === content) file.told = [];
+        continue;
+      }
       file.known = content;
       const echo = file.told.indexOf(content);
       if (echo >= 0) file.told.splice(0, echo + 1);

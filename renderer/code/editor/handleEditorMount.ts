@@ -35,7 +35,10 @@ export function handleEditorMount(monaco: Monaco, editor: SourceEditor, surround
     keybindings: [monaco.KeyMod.CtrlCmd | monaco.KeyCode.KeyS],
     run: () => {
       const { activeFileId, onSave } = surroundings();
-      if (activeFileId !== null) onSave(activeFileId);
+      if (activeFileId === null) return;
+      // What is typed from here on can be undone without what was saved.
+      editor.pushUndoStop();
+      onSave(activeFileId);
     },
   });
 

@@ -193,8 +193,11 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
     else if (event.key === 'Delete') startDeleting();
     else if (event.key === 'Escape') tree.clear();
     else if (event.key === 'Enter') {
-      if (chosen?.kind === 'folder') tree.toggle(chosen.id);
-      else if (chosen) onOpenFile(chosen);
+      // Whoever comes with Tab has chosen nothing yet.
+      const node = selection.size === 0 ? nodeAt(event.target) : chosen;
+      if (node && selection.size === 0) tree.selectOnly(node.id);
+      if (node?.kind === 'folder') tree.toggle(node.id);
+      else if (node) onOpenFile(node);
     } else return;
     event.preventDefault();
     event.stopPropagation();
@@ -400,6 +403,9 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
           onDragEnd={() => setDropTargetId(null)}
           onDrop={drop}
         >
+          {root.children?.length === 0 && !naming && (
+            <p className="explorer__empty">{ui('This folder is empty. Make a file, or ask the agent for one.')}</p>
+          )}
           <ExplorerTreeRows
             rows={rows}
             range={range}

@@ -35,7 +35,8 @@ describe('DesktopExplorerFileSystem', () => {
       if (op === 'writeFileBytes') files.set(args.path, args.bytes as Uint8Array);
       const bytes = files.get(args.path) ?? new Uint8Array();
       if (op === 'stat') return { size: args.path === '/game/huge.log' ? 20 * 1024 * 1024 + 1 : bytes.length };
-      return { contentsBase64: btoa(String.fromCharCode(...bytes)) };
+      if (op !== 'readFiles') return {};
+      return { contents: (args.names as string[]).map((name) => files.get(`${args.path}${name}`) ?? null) };
     });
     const fs = new DesktopExplorerFileSystem('/game');
     const text = '\uFEFFusing 한글;\r\n// \uFFFD stands here on purpose 🎮';

@@ -31,7 +31,12 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
   }
 
   async readBytes(path: string): Promise<Uint8Array<ArrayBuffer>> {
-    const { contentsBase64 } = await invokeFs('readFileBase64', { path: await this.locate(path) });
+    const file = await this.locate(path);
+    const { folder, name } = splitPath(file);
+    const [contents] = (await invokeFs('readFiles', { path: folder, names: [name] })).contents;
+    if (contents) return contents;
+    // This way tells why it can't be read.
+    const { contentsBase64 } = await invokeFs('readFileBase64', { path: file });
     const characters = atob(contentsBase64);
     const bytes = new Uint8Array(characters.length);
     for (let index = 0; index < bytes.length; index += 1) bytes[index] = characters.charCodeAt(index);
@@ -87,6 +92,11 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
     await this.registration;
     return resolveInRoot(this.root, path);
   }
+}
+
+function splitPath(path: string) {
+  const place = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
+  return { folder: path.slice(0, place + 1), name: path.slice(place + 1) };
 }
 
 function resolveInRoot(root: string, path: string): string {

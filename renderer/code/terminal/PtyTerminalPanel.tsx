@@ -54,10 +54,12 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
   useEffect(() => {
     return ptyClient.subscribe((event) => {
       if (event.kind === 'ptyStatus') {
-        const { cwd, commandExitCode } = event;
-        change(event.sessionId, { cwd, commandExitCode });
+        const { sessionId, cwd, commandExitCode } = event;
+        change(sessionId, { commandExitCode });
+        const uncover = () => change(sessionId, { cwd });
         // Until its first prompt a shell shows how the application has set it up.
-        if (starting.delete(event.sessionId)) void clear.current(event.sessionId);
+        if (starting.delete(sessionId)) void clear.current(sessionId).then(uncover);
+        else uncover();
       } else if (event.kind === 'ptyExit') change(event.sessionId, { exited: true, exitCode: event.exitCode });
     });
   }, [change]);
@@ -193,7 +195,12 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
               );
             }
             return (
-              <div key={id} className="terminal__tab" data-active={isActive || undefined}>
+              <div
+                key={id}
+                ref={isActive ? bringIntoView : undefined}
+                className="terminal__tab"
+                data-active={isActive || undefined}
+              >
                 <button
                   type="button"
                   aria-pressed={isActive}
@@ -244,6 +251,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
             key={`${session.id}:${attempt}`}
             session={session}
             active={session.id === activeId}
+            covered={session.shell !== 'cmd' && session.cwd === undefined && !session.exited}
             onError={setError}
             clearSignal={clearSignals[session.id] ?? 0}
           />
@@ -261,6 +269,9 @@ const focusOnce = (field: HTMLInputElement | null) => {
   field?.focus();
   field?.select();
 };
+
+/** For the tab that becomes the active one, among more than there is room for. */
+const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
 
 function ExitCode({ code }: { code: number }) {
   const ui = useUiText();

@@ -11,6 +11,8 @@ import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
 interface PtyTerminalViewProps {
   session: PtySessionView;
   active: boolean;
+  /** Its shell is still being set up: there is nothing to read yet. */
+  covered: boolean;
   onError(message: string): void;
   /** Another number clears the screen. */
   clearSignal: number;
@@ -39,11 +41,13 @@ function themeOf(element: HTMLElement): ITheme {
 }
 
 /** One emulator for one session of the host, which stays when the view goes. */
-export function PtyTerminalView({ session: { id }, active, onError, clearSignal }: PtyTerminalViewProps) {
+export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
   const [detached, setDetached] = useState(false);
+  const leaveHint = useRef('');
+  leaveHint.current = ui('Press Ctrl+M, then Tab, to leave the terminal.');
   const report = useRef(onError);
   report.current = onError;
 
@@ -107,7 +111,17 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
       const { viewportY, baseY } = terminal.buffer.active;
       setDetached(viewportY < baseY);
     });
+    // Tab belongs to the shell. As in the editor, Ctrl+M gives it back to the page.
+    let leavesWithTab = false;
+    terminal.textarea?.setAttribute('aria-description', leaveHint.current);
     terminal.attachCustomKeyEventHandler((event) => {
+      if (event.type === 'keydown' && event.ctrlKey && !event.shiftKey && event.code === 'KeyM') {
+        leavesWithTab = true;
+        event.preventDefault();
+        return false;
+      }
+      if (leavesWithTab && event.key === 'Tab') return false;
+      if (event.type === 'keydown' && !/^(Shift|Control)$/.test(event.key)) leavesWithTab = false;
       const copies = event.ctrlKey && event.shiftKey && event.code === 'KeyC' && terminal.hasSelection();
       if (copies && event.type === 'keydown') {
         event.preventDefault();
@@ -145,7 +159,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
 
   return (
     <div hidden={!active} className="terminal-view">
-      <div ref={container} className="terminal-view__screen" />
+      <div ref={container} className="terminal-view__screen" data-covered={covered || undefined} />
       {detached && (
         <button
           type="button"

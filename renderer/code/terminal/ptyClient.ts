@@ -28,6 +28,22 @@ export const ptyClient = {
     }),
 };
 
+const PROMPT_RESTS_MS = 250;
+
+/** Calls when commands have ended: they may have changed files. Gives the removal of the subscription. */
+export function onTerminalPrompt(listener: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const unsubscribe = ptyClient.subscribe(({ kind }) => {
+    if (kind !== 'ptyStatus') return;
+    clearTimeout(timer);
+    timer = setTimeout(listener, PROMPT_RESTS_MS);
+  });
+  return () => {
+    clearTimeout(timer);
+    unsubscribe();
+  };
+}
+
 /** The last output that came, for each terminal whose view acknowledges what it has drawn. */
 const seen = new Map<string, number>();
 const acknowledge = (id: string, sequence: number) => void ptyClient.ack(id, sequence).catch(() => {});

@@ -172,7 +172,8 @@ describe('PtyTerminalPanel', () => {
       emit(channel, { sessionId: 's1', kind: 'ptyExit', exitCode: 3 });
     });
     expect(screen.getByRole('status', { name: 'Exit code: 3' }).title).toBe('Exit code');
-    expect(within(tabs).getByRole('button', { name: '테스트 (3)' }).title).toBe('테스트 — /game/a');
+    const ended = within(tabs).getByRole('button', { name: '테스트 (3)' });
+    await waitFor(() => expect(ended.title).toBe('테스트 — /game/a'));
     await user.click(screen.getByRole('button', { name: 'Restart terminal' }));
     await waitFor(() => expect(argsOf('ptyCreate')).toHaveLength(2));
     expect(argsOf('ptyDispose')).toEqual([{ id: 's1' }]);

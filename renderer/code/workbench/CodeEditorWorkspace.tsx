@@ -38,6 +38,7 @@ import { toFileUri } from '../model/fileUri';
 import { isFileDirty, type OpenFile, type RevealLineRequest } from '../model/openFile';
 import type { SourceBundle } from '../model/sourceBundle';
 import { readSourceFile } from '../services/readSourceFile';
+import { onTerminalPrompt } from '../terminal/ptyClient';
 import { AgentSources } from './agentSources';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { freeFileName } from './freeFileName';
@@ -102,7 +103,10 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   useRestoredTabs(tree, rootPath, layout, tabs, files, language);
   const missingFileIds = useFilesOnDisk(tree, tabs, files, language, scopedFs);
   const patches = useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved: patching.ask });
-  const assets = useProjectAssets({ project, codeFolder: folder, projectTree: tree, selectedFolderId });
+  const assets = useProjectAssets({
+    ...{ project, codeFolder: folder, projectTree: tree, selectedFolderId },
+    shown: layout.panels.bottomTab === 'assets' && !layout.panels.bottomHidden,
+  });
   const dropped = useDroppedFiles({ rootPath, tree, prepareRoot, onImported: () => files.invalidate() });
   const folderSwitch = useFolderSwitch({
     folder,
@@ -126,6 +130,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   );
   const applyPatch = useLatest(patches.applyPatch);
   const reloadTree = useLatest(() => tree.reload({ silent: true }));
+  useEffect(() => (onDisk ? onTerminalPrompt(() => void reloadTree()) : undefined), [onDisk, reloadTree]);
   const bundle = useMemo<SourceBundle | null>(
     () =>
       onDisk
@@ -135,7 +140,12 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             prepareRoot,
             reloadTree,
             applyPatch,
-            buildCodeGraph: () => codeGraph.build({ ...folder, overlays: unsavedTexts(rootPath, tabs.latest()) }),
+            buildCodeGraph: async () => {
+              const overlays = unsavedTexts(rootPath, tabs.latest());
+              // The agent asks for files of the graph, and gets those of the tree.
+              const [graph] = await Promise.all([codeGraph.build({ ...folder, overlays }), reloadTree()]);
+              return graph;
+            },
             resolveCodeQueries: (...query) => sources.resolveQueries(...query),
           }
         : null,

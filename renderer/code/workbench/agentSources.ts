@@ -35,7 +35,7 @@ export class AgentSources {
   constructor(private readonly folder: Folder) {}
 
   async resolveReference(reference: CodeReference): Promise<CodeReferenceItem | null> {
-    const file = await this.find(reference.path);
+    const file = await this.find(reference.path, this.candidates());
     if (!file) return null;
     const { path, label, content, sourceFile } = file;
     if (!sourceFile) return codeReferenceFromSelection({ ...reference, path }, content, label);
@@ -47,7 +47,10 @@ export class AgentSources {
   /** Fails only when a file can't be read or delivered: the agent would take it for missing. */
   async resolveQueries(queries: readonly CodeQuery[], deliver?: DeliverCodeFile): Promise<CodeQueryResult[]> {
     const paths = [...new Set(queries.map(({ path }) => path))];
-    const files = new Map(await Promise.all(paths.map(async (path) => [path, await this.find(path)] as const)));
+    const candidates = this.candidates();
+    const files = new Map(
+      await Promise.all(paths.map(async (path) => [path, await this.find(path, candidates)] as const)),
+    );
     const delivered = new Map<string, Promise<{ attachmentId: string }>>();
     const results: CodeQueryResult[] = [];
     for (let at = 0; at < queries.length; at += QUERIES_AT_ONCE) {
@@ -59,9 +62,13 @@ export class AgentSources {
     return results;
   }
 
-  private async find(path: string): Promise<SourceFile | null> {
+  private candidates() {
+    return new Map(flattenFileTree(this.folder.tree()).map((candidate) => [candidate.path, candidate]));
+  }
+
+  private async find(path: string, candidates: ReturnType<typeof this.candidates>): Promise<SourceFile | null> {
     const wanted = normalizeReferencePath(path);
-    const candidate = flattenFileTree(this.folder.tree()).find((each) => each.path === wanted);
+    const candidate = candidates.get(wanted);
     if (!candidate) return null;
     const { label, node } = candidate;
     const type = binaryTypeOf(label);

@@ -97,6 +97,23 @@ describe('the tabs', () => {
     expect(tab('core/a.gd')).toMatchObject({ content: 'edited', savedContent: 'a' });
     await act(() => result.current.files.save('/game/core/a.gd'));
     expect([await fs.readFile('/game/core/a.gd'), await fs.exists('/game/lib/a.gd')]).toEqual(['edited', false]);
+    // The editor learns of the new name when it is drawn.
+    act(() => result.current.files.type('/game/lib/a.gd', () => 'typed'));
+    expect(tab('core/a.gd')).toMatchObject({ content: 'typed', savedContent: 'edited' });
+  });
+
+  it('are not all saved while one of them is being edited again', async () => {
+    const { fs, result, type } = await openWorkbench({ 'a.gd': '', 'b.gd': '' });
+    type('a.gd', 'first');
+    type('b.gd', 'second');
+    const write = fs.writeFile.bind(fs);
+    fs.writeFile = async (path, text) => {
+      if (path === '/game/b.gd') type('a.gd', 'first, and more');
+      return write(path, text);
+    };
+    await act(() => expect(result.current.files.saveAll()).rejects.toThrow('changed while saving'));
+    await act(() => result.current.files.saveAll());
+    expect(await fs.readFile('/game/a.gd')).toBe('first, and more');
   });
 
   it('give back a file that another program has deleted', async () => {

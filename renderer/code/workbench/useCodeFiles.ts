@@ -11,7 +11,7 @@ import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeFolder } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';
 import { isFileDirty, type OpenFile } from '../model/openFile';
-import { readSourceFile } from '../services/readSourceFile';
+import { readSourceFile, type SourceFile } from '../services/readSourceFile';
 import type { OpenFiles } from './useOpenFiles';
 
 const CHANGED_WHILE_SAVING = 'The file changed while saving. Save the latest edits before continuing.';
@@ -32,6 +32,8 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
   const onDisk = tree.mode === 'disk';
   const fs = useMemo(() => fileSystemForRoot(rootPath), [fileSystemForRoot, rootPath]);
   const [failure, setFailure] = useState<string | null>(null);
+  /** The state in which each file was last read: as long as it has that one, nobody reads it again. */
+  const lastRead = useRef(new Map<string, { state: string; text: string }>());
   /** Two saves of one file run one after the other. */
   const saves = useRef(new Map<string, Promise<unknown>>());
 
@@ -40,12 +42,30 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
     void codeGraph.invalidate(folder, paths);
   };
 
+  const stateOf = async (id: string) => {
+    const { modifiedAtMs, size } = await fs.stat(id);
+    return `${modifiedAtMs}:${size}`;
+  };
+  const readWith = async (id: string, read: () => Promise<SourceFile>): Promise<SourceFile> => {
+    const state = await stateOf(id);
+    const file = await read();
+    lastRead.current.set(id, { state, text: file.text });
+    return file;
+  };
+  /** null when the file holds what its tab last read or saved. */
+  const readIfChanged = async ({ id, savedContent }: OpenFile): Promise<SourceFile | null> => {
+    const last = lastRead.current.get(id);
+    if (last?.text === savedContent && last.state === (await stateOf(id))) return null;
+    return readWith(id, () => readSourceFile(fs, id));
+  };
+
   const readTab = async (node: Pick<ExplorerNode, 'id' | 'name'>): Promise<OpenFile> => {
     const { id, name } = node;
     if (onDisk && isPreviewableImage(name)) {
       return { id, name, content: '', savedContent: '', previewSrc: await readImagePreview(scopedFs, id, name) };
     }
-    const { text, readonlyReason } = await tree.loadFileContent({ ...node, kind: 'file' });
+    const read = () => tree.loadFileContent({ ...node, kind: 'file' });
+    const { text, readonlyReason } = await (onDisk ? readWith(id, read) : read());
     return { id, name, content: text, savedContent: text, ...(readonlyReason && { readonlyReason }) };
   };
 
@@ -75,7 +95,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       // A file that is gone comes back from its tab.
       if (!isFileDirty(file) && isThere) return undefined;
       if (onDisk) {
-        const now = isThere ? await readSourceFile(fs, id) : null;
+        const now = isThere ? await readIfChanged(file) : null;
         const wasChanged =
           now !== null && (now.readonlyReason || (now.text !== file.savedContent && now.text !== text));
         if (wasChanged && !(await mayOverwrite(file))) throw new Error(`${file.name} was changed by another program.`);
@@ -103,15 +123,17 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
       const written = await save(id);
       if (written !== undefined && tabs.find(id)?.content !== written) throw new Error(CHANGED_WHILE_SAVING);
     }
+    // The first ones may have been edited while the others were written.
+    if (tabs.latest().some(isFileDirty)) throw new Error(CHANGED_WHILE_SAVING);
   };
 
   const tellOthers = (id: string, readText: () => string) => {
     if (!onDisk) tree.setTree((now) => setExplorerFileContent(now, id, readText()));
     language.notifyDidChange(id, readText);
   };
-  const type = (id: string, readText: () => string) => {
-    tabs.type(id, readText);
-    tellOthers(id, readText);
+  const type = (editedId: string, readText: () => string) => {
+    const id = tabs.type(editedId, readText);
+    if (id !== null) tellOthers(id, readText);
   };
   const change = (id: string, content: string) => {
     tabs.update(id, { content });
@@ -178,6 +200,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
     setFailure,
     invalidate,
     readTab,
+    readIfChanged,
     open,
     save,
     saveAll,
@@ -245,7 +268,7 @@ export function useRestoredTabs(
 export function useFilesOnDisk(
   tree: ProjectTree,
   tabs: OpenFiles,
-  { fs, onDisk }: Pick<CodeFiles, 'fs' | 'onDisk'>,
+  { readIfChanged, onDisk }: Pick<CodeFiles, 'readIfChanged' | 'onDisk'>,
   language: Pick<LanguageServerSession, 'notifyDidChange'>,
   scopedFs: Pick<ScopedFileSystem, 'exists'>,
 ): ReadonlySet<string> {
@@ -261,7 +284,7 @@ export function useFilesOnDisk(
       const before = tabs.find(id);
       if (!before || previewSrc !== undefined || isFileDirty(before)) continue;
       // One that can't be read keeps no other from being looked at.
-      const file = await readSourceFile(fs, id).catch(() => null);
+      const file = await readIfChanged(before).catch(() => null);
       if (!isCurrent()) return;
       const now = tabs.find(id);
       if (!file || now !== before) continue;

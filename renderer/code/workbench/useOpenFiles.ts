@@ -50,14 +50,19 @@ export function useOpenFiles() {
         change((now) => (now.files.some(({ id }) => id === file.id) ? now : { ...now, files: [...now.files, file] })),
       update: (id: string, part: Partial<OpenFile>) =>
         change((now) => ({ ...now, files: now.files.map((file) => (file.id === id ? { ...file, ...part } : file)) })),
-      /** For each key: it draws at once only when that makes the file a changed one. */
-      type: (id: string, readText: () => string) => {
-        const before = latest.current.files.find((file) => file.id === id);
-        if (!before) return;
-        typed.current.set(id, readText);
+      /**
+       * For each key: it draws at once only when that makes the file a changed one. Answers which tab has the text: the
+       * editor may not know yet that it was renamed. null for none.
+       */
+      type: (editedId: string, readText: () => string): string | null => {
+        const { files } = latest.current;
+        const before = files.find(({ id }) => id === editedId) ?? files.find(({ formerId }) => formerId === editedId);
+        if (!before) return null;
+        typed.current.set(before.id, readText);
         clearTimeout(drawing.current);
         if (isFileDirty(before)) drawing.current = setTimeout(change, REST_MS, (now: Tabs) => now);
         else change((now) => now);
+        return before.id;
       },
       remove: (ids: ReadonlySet<string>) =>
         change(({ files, activeId }) => {

@@ -11,13 +11,21 @@ export function useQuestion<Subject, Answer>(otherwise: Answer) {
     waiting.current = null;
     setSubject(null);
   }, []);
+  const isGone = useRef(false);
   const ask = useCallback((about: Subject) => {
     waiting.current?.(fallback.current);
+    if (isGone.current) return Promise.resolve(fallback.current);
     setSubject(about);
     return new Promise<Answer>((resolve) => {
       waiting.current = resolve;
     });
   }, []);
-  useEffect(() => () => waiting.current?.(fallback.current), []);
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+      waiting.current?.(fallback.current);
+    };
+  }, []);
   return { subject, ask, answer };
 }

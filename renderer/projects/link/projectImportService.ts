@@ -6,7 +6,7 @@ import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { ImportTransaction, StagedProject } from '../model/importTransaction';
 import type { PluginCatalog } from '../model/pluginCatalog';
 import type { Project } from '../model/project';
-import type { ImportResult, ProjectImport, RemoteProjectSummary } from '../model/projectServices';
+import type { ImportResult, ImportRun, ProjectImport, RemoteProjectSummary } from '../model/projectServices';
 import type { ProjectRepository } from '../model/repositories';
 import {
   countServerChannels,
@@ -61,22 +61,30 @@ export class ProjectImportService implements ProjectImport {
     return this.parts.imports.retryCleanup(remoteProjectId);
   }
 
-  async importProject(remoteProjectId: number, parentFolder: string): Promise<ImportResult> {
+  async importProject(remoteProjectId: number, parentFolder: string, run: ImportRun = {}): Promise<ImportResult> {
     if (this.importsInProgress.has(remoteProjectId)) throw new Error('This project is already being imported.');
     this.importsInProgress.add(remoteProjectId);
     try {
-      return await this.import(remoteProjectId, parentFolder);
+      return await this.import(remoteProjectId, parentFolder, run);
     } finally {
       this.importsInProgress.delete(remoteProjectId);
     }
   }
 
-  private async import(remoteProjectId: number, parentFolder: string): Promise<ImportResult> {
+  private async import(
+    remoteProjectId: number,
+    parentFolder: string,
+    { signal, onProgress }: ImportRun,
+  ): Promise<ImportResult> {
     const { projects, imports, onProjectsChanged } = this.parts;
-    const { assertActive } = new SessionSnapshot(this.parts.session);
-    const accountId = assertActive();
-    const node = (await this.fetchProjects()).find(({ id }) => id === remoteProjectId);
-    assertActive();
+    const session = new SessionSnapshot(this.parts.session);
+    const accountId = session.assertActive();
+    const assertActive = () => {
+      signal?.throwIfAborted();
+      session.assertActive();
+    };
+    const nodes = await this.fetchProjects(signal).finally(assertActive);
+    const node = nodes.find(({ id }) => id === remoteProjectId);
     if (!node) throw new Error('That project no longer exists on the server.');
     const existing = importedAs(await projects.list({ includeUnreachable: true }), node);
     assertActive();
@@ -86,16 +94,17 @@ export class ProjectImportService implements ProjectImport {
       remoteProjectId,
       parentFolder,
       projectName(node),
-      (staged) => this.fill(staged, node, assertActive),
+      (staged) => this.fill(staged, node, assertActive, onProgress),
       { accountId, assertActive },
     );
     onProjectsChanged();
-    assertActive();
+    // Too late to stop, but still for this account only.
+    session.assertActive();
     return result;
   }
 
-  private async fetchProjects(): Promise<ServerProjectNode[]> {
-    return (await sendApiRequest(this.parts.api, projectRequests.list(), ServerProjectTree)).projects;
+  private async fetchProjects(signal?: AbortSignal): Promise<ServerProjectNode[]> {
+    return (await sendApiRequest(this.parts.api, projectRequests.list(), ServerProjectTree, { signal })).projects;
   }
 
   /** Folders hold no folders here: what lies one level below a folder's project comes into that folder. */
@@ -103,8 +112,12 @@ export class ProjectImportService implements ProjectImport {
     { project, folders, workChannels }: StagedProject,
     node: ServerProjectNode,
     assertActive: () => void,
+    onProgress?: (done: number) => void,
   ): Promise<ImportResult> {
     const result = { project, importedFolders: 0, importedChannels: 0, skippedChannels: 0 };
+    const channelsBelow = (child: ServerProjectNode) =>
+      [child, ...child.projects].flatMap((holder) => holder.workChannels);
+    const total = [node.workChannels, ...node.projects.map(channelsBelow)].flat().length;
 
     const addChannels = async (channels: ServerWorkChannel[], folderId: string | null) => {
       for (const channel of channels) {
@@ -112,6 +125,7 @@ export class ProjectImportService implements ProjectImport {
         const record = await this.toWorkChannel(channel, project.id, folderId);
         if (record) await workChannels.save(record);
         result[record ? 'importedChannels' : 'skippedChannels'] += 1;
+        onProgress?.((result.importedChannels + result.skippedChannels) / total);
       }
     };
 
@@ -123,10 +137,7 @@ export class ProjectImportService implements ProjectImport {
         withFolderRemoteProject(createFolder({ projectId: project.id, name }), child.id),
       );
       result.importedFolders += 1;
-      await addChannels(
-        [child, ...child.projects].flatMap((holder) => holder.workChannels),
-        folder.id,
-      );
+      await addChannels(channelsBelow(child), folder.id);
     }
     return result;
   }

@@ -31,7 +31,7 @@ export class ProjectSyncService implements ProjectSync {
 
   constructor(private readonly parts: Parts) {}
 
-  async ensureProjectLinked(projectId: string): Promise<number | null> {
+  async ensureProjectLinked(projectId: string, signal?: AbortSignal): Promise<number | null> {
     const session = new SessionSnapshot(this.parts.session);
     session.assertActive();
     const project = await safely(() => this.parts.projects.getById(projectId));
@@ -43,7 +43,7 @@ export class ProjectSyncService implements ProjectSync {
     const key = sessionKey(session, projectId);
     const running = this.linking.get(key);
     if (running) return running;
-    const link = this.link(project, session).finally(() => this.linking.delete(key));
+    const link = this.link(project, session, signal).finally(() => this.linking.delete(key));
     this.linking.set(key, link);
     return link;
   }
@@ -92,10 +92,19 @@ export class ProjectSyncService implements ProjectSync {
     return parentId ?? undefined;
   }
 
-  private async link({ id, name, description }: Project, session: SessionSnapshot): Promise<number | null> {
+  private async link(
+    { id, name, description }: Project,
+    session: SessionSnapshot,
+    signal?: AbortSignal,
+  ): Promise<number | null> {
+    signal?.throwIfAborted();
     const { api, projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    const created = await safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
+    const creation = safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
+    const created = await unlessAborted(creation, signal, (late) => {
+      if (!late) return;
+      void safely(() => sendApiRequest(api, projectRequests.delete(late.id), z.unknown())).then(onProjectsChanged);
+    });
     session.assertActive();
     if (!created) return null;
     const saved = await changeProject(projects, id, (project) => {
@@ -124,6 +133,21 @@ export class ProjectSyncService implements ProjectSync {
     await sendApiRequest(api, projectRequests.update(remoteProjectId, details), z.unknown());
     return true;
   }
+}
+
+/** Gives the work's result, or rejects as soon as the signal says so; what comes after that is handed to `undo`. */
+function unlessAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, undo: (late: T) => void): Promise<T> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(signal.reason);
+    if (signal.aborted) stop();
+    else signal.addEventListener('abort', stop, { once: true });
+    void work.then((result) => {
+      signal.removeEventListener('abort', stop);
+      if (signal.aborted) undo(result);
+      else resolve(result);
+    }, reject);
+  });
 }
 
 /** The server's side can wait: what fails there is logged, and gives null. */

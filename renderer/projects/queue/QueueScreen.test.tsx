@@ -63,6 +63,17 @@ function open(queue: object = { listByProject: async (id: string) => jobs.filter
 
 const click = (name: string | RegExp) => userEvent.setup().click(screen.getByRole('button', { name }));
 
+it('says why a job failed, without the reply that its record keeps', async () => {
+  const failed = (id: string, errorMessage: string) => job(id, { status: 'failed', errorMessage });
+  jobs = [
+    failed('job_1', 'There is no such project. — {"message":"There is no such project."}'),
+    failed('job_2', 'Interrupted — the app closed before this job finished.'),
+  ];
+  open();
+  await screen.findByText('There is no such project.');
+  screen.getByText('Interrupted — the app closed before this job finished.');
+});
+
 it('calls every job by what people know of it, newest first, and opens its plugin', async () => {
   open();
   const rows = await screen.findAllByRole('listitem');

@@ -7,7 +7,7 @@ import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
-import { jobTitle } from './jobList';
+import { jobFailure, jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
 import { StatusPluginFilter } from './StatusPluginFilter';
@@ -123,7 +123,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,
-      failure: status === 'failed' && errorMessage ? text(errorMessage) : undefined,
+      failure: status === 'failed' && errorMessage ? text(jobFailure(errorMessage)) : undefined,
     };
   };
 }

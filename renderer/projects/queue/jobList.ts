@@ -17,6 +17,9 @@ export function sortJobsByUpdatedAt<Job extends Pick<QueueJob, 'audit'>>(jobs: r
   return [...jobs].sort((a, b) => Date.parse(b.audit.updatedAt) - Date.parse(a.audit.updatedAt));
 }
 
+/** Why a job failed, for people. The record also keeps the service's whole reply, behind a dash. */
+export const jobFailure = (errorMessage: string): string => errorMessage.replace(/ — [{[<].*$/s, '');
+
 /** What a generation was asked for; other jobs are called by their label, in which a plugin may stand by its type. */
 export function jobTitle(
   { job, label }: Pick<QueueJob, 'job' | 'label'>,

@@ -9,7 +9,7 @@ import { UndoHistory } from '../state/undoHistory';
 import { applyAlphaFix } from './alphaFix';
 import { applyCleanupToFrames } from './applyCleanup';
 import { cleanPixels } from './cleanPixels';
-import { pickColorKey } from './cleanupPreview';
+import { pickColorKey, refreshCleanupPreview } from './cleanupPreview';
 import { applyColorKey } from './colorKey';
 import { hueDistance, rgbToHsv } from './colors';
 import { buildCurveLut, normalizeCurve } from './curveLut';
@@ -159,4 +159,17 @@ it('cleans a batch of frames as one step, with the colour that was picked', asyn
   expect(bitmaps().map((bitmap) => readPixels(bitmap).data[3])).toEqual([255, 255, 255]);
   UndoHistory.redo();
   expect(bitmaps().map((bitmap) => alphaBoundingBox(bitmap))).toEqual([figure, figure, figure]);
+});
+
+it('shows what is painted, not the preview of before', () => {
+  const editor = () => SpriteEditorStore.getState();
+  editor().newBlankProject(8, 8);
+  const id = editor().project?.frames[0]?.id ?? '';
+  editor().setAlphaFix({ enabled: true });
+  refreshCleanupPreview();
+  expect(editor().cleanupPreview?.frameId).toBe(id);
+  editor().touchBitmap('another');
+  expect(editor().cleanupPreview).not.toBeNull();
+  editor().touchBitmap(id);
+  expect(editor().cleanupPreview).toBeNull();
 });

@@ -26,8 +26,11 @@ export function refreshCleanupPreview(): void {
   }
   newest += 1;
   const own = newest;
+  const version = FrameBitmapStore.version(frame.id);
   const show = (canvas: FramePixels) => {
-    if (own === newest) setCleanupPreview({ frameId: frame.id, canvas });
+    // Somebody may have painted meanwhile: the next request is on its way.
+    const isCurrent = own === newest && version === FrameBitmapStore.version(frame.id);
+    if (isCurrent) setCleanupPreview({ frameId: frame.id, canvas });
   };
   if (!isLarge(bitmap)) {
     show(runCleanupPipeline(bitmap, cleanup, selection.rect));

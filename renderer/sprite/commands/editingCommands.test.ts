@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { alphaBoundingBox, contextOf } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import {
@@ -16,8 +16,8 @@ import {
   rotateFrameOrSelection,
   scaleFrameOrSelection,
 } from './editingCommands';
-import { duplicateSelectedFrames } from './editorShortcuts';
-import { advancePlayhead } from './playback';
+import { duplicateSelectedFrames, moveFrame } from './editorShortcuts';
+import { advancePlayhead, togglePlayback } from './playback';
 
 const editor = () => SpriteEditorStore.getState();
 const box = (index = editor().currentIndex) => {
@@ -86,13 +86,20 @@ it('takes a move back step by step: the pixels float again, then lie where they 
   expect([box(), floatsAt()]).toEqual([rect(9, 4, 2, 2), null]);
 });
 
-it('copies a frame with the pixels that are being moved in it', () => {
+it.each([
+  ['copied', duplicateSelectedFrames, [0, 1]],
+  ['left', () => showFrame(1), [0]],
+  ['moved', () => moveFrame(0, 1), [1]],
+  ['played', togglePlayback, [0]],
+] as const)('keeps the pixels that are being moved in a frame that is %s', (_, act, places) => {
+  editor().insertBlankFrame(1);
+  showFrame(0);
   fill(4, 4, 2, 2);
   editor().setSelection({ rect: rect(4, 4, 2, 2) });
   liftSelection();
   nudgeSelectionOrFrames(5, 0);
-  duplicateSelectedFrames();
-  expect([box(0), box(1)]).toEqual([rect(9, 4, 2, 2), rect(9, 4, 2, 2)]);
+  act();
+  expect(places.map((index) => box(index))).toEqual(places.map(() => rect(9, 4, 2, 2)));
 });
 
 it('flips the selection where it was put down', () => {

@@ -2,7 +2,7 @@ import { type RefObject, useMemo } from 'react';
 import { type Shortcut, useShortcuts } from '../../ui';
 import { clampZoom } from '../stage/stageGeometry';
 import { endDrag } from '../state/dragInProgress';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
@@ -47,7 +47,16 @@ export function insertFrameAfterCurrent(): void {
   editor().insertBlankFrame(editor().currentIndex + 1);
 }
 
+/** Earlier or later in the animation. */
+export function moveFrame(index: number, places: number): void {
+  const to = index + places;
+  if (!editor().project?.frames[index] || !editor().project?.frames[to]) return;
+  commitFloatingSelection();
+  editor().reorderFrame(index, to);
+}
+
 export function deleteSelectedFrames(): void {
+  commitFloatingSelection();
   editor().deleteFrames(editor().selectedIndices);
 }
 
@@ -62,8 +71,7 @@ const changeBrushSize = (change: number) => {
 };
 
 const step = (direction: number) => (event: KeyboardEvent) => {
-  const { currentIndex, setCurrentIndex } = editor();
-  setCurrentIndex(currentIndex + direction * (event.shiftKey ? 5 : 1));
+  showFrame(editor().currentIndex + direction * (event.shiftKey ? 5 : 1));
 };
 
 const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
@@ -93,6 +101,8 @@ function leave(): void {
   else editor().setSelection(NO_SELECTION);
 }
 
+/** As code files move in their row of tabs. */
+const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
 
 /** Every key of the editor; its menus and tooltips read the same table. Space pans: that is the stage's own. */
@@ -105,6 +115,8 @@ export const editorShortcuts: readonly Shortcut[] = [
   { id: 'larger-brush', keys: ']', run: () => changeBrushSize(1) },
   { id: 'previous-frame', keys: [',', '<'], run: step(-1) },
   { id: 'next-frame', keys: ['.', '>'], run: step(1) },
+  { id: 'move-frame-back', keys: withControl('PageUp'), run: () => moveFrame(editor().currentIndex, -1) },
+  { id: 'move-frame-on', keys: withControl('PageDown'), run: () => moveFrame(editor().currentIndex, 1) },
   { id: 'commit', keys: 'Enter', run: commitOrPlay },
   { id: 'onion', keys: ['O', 'Shift+O'], run: toggleOnionSkin },
   { id: 'left', keys: arrow('ArrowLeft'), run: nudge(-1, 0) },

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { SpriteFrame } from '../document/spriteProject';
-import { endDrag } from '../state/dragInProgress';
+import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 
 const editor = () => SpriteEditorStore.getState();
@@ -9,18 +9,18 @@ const editor = () => SpriteEditorStore.getState();
 const durationOf = (frame: SpriteFrame | undefined) => Math.max(10, frame?.durationMs ?? 100);
 
 export function togglePlayback(): void {
-  const { project, playback, setPlayback, setCurrentIndex } = editor();
+  const { project, playback, setPlayback } = editor();
   if (!project) return;
-  endDrag();
+  commitFloatingSelection();
   setPlayback({ playing: !playback.playing });
-  if (playback.playing) setCurrentIndex(playback.playIndex);
+  if (playback.playing) showFrame(playback.playIndex);
 }
 
 export function stopPlayback(): void {
-  const { project, setPlayback, setCurrentIndex } = editor();
+  const { project, setPlayback } = editor();
   if (!project) return;
   setPlayback({ playing: false, playIndex: 0 });
-  setCurrentIndex(0);
+  showFrame(0);
 }
 
 interface Playhead {
@@ -57,14 +57,14 @@ export function usePlaybackLoop(): void {
     let request = 0;
     editor().setPlayback({ playIndex: playhead.index });
     const play = (now: number) => {
-      const { project, playback, setPlayback, setCurrentIndex } = editor();
+      const { project, playback, setPlayback } = editor();
       if (!project || !playback.playing) return;
       const passed = last === null ? 0 : (now - last) * playback.speed;
       last = now;
       const next = advancePlayhead(playhead, passed, project.frames, playback.loop);
       if (next.ended) {
         setPlayback({ playing: false, playIndex: next.index });
-        setCurrentIndex(next.index);
+        showFrame(next.index);
         return;
       }
       if (next.index !== playhead.index) setPlayback({ playIndex: next.index });

@@ -1,5 +1,10 @@
-import { type ComponentProps, useId, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react';
 import { classNames, TextInput } from '../../ui';
+
+/** What was typed is done: the next key belongs to the tools again. */
+export function leaveByEnter({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>): void {
+  if (key === 'Enter' && !nativeEvent.isComposing) currentTarget.blur();
+}
 
 interface TypedNumberProps extends Omit<ComponentProps<typeof TextInput>, 'value' | 'onChange' | 'onBlur' | 'type'> {
   value: number;
@@ -22,6 +27,7 @@ export function TypedNumber({ value, onType, className, ...input }: TypedNumberP
         onType(target.value);
       }}
       onBlur={() => setTyped(null)}
+      onKeyDown={leaveByEnter}
     />
   );
 }

@@ -13,7 +13,10 @@ export function contextOf(canvas: FrameCanvas): FrameContext {
 }
 
 export function createCanvas(width: number, height: number): FrameCanvas {
-  return new OffscreenCanvas(width, height);
+  const canvas = new OffscreenCanvas(width, height);
+  // Until it has a context nobody can copy it, and an empty frame would fail every export.
+  contextOf(canvas);
+  return canvas;
 }
 
 export function cloneCanvas(canvas: FrameCanvas): FrameCanvas {

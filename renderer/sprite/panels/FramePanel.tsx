@@ -8,6 +8,7 @@ import { CheckField } from '../controls/CheckField';
 import { AxisField, NumberField, TypedNumber, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
+import { showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { autoAlignFrames, bakeOffsets, measureJitter } from './alignment';
 
@@ -182,7 +183,7 @@ function JitterChart({ project }: { project: SpriteProject }) {
               aria-label={label}
               aria-current={index === currentIndex}
               className="flex min-w-0 flex-1 items-end focus-visible:-outline-offset-2"
-              onClick={() => actions().setCurrentIndex(index)}
+              onClick={() => showFrame(index)}
             >
               <span
                 className={`w-full ${index === currentIndex ? 'bg-accent' : 'bg-line-strong'}`}

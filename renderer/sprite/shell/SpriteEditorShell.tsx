@@ -1,6 +1,6 @@
 // The sprite editor as people see it: menus above, tools at the left, the stage, the panels at the right, the frames below.
 import '../sprite.css';
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { ConfirmDialog } from '../../ui';
 import { loadProjectFile } from '../archive/projectArchive';
@@ -12,11 +12,19 @@ import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { SpriteRightPanel } from '../timeline/SpriteRightPanel';
 import { SpriteTimeline } from '../timeline/SpriteTimeline';
+import { EmptyStage } from './EmptyStage';
 import { discardQuestion, messageOf, openSprite } from './openSprite';
 import { SpriteStatusBar } from './SpriteStatusBar';
 import { SpriteToolRail } from './SpriteToolRail';
 import { SpriteTopBar } from './SpriteTopBar';
 import { useDraft } from './useDraft';
+
+/** A button that was clicked doesn't take the keys: Enter goes on playing and committing, Space panning. */
+function leaveKeysToTheStage({ detail, currentTarget }: MouseEvent): void {
+  const { activeElement } = document;
+  const isPlainButton = activeElement?.matches('button:not([aria-haspopup], [role="combobox"], [role="slider"])');
+  if (detail > 0 && isPlainButton && currentTarget.contains(activeElement)) (activeElement as HTMLElement).blur();
+}
 
 export function SpriteEditorShell() {
   const text = useUiText();
@@ -26,12 +34,13 @@ export function SpriteEditorShell() {
   usePlaybackLoop();
   useEditorShortcuts(shell);
   return (
-    <div ref={shell} className="editor" {...drop}>
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: only mouse clicks count.
+    <div ref={shell} className="editor" onClick={leaveKeysToTheStage} {...drop}>
       <SpriteTopBar />
       <div className="editor__middle">
         <SpriteToolRail />
         {ready ? (
-          <CanvasStage />
+          <CanvasStage empty={<EmptyStage />} />
         ) : (
           <p className="m-auto text-label text-muted">{text('Checking for a local draft…')}</p>
         )}

@@ -16,7 +16,6 @@ import {
   RotateCw,
   SquareDashed,
 } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { useUiText } from '../../text';
 import { FilledSlider } from '../../ui';
 import { flipFrameOrSelection, rotateFrameOrSelection, scaleFrameOrSelection } from '../commands/editingCommands';
@@ -49,11 +48,6 @@ const transforms: readonly (readonly [icon: LucideIcon, title: string, run: () =
 
 const editor = () => SpriteEditorStore.getState();
 
-/** A tool that was clicked doesn't take the keys: Enter goes on committing, Space panning. */
-function leaveKeysToTheStage(event: MouseEvent): void {
-  if (event.detail > 0 && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-}
-
 export function SpriteToolRail() {
   const text = useUiText();
   const hasProject = SpriteEditorStore((state) => state.project !== null);
@@ -69,10 +63,7 @@ export function SpriteToolRail() {
           title={label}
           aria-pressed={tool === current}
           disabled={!hasProject}
-          onClick={(event) => {
-            editor().setTool(tool);
-            leaveKeysToTheStage(event);
-          }}
+          onClick={() => editor().setTool(tool)}
         >
           <Icon aria-hidden />
         </button>
@@ -92,10 +83,7 @@ export function SpriteToolRail() {
             aria-label={text(title)}
             title={text(title)}
             disabled={!hasProject}
-            onClick={(event) => {
-              run();
-              leaveKeysToTheStage(event);
-            }}
+            onClick={run}
           >
             <Icon aria-hidden />
           </button>
@@ -151,10 +139,7 @@ function BrushControls({ disabled }: { disabled: boolean }) {
         className="sprite-rail__hardness"
         disabled={disabled}
         title={text('Hard brush: square nearest-neighbor stamps for pixel art. Soft: anti-aliased round brush.')}
-        onClick={(event) => {
-          setBrush({ hard: !brush.hard });
-          leaveKeysToTheStage(event);
-        }}
+        onClick={() => setBrush({ hard: !brush.hard })}
       >
         {text(brush.hard ? 'Hard' : 'Soft')}
       </button>

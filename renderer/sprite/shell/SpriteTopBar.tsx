@@ -1,20 +1,21 @@
 import { Palette } from 'lucide-react';
-import { useRef, useState, useSyncExternalStore } from 'react';
+import { useRef, useSyncExternalStore } from 'react';
 import { useUiText } from '../../text';
 import { ChoiceBar, TextInput } from '../../ui';
 import { clearDraft } from '../archive/draft';
 import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
-import { importApngFile } from '../codec/importAnimation';
 import {
   duplicateSelectedFrames,
   insertFrameAfterCurrent,
   showActualPixels,
   toggleOnionSkin,
 } from '../commands/editorShortcuts';
+import { leaveByEnter } from '../controls/NumberField';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { createDemoProject } from './demoSprite';
+import { AnimationPicker, FilePicker, FileWork, whileBusy } from './FilePicker';
 import { messageOf, openBlankSprite, openSprite } from './openSprite';
 import { SpriteMenu, SpriteMenuItem } from './SpriteMenu';
 
@@ -23,10 +24,10 @@ const editor = () => SpriteEditorStore.getState();
 export function SpriteTopBar() {
   const text = useUiText();
   const project = SpriteEditorStore((state) => state.project);
-  const [busy, setBusy] = useState(false);
+  const busy = FileWork((state) => state.running > 0);
   return (
     <header className="sprite-topbar">
-      <FileMenu onBusy={setBusy} />
+      <FileMenu />
       <EditMenu />
       <ViewMenu />
       {project && (
@@ -37,9 +38,10 @@ export function SpriteTopBar() {
             spellCheck={false}
             aria-label={text('Project name — used for exported file names')}
             title={text('Project name — used for exported file names')}
-            className="w-44 min-w-20 border-transparent bg-transparent font-semibold"
+            className="field-sizing-content w-auto max-w-56 min-w-20 border-transparent bg-transparent font-semibold"
             value={project.name}
             onChange={({ target }) => editor().renameProject(target.value)}
+            onKeyDown={leaveByEnter}
           />
           <span className="flex-none text-caption text-subtle tabular-nums">
             {project.canvasWidth}×{project.canvasHeight}
@@ -68,34 +70,15 @@ export function SpriteTopBar() {
   );
 }
 
-function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
+function FileMenu() {
   const text = useUiText();
   const hasProject = SpriteEditorStore((state) => state.project !== null);
   const animationFile = useRef<HTMLInputElement>(null);
   const projectFile = useRef<HTMLInputElement>(null);
   const { embedded } = SpriteEditorHostOptions;
 
-  const run = async (action: () => Promise<unknown>, describe: (error: unknown) => string) => {
-    onBusy(true);
-    try {
-      await action();
-    } catch (error) {
-      editor().setStatus(describe(error));
-    } finally {
-      onBusy(false);
-    }
-  };
-  const importAnimation = (file: File) =>
-    run(
-      () =>
-        openSprite((isStillCurrent) => {
-          editor().setStatus(`Importing ${file.name}…`);
-          return (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent);
-        }),
-      (error) => `Import failed: ${messageOf(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
-    );
   const openProject = (file: File) =>
-    run(
+    whileBusy(
       () => openSprite(() => loadProjectFile(file)),
       (error) => `Could not open project: ${messageOf(error)}`,
     );
@@ -120,7 +103,7 @@ function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
               onClick={() => {
                 const { project } = editor();
                 if (project)
-                  void run(
+                  void whileBusy(
                     () => saveProjectFile(project),
                     (error) => `Export failed: ${messageOf(error)}`,
                   );
@@ -146,12 +129,7 @@ function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
           </>
         )}
       </SpriteMenu>
-      <FilePicker
-        input={animationFile}
-        label={text('Import animation…')}
-        accept=".png,.apng,.gif,image/png,image/apng,image/gif"
-        onPick={(file) => void importAnimation(file)}
-      />
+      <AnimationPicker input={animationFile} />
       <FilePicker
         input={projectFile}
         label={text('Open project (.quorvel.zip)…')}
@@ -159,31 +137,6 @@ function FileMenu({ onBusy }: { onBusy(busy: boolean): void }) {
         onPick={(file) => void openProject(file)}
       />
     </>
-  );
-}
-
-interface FilePickerProps {
-  input: React.RefObject<HTMLInputElement | null>;
-  label: string;
-  accept: string;
-  onPick(file: File): void;
-}
-
-function FilePicker({ input, label, accept, onPick }: FilePickerProps) {
-  return (
-    <input
-      ref={input}
-      type="file"
-      hidden
-      aria-label={label}
-      accept={accept}
-      onChange={({ target }) => {
-        const file = target.files?.[0];
-        // The same file can be chosen again.
-        target.value = '';
-        if (file) onPick(file);
-      }}
-    />
   );
 }
 

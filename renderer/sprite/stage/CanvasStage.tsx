@@ -1,10 +1,16 @@
-import { Film } from 'lucide-react';
-import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { UiText } from '../../text';
+import {
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { classNames, useShortcuts } from '../../ui';
 import type { Point } from '../document/spriteProject';
 import { beginDrag } from '../state/dragInProgress';
-import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { StagePainter } from './StagePainter';
 import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
@@ -15,8 +21,13 @@ const CURSORS: Partial<Record<SpriteTool, string>> = { pan: 'grab', eyedropper: 
 
 const editor = () => SpriteEditorStore.getState();
 
+interface CanvasStageProps {
+  /** Stands here while there is nothing to draw. */
+  empty: ReactNode;
+}
+
 /** The view in the middle of the editor: draws the current frame and hands the pointer to the tools. */
-export function CanvasStage() {
+export function CanvasStage({ empty }: CanvasStageProps) {
   const stage = useRef<HTMLElement>(null);
   const surface = useRef<HTMLCanvasElement>(null);
   const drag = useRef<ToolDrag | null>(null);
@@ -75,6 +86,11 @@ export function CanvasStage() {
     setPointer({ x: Math.floor(point.x), y: Math.floor(point.y) });
     const { current } = drag;
     if (!current) return;
+    if (event.buttons === 0) {
+      // It was let go where nobody told: over another window, or while a dialog of the system was open.
+      letGo();
+      return;
+    }
     if (panning.current) {
       current.move({ x: event.clientX, y: event.clientY });
       return;
@@ -106,33 +122,13 @@ export function CanvasStage() {
       onContextMenu={(event) => event.preventDefault()}
     >
       <canvas ref={surface} className={classNames('canvas-stage__surface', !project && 'hidden')} />
-      {!project && <EmptyStage />}
+      {!project && empty}
       {project && pointer && (
         <span className="canvas-stage__readout">
           {pointer.x}, {pointer.y} · {Math.round(zoom * 100)}%
         </span>
       )}
     </section>
-  );
-}
-
-function EmptyStage() {
-  return (
-    <div className="canvas-stage__empty">
-      <span className="quorvel-icon-tile">
-        <Film aria-hidden />
-      </span>
-      <h2 className="text-h3 text-ink">
-        <UiText source="No sprite loaded" />
-      </h2>
-      <p>
-        {SpriteEditorHostOptions.embedded ? (
-          <UiText source="Drop an APNG anywhere in this window, or use File → Import animation." />
-        ) : (
-          <UiText source="Drop an APNG anywhere in this window, or use File → Import animation. File → Open demo sprite loads a sample with intentional defects for trying the QA and alignment tools." />
-        )}
-      </p>
-    </div>
   );
 }
 

@@ -45,3 +45,9 @@ export function commitFloatingSelection(): void {
   keepSelectionWithStep(frame.id, selection, NO_SELECTION);
   setSelection(NO_SELECTION);
 }
+
+/** For everybody who turns to a frame: pixels that are being moved stay in theirs, or it would keep a hole. */
+export function showFrame(index: number): void {
+  commitFloatingSelection();
+  SpriteEditorStore.getState().setCurrentIndex(index);
+}

@@ -374,7 +374,12 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
 
     touchBitmap: (frameId) => {
       FrameBitmapStore.touch(frameId);
-      set(({ bitmapEpoch }) => ({ bitmapEpoch: bitmapEpoch + 1, dirty: true }));
+      set(({ bitmapEpoch, cleanupPreview }) => ({
+        bitmapEpoch: bitmapEpoch + 1,
+        dirty: true,
+        // It shows the pixels of before: whoever paints would see nothing of the stroke.
+        cleanupPreview: cleanupPreview?.frameId === frameId ? null : cleanupPreview,
+      }));
     },
     commitPixelEdit: (frameId, label, before) => commitPixelEdits(label, [{ frameId, before }]),
 

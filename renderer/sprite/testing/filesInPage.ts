@@ -2,14 +2,26 @@
 // What the browser does for the sprite editor's files: `e2e/spriteFiles.test.ts` opens this in a page.
 import gifenc from 'gifenc';
 import { clearDraft, restoreDraft, saveDraft } from '../archive/draft';
+import { applyCleanupToFrames } from '../cleanup/applyCleanup';
+import { clearCleanupPreview, refreshCleanupPreview } from '../cleanup/cleanupPreview';
+import { runCleanupPipeline } from '../cleanup/runCleanupPipeline';
 import { importAnimationBytes } from '../codec/importAnimation';
-import { contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import {
+  contextOf,
+  createCanvas,
+  cropCanvas,
+  type FrameCanvas,
+  type FramePixels,
+  readPixels,
+} from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { LoadedSprite } from '../document/loadedSprite';
-import { createSpriteFrame, type SpriteProject } from '../document/spriteProject';
+import { createSpriteFrame, type Rect, type SpriteProject } from '../document/spriteProject';
 import { makeSpriteFiles } from '../exports/makeSpriteFiles';
 import { type SpriteExport, spriteFiles } from '../exports/spriteFiles';
+import { defaultCleanupSettings } from '../state/cleanupSettings';
 import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
 
 const openProject = (): SpriteProject => {
   const { project } = SpriteEditorStore.getState();
@@ -55,7 +67,68 @@ function drawAnimation(count: number, size: number): void {
   showLoadedProject({ ...openProject(), frames }, new Map(bitmaps));
 }
 
+/** Colours of every strength, each frame different. */
+function drawNoise(count: number, width: number, height: number): void {
+  SpriteEditorStore.getState().newBlankProject(width, height);
+  const frames = Array.from({ length: count }, () => createSpriteFrame());
+  const bitmaps = frames.map(({ id }, index): [string, FrameCanvas] => {
+    const pixels = new ImageData(width, height);
+    let seed = index + 7;
+    for (let at = 0; at < pixels.data.length; at += 4) {
+      seed = (seed * 48271) % 2147483647;
+      // In patches, so that there are edges; the last number is the strength.
+      const patch = ((at >> 4) + index) % 3;
+      pixels.data.set([patch * 90, seed % 256, 200 - patch * 60, [0, 255, 255, seed % 256][seed % 4] ?? 0], at);
+    }
+    const canvas = createCanvas(width, height);
+    contextOf(canvas).putImageData(pixels, 0, 0);
+    return [id, canvas];
+  });
+  showLoadedProject({ ...openProject(), frames }, new Map(bitmaps));
+}
+
+const words = (bitmap: FramePixels) => {
+  const copy = cropCanvas(bitmap, { x: 0, y: 0, w: bitmap.width, h: bitmap.height });
+  return new Uint32Array(readPixels(copy).data.buffer);
+};
+const countDifferent = (one: readonly Uint32Array[], other: readonly Uint32Array[]) =>
+  one.reduce((sum, pixels, frame) => sum + pixels.filter((word, at) => word !== other[frame]?.[at]).length, 0);
+
 const trials = {
+  /** How many pixels are other than the plain cleanup leaves them: when applied, taken back, done again, previewed. */
+  async cleanUp(count: number, width: number, height: number, area: Rect | null) {
+    drawNoise(count, width, height);
+    const { setDeAlias, setColorKey, setAlphaFix, setCleanup, setSelection } = SpriteEditorStore.getState();
+    setCleanup({ ...defaultCleanupSettings(), scope: 'all' });
+    setDeAlias({ enabled: true });
+    setColorKey({ enabled: true, color: '#5a50c8', hueRange: 30 });
+    setAlphaFix({ enabled: true, cut: 0.1, solid: 0.9, forceColor: true });
+    setSelection({ rect: area });
+    const bitmaps = () => [...openBitmaps().bitmaps.values()];
+    const before = bitmaps().map(words);
+    const { cleanup } = SpriteEditorStore.getState();
+    const plain = bitmaps().map((bitmap) => words(runCleanupPipeline(bitmap, cleanup, area)));
+
+    clearCleanupPreview();
+    refreshCleanupPreview();
+    const preview = await new Promise<FramePixels>((resolve) => {
+      const look = () => {
+        const shown = SpriteEditorStore.getState().cleanupPreview;
+        if (shown) resolve(shown.canvas);
+        else setTimeout(look, 5);
+      };
+      look();
+    });
+    const previewed = countDifferent([words(preview)], plain);
+    await applyCleanupToFrames();
+    const applied = countDifferent(bitmaps().map(words), plain);
+    UndoHistory.undo();
+    const undone = countDifferent(bitmaps().map(words), before);
+    UndoHistory.redo();
+    const redone = countDifferent(bitmaps().map(words), plain);
+    return { cleaned: countDifferent(before, plain), wrong: { previewed, applied, undone, redone } };
+  },
+
   /** Opened, exported and opened again. */
   async reopenApng(file: number[]) {
     const first = await importAnimationBytes(Uint8Array.from(file), 'walk.png');
@@ -99,6 +172,19 @@ const trials = {
           .map(async ({ ending, content }) => [ending, ...(await bytesOf(content))].join()),
       );
     return { here: await contents(here), there: await contents(there) };
+  },
+
+  /** A large canvas that nobody has painted on, with one more frame: cleaned up and exported. */
+  async useBlank() {
+    const { newBlankProject, insertBlankFrame, setAlphaFix, setCleanup } = SpriteEditorStore.getState();
+    newBlankProject(400, 300);
+    insertBlankFrame(1);
+    setAlphaFix({ enabled: true });
+    setCleanup({ scope: 'all' });
+    await applyCleanupToFrames();
+    const [exported] = await makeSpriteFiles('apng', openProject());
+    const { project } = await importAnimationBytes(await bytesOf(exported?.content), 'blank.png');
+    return project.frames.length;
   },
 
   async keepDraft() {

@@ -6,9 +6,11 @@ interface FrameDurationEditorProps {
   /** The frames that an edit applies to. */
   indices: readonly number[];
   valueMs: number;
+  /** Tab comes here: from its frame only, or a long strip would have no end. */
+  isStop: boolean;
 }
 
-export function FrameDurationEditor({ indices, valueMs }: FrameDurationEditorProps) {
+export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationEditorProps) {
   const text = useUiText();
   const [editing, setEditing] = useState(false);
   /** Leaving the field after Escape must not take over what was typed. */
@@ -30,6 +32,8 @@ export function FrameDurationEditor({ indices, valueMs }: FrameDurationEditorPro
           endedByKey.current = false;
         }}
         type="button"
+        data-roving="off"
+        tabIndex={isStop ? 0 : -1}
         title={label}
         className="sprite-frame__duration"
         onDoubleClick={edit}

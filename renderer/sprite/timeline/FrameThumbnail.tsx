@@ -28,12 +28,16 @@ const PAINTING_MS = 8;
 
 function paintDue(): void {
   const end = performance.now() + PAINTING_MS;
-  for (const paint of due) {
-    due.delete(paint);
-    paint();
-    if (performance.now() > end) break;
+  try {
+    for (const paint of due) {
+      due.delete(paint);
+      paint();
+      if (performance.now() > end) break;
+    }
+  } finally {
+    // One that fails doesn't leave the others behind.
+    if (due.size > 0) requestAnimationFrame(paintDue);
   }
-  if (due.size > 0) requestAnimationFrame(paintDue);
 }
 
 function paintSoon(paint: () => void): () => void {

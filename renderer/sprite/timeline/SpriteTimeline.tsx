@@ -1,12 +1,28 @@
 import { Flag, Pause, Play, Repeat, Square } from 'lucide-react';
-import { type DragEvent, type MouseEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useUiText } from '../../text';
-import { classNames, IconButton, SelectBox } from '../../ui';
-import { deleteSelectedFrames, duplicateSelectedFrames, insertFrameAfterCurrent } from '../commands/editorShortcuts';
+import { classNames, IconButton, SelectBox, useRovingFocus } from '../../ui';
+import {
+  deleteSelectedFrames,
+  duplicateSelectedFrames,
+  insertFrameAfterCurrent,
+  moveFrame,
+} from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
 import { FrameDurationEditor } from './FrameDurationEditor';
 import { FrameThumbnail } from './FrameThumbnail';
@@ -89,7 +105,23 @@ function Transport({ project }: { project: SpriteProject }) {
   );
 }
 
+/** Strokes draw the cells anew; what the keyboard needs is looked up only when the frames change. */
 function FrameStrip({ project }: { project: SpriteProject }) {
+  const strip = useRef<HTMLDivElement>(null);
+  const roving = useRovingFocus(strip, { orientation: 'horizontal' });
+  return (
+    <div ref={strip} className="sprite-frames" {...roving}>
+      <FrameCells project={project} strip={strip} />
+    </div>
+  );
+}
+
+interface FrameCellsProps {
+  project: SpriteProject;
+  strip: RefObject<HTMLElement | null>;
+}
+
+function FrameCells({ project, strip }: FrameCellsProps) {
   const currentIndex = SpriteEditorStore((state) => state.currentIndex);
   const selected = SpriteEditorStore((state) => state.selectedIndices);
   const playIndex = SpriteEditorStore(({ playback }) => (playback.playing ? playback.playIndex : null));
@@ -97,13 +129,12 @@ function FrameStrip({ project }: { project: SpriteProject }) {
   SpriteEditorStore((state) => state.bitmapEpoch);
   const [target, setTarget] = useState<number | null>(null);
   const source = useRef<number | null>(null);
-  const strip = useRef<HTMLDivElement>(null);
   const marks = useMemo(() => severest(issues), [issues]);
   const shown = playIndex ?? currentIndex;
 
   useEffect(() => {
     strip.current?.children[shown]?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
-  }, [shown]);
+  }, [shown, strip]);
 
   const onDrag = useCallback((kind: 'start' | 'over' | 'leave' | 'drop' | 'end', index: number) => {
     if (kind === 'start') source.current = index;
@@ -113,33 +144,27 @@ function FrameStrip({ project }: { project: SpriteProject }) {
       const from = source.current;
       source.current = null;
       setTarget(null);
-      if (kind !== 'drop' || from === null || from === index) return;
-      commitFloatingSelection();
-      editor().reorderFrame(from, index);
+      if (kind === 'drop' && from !== null && from !== index) moveFrame(from, index - from);
     }
   }, []);
 
-  return (
-    <div ref={strip} className="sprite-frames">
-      {project.frames.map((frame, index) => (
-        <FrameCell
-          key={frame.id}
-          frame={frame}
-          index={index}
-          version={FrameBitmapStore.version(frame.id)}
-          canvasW={project.canvasWidth}
-          canvasH={project.canvasHeight}
-          severity={marks.get(index)}
-          isCurrent={index === currentIndex}
-          // The whole selection shares one edit of the duration.
-          selection={selected.includes(index) ? selected : null}
-          isPlaying={index === playIndex}
-          isTarget={index === target}
-          onDrag={onDrag}
-        />
-      ))}
-    </div>
-  );
+  return project.frames.map((frame, index) => (
+    <FrameCell
+      key={frame.id}
+      frame={frame}
+      index={index}
+      version={FrameBitmapStore.version(frame.id)}
+      canvasW={project.canvasWidth}
+      canvasH={project.canvasHeight}
+      severity={marks.get(index)}
+      isCurrent={index === currentIndex}
+      // The whole selection shares one edit of the duration.
+      selection={selected.includes(index) ? selected : null}
+      isPlaying={index === playIndex}
+      isTarget={index === target}
+      onDrag={onDrag}
+    />
+  ));
 }
 
 function severest(issues: readonly SpriteQaIssue[]): Map<number, SpriteQaIssue['severity']> {
@@ -182,10 +207,19 @@ const FrameCell = memo(function FrameCell({
   onDrag,
 }: FrameCellProps) {
   const text = useUiText();
+  const [hasFocus, setHasFocus] = useState(false);
   const select = (event: MouseEvent) => {
     if (event.shiftKey) editor().extendSelectTo(index);
-    else if (event.ctrlKey || event.metaKey) editor().toggleSelectFrame(index);
-    else editor().setCurrentIndex(index);
+    else if (event.ctrlKey || event.metaKey) {
+      if (isCurrent) commitFloatingSelection();
+      editor().toggleSelectFrame(index);
+    } else showFrame(index);
+  };
+  const press = (event: KeyboardEvent) => {
+    const places = { PageUp: -1, PageDown: 1 }[event.key];
+    if (!places || !event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    moveFrame(index, places);
   };
   const accept = (event: DragEvent) => {
     event.preventDefault();
@@ -201,6 +235,8 @@ const FrameCell = memo(function FrameCell({
       data-target={isTarget || undefined}
       draggable
       onClick={select}
+      onFocus={() => setHasFocus(true)}
+      onBlur={({ currentTarget, relatedTarget }) => setHasFocus(currentTarget.contains(relatedTarget))}
       onDragStart={(event) => {
         event.dataTransfer.effectAllowed = 'move';
         onDrag('start', index);
@@ -218,7 +254,10 @@ const FrameCell = memo(function FrameCell({
         aria-label={`${text('Frame')} ${index + 1}`}
         aria-current={isCurrent}
         aria-pressed={selection !== null}
+        aria-keyshortcuts="Control+Shift+PageUp Control+Shift+PageDown"
+        title={text('Drag to reorder · Ctrl+Shift+Page Up / Page Down')}
         className="sprite-frame__cell"
+        onKeyDown={press}
       >
         <span className="sprite-frame__head">
           {index + 1}
@@ -240,7 +279,7 @@ const FrameCell = memo(function FrameCell({
           offsetY={frame.offset.y}
         />
       </button>
-      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} />
+      <FrameDurationEditor indices={selection ?? [index]} valueMs={frame.durationMs} isStop={hasFocus} />
     </div>
   );
 });

@@ -28,7 +28,7 @@ export const agents: FeatureLiterals = {
     ['Streaming code changes', '실시간 코드 변경', 'Modifications de code en direct'],
     ['Code changes', '코드 변경 사항', 'Modifications du code'],
     ['Change', '변경'],
-    ['Compare changes', '변경 사항 비교', 'Comparer les modifications'],
+    ['Compare changes', '변경 사항 비교', 'Comparer'],
     ['Approve', '승인', 'Approuver'],
     ['Reject', '거부', 'Refuser'],
     // Screens pass the Korean name of a single document as well.

@@ -14,6 +14,16 @@ export const code: FeatureLiterals = {
       '프로젝트 트리에서 파일을 선택하거나 에이전트에게 생성을 요청하세요.',
       'Sélectionnez un fichier dans l’arborescence du projet ou demandez à l’agent d’en générer un.',
     ],
+    [
+      'Press Ctrl+M, then Tab, to leave the terminal.',
+      '터미널에서 나가려면 Ctrl+M을 누른 다음 Tab을 누르세요.',
+      'Appuyez sur Ctrl+M, puis sur Tab, pour quitter le terminal.',
+    ],
+    [
+      'This folder is empty. Make a file, or ask the agent for one.',
+      '이 폴더는 비어 있습니다. 파일을 만들거나 에이전트에게 요청하세요.',
+      'Ce dossier est vide. Créez un fichier ou demandez-en un à l’agent.',
+    ],
     ['Open files', '열린 파일', 'Fichiers ouverts'],
     [
       'This file is larger than 20 MB and can’t be shown as text.',
@@ -24,6 +34,11 @@ export const code: FeatureLiterals = {
       'This file isn’t UTF-8 text. It can’t be changed here, because saving would damage it.',
       '이 파일은 UTF-8 텍스트가 아닙니다. 저장하면 손상되므로 여기서 변경할 수 없습니다.',
       'Ce fichier n’est pas un texte UTF-8. Il ne peut pas être modifié ici, car l’enregistrement l’endommagerait.',
+    ],
+    [
+      'Ask about your code, or say what should change. Nothing is written before you approve it.',
+      '코드에 대해 묻거나 바꾸고 싶은 내용을 말해 주세요. 승인하기 전에는 아무 파일도 바뀌지 않습니다.',
+      'Posez une question sur votre code ou dites ce qui doit changer. Rien n’est écrit sans votre accord.',
     ],
     ['Overwrite the changed file?', '변경된 파일을 덮어쓸까요?', 'Remplacer le fichier modifié ?'],
     [

@@ -3,6 +3,11 @@ import type { FeatureLiterals } from './rows';
 export const shell: FeatureLiterals = {
   english: [
     [
+      'The server could not answer. Try again later.',
+      '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',
+      'Le serveur n’a pas pu répondre. Réessayez plus tard.',
+    ],
+    [
       'Could not reach the server. Check your connection.',
       '서버에 연결하지 못했습니다. 연결을 확인하세요.',
       'Impossible de joindre le serveur. Vérifiez votre connexion.',

@@ -129,6 +129,11 @@ export const sprite: FeatureLiterals = {
     ],
     ['Delete selected frames (Delete)', '선택한 프레임 삭제 (Delete)', 'Supprimer les images sélectionnées (Suppr)'],
     [
+      'Drag to reorder · Ctrl+Shift+Page Up / Page Down',
+      '드래그해서 순서 변경 · Ctrl+Shift+Page Up / Page Down',
+      'Glisser pour réordonner · Ctrl+Maj+Page préc. / Page suiv.',
+    ],
+    [
       'Frame duration — double-click to edit (applies to all selected frames)',
       '프레임 길이 · 두 번 클릭해 수정 (선택한 모든 프레임에 적용)',
       'Durée de l’image : double-cliquer pour modifier (s’applique à toutes les images sélectionnées)',
@@ -259,7 +264,7 @@ export const sprite: FeatureLiterals = {
     ],
     ['Center', '중앙', 'Centre'],
     ['Bottom', '아래'],
-    ['Copy pivot to all frames', '모든 프레임에 피벗 복사', 'Copier le pivot dans toutes les images'],
+    ['Copy pivot to all frames', '모든 프레임에 피벗 복사', 'Copier le pivot partout'],
     ['Sockets ·', '소켓 ·', 'Sockets ·'],
     [
       'Socket tool (S): click empty space to add, drag a marker to move.',
@@ -268,7 +273,7 @@ export const sprite: FeatureLiterals = {
     ],
     ['No sockets on this frame.', '이 프레임에 소켓이 없습니다.', 'Aucun socket sur cette image.'],
     ['Remove socket', '소켓 제거', 'Retirer le socket'],
-    ['Copy sockets to all frames', '모든 프레임에 소켓 복사', 'Copier les sockets dans toutes les images'],
+    ['Copy sockets to all frames', '모든 프레임에 소켓 복사', 'Copier les sockets partout'],
     [
       "Copy this frame's sockets (same names & positions) onto every frame",
       '이 프레임의 소켓을 같은 이름과 위치로 모든 프레임에 복사',

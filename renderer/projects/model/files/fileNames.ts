@@ -6,6 +6,12 @@ export const METADATA_FOLDER = '.quorvel';
 export const LEGACY_PROJECT_FILE = 'quorvel.project.json';
 const RESERVED_FOLDER_NAMES: ReadonlySet<string> = new Set([METADATA_FOLDER, LEGACY_PROJECT_FILE]);
 
+/** Windows keeps these names for devices, with any ending, and makes neither a folder nor a file of them. */
+const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
+
+/** Everywhere, since projects move between computers. */
+const unlessDevice = (name: string): string => name.replace(DEVICE_NAME, '$1_');
+
 /**
  * Cuts a name that disks can't hold: most take 255 bytes, 85 letters of Korean, and channels on the server may be called
  * by whole sentences. What is cut is short enough to get a number later and to be left alone then.
@@ -23,7 +29,7 @@ export function safeFolderName(name: string, fallback = 'untitled'): string {
   const safe = shortened(printable)
     .replace(/[. ]+$/, '')
     .trim();
-  return safe === '' || RESERVED_FOLDER_NAMES.has(safe.toLowerCase()) ? fallback : safe;
+  return safe === '' || RESERVED_FOLDER_NAMES.has(safe.toLowerCase()) ? fallback : unlessDevice(safe);
 }
 
 export function safeFileName(name: string, fallback = 'untitled'): string {
@@ -34,7 +40,7 @@ export function safeFileName(name: string, fallback = 'untitled'): string {
 export function singleName(name: string, fallback = 'untitled'): string {
   const whole = name.replace(/[/\\]/g, '_').trim();
   const single = shortened(whole, /\.\w{1,9}$/.exec(whole)?.[0]);
-  return ['', '.', '..'].includes(single) ? fallback : single;
+  return ['', '.', '..'].includes(single) ? fallback : unlessDevice(single);
 }
 
 /** The name of a record's file or folder. Ids may come from elsewhere; those made here stay as they are. */

@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
+import { gate } from '../../../core/testing/gate';
 import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import { loadUploadedCovers } from '../../model/projectCovers';
@@ -104,6 +105,23 @@ it('keeps everything that was typed when the server fails, and creates the proje
   app.server.answers[POST] = answer;
   await create();
   expect(await openedProject()).toMatchObject({ name: 'Sky', quorvelRootPath: '/games/Sky' });
+});
+
+it('can be cancelled while the server is silent, and takes back what it creates later', async () => {
+  const { passed, open } = gate<object>();
+  app.server.answers[POST] = () => passed;
+  await show();
+  await user.type(nameField(), 'Sky');
+  await browse();
+  await create();
+  await waitFor(() => expect(creations()).toHaveLength(1));
+  await user.click(button('Cancel'));
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  expect(app.disk.below('/games')).toEqual({});
+  expect(await app.projects.list()).toEqual([]);
+  open({ id: 7, name: 'Sky', createdAt: '', updatedAt: '' });
+  await waitFor(() => expect(app.server.requests.at(-1)).toEqual(['DELETE /ai-workspace/projects/7']));
+  expect(NavigationStore.getState().route).toEqual({ name: 'projects' });
 });
 
 it('checks the cover first, and never creates the project twice for it', async () => {

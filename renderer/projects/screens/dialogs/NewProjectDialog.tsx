@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
@@ -12,6 +12,7 @@ import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
 import {
   createProjectAndLink,
+  type NewProjectInput,
   ProjectServerCreationError,
   setProjectCoverImage,
   updateProjectDetails,
@@ -41,12 +42,15 @@ function OpenNewProjectDialog() {
   const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
   // Set once there is a project: from then on only its cover can have failed.
   const [created, setCreated] = useState<Project | null>(null);
+  const creation = useRef<AbortController>(null);
 
   const coverKey = chosenCoverKey ?? coverKeyFor(details.name);
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
-    return createProjectAndLink(services, {
+    creation.current = new AbortController();
+    const { signal } = creation.current;
+    const input: NewProjectInput = {
       name,
       description,
       coverKey,
@@ -54,7 +58,8 @@ function OpenNewProjectDialog() {
       quorvelRootPath: place ? await freeProjectFolder(services.scopedFs, place, name) : undefined,
       autoSaveResults,
       installedPluginCategories: [],
-    });
+    };
+    return createProjectAndLink(services, input, signal);
   };
 
   const saveCover = async ({ id: projectId, coverKey: savedKey }: Project): Promise<void> => {
@@ -74,6 +79,11 @@ function OpenNewProjectDialog() {
       }
       if (isMounted()) openCreated(project.id);
     } catch (failure) {
+      const { signal } = creation.current ?? {};
+      if (signal?.aborted && failure === signal.reason) {
+        if (isMounted()) close();
+        return;
+      }
       if (failure instanceof ProjectServerCreationError) throw new Error(t('newProject.serverCreateFailed'));
       throw failure instanceof Error ? failure : new Error(t('newProject.createFailed'));
     }
@@ -90,6 +100,13 @@ function OpenNewProjectDialog() {
     NewProjectDialogStore.getState().close();
   };
 
+  // The server may keep people waiting, but not in front of a dialog that they can't leave.
+  const isCreating = busy && created === null;
+  const leave = () => {
+    if (isCreating) creation.current?.abort();
+    else close();
+  };
+
   const formId = useId();
   const isSettled = busy || created !== null;
   const hasCoverLeft = !busy && created !== null && cover !== null;
@@ -97,8 +114,8 @@ function OpenNewProjectDialog() {
   return (
     <FormModal
       open
-      onClose={close}
-      busy={busy}
+      onClose={leave}
+      busy={busy && !isCreating}
       title={t('newProject.title')}
       subtitle={t('newProject.subtitle')}
       footer={
@@ -115,7 +132,7 @@ function OpenNewProjectDialog() {
               )}
             </div>
           )}
-          <Button variant="ghost" disabled={busy} onClick={close}>
+          <Button variant="ghost" disabled={busy && !isCreating} onClick={leave}>
             {t('common.cancel')}
           </Button>
           <Button

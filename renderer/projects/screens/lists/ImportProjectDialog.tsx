@@ -21,6 +21,9 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
   const [rows, setRows] = useState<RemoteProjectSummary[] | null>(null);
   const [selectedId, setSelectedId] = useState(initialRemoteProjectId);
   const [importing, setImporting] = useState(false);
+  /** Set while there is something to stop. */
+  const [run, setRun] = useState<AbortController | null>(null);
+  const [percent, setPercent] = useState(0);
   const [message, setMessage] = useState<string | null>(null);
 
   const loadRows = useCallback(async () => {
@@ -45,38 +48,60 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
     if (selected.alreadyImportedAs !== null) return openProject(selected.alreadyImportedAs);
     setMessage(null);
     setImporting(true);
+    const controller = new AbortController();
     try {
       const parentFolder = await scopedFs.selectDirectory();
       if (parentFolder === null) return;
+      setPercent(0);
+      setRun(controller);
       const { project } = await projectImport
-        .importProject(selected.remoteProjectId, parentFolder)
+        .importProject(selected.remoteProjectId, parentFolder, {
+          signal: controller.signal,
+          onProgress: (done) => setPercent(Math.floor(100 * done)),
+        })
         // A failed import can leave something to clean up: the list offers that.
         .finally(ProjectDataRevisionStore.getState().bump);
       openProject(project.id);
     } catch (failure) {
+      if (failure === controller.signal.reason) return onClose();
       setMessage(failureText(failure, t('importProject.importFailed')));
     } finally {
       setImporting(false);
+      setRun(null);
     }
+  };
+
+  const leave = () => {
+    if (!run) return onClose();
+    run.abort();
+    // What has been written so far is being removed.
+    setRun(null);
   };
 
   return (
     <FormModal
       open={open}
-      onClose={onClose}
-      busy={importing}
+      onClose={leave}
+      busy={importing && !run}
       title={t('importProject.title')}
       subtitle={t('importProject.subtitle')}
       footer={
         <>
-          {message === null ? (
+          {importing ? (
+            <progress
+              className="mr-auto w-60 self-center"
+              aria-label={t('importProject.importing')}
+              max={100}
+              value={percent}
+            />
+          ) : message === null ? (
             <p className="mr-auto self-center text-label text-subtle">{t('importProject.pickHint')}</p>
           ) : (
             <p role="alert" className="mr-auto self-center text-label text-danger">
               {message}
             </p>
           )}
-          <Button variant="ghost" disabled={importing} onClick={onClose}>
+          <Button variant="ghost" disabled={importing && !run} onClick={leave}>
             {t('common.cancel')}
           </Button>
           {rows === null && message !== null ? (

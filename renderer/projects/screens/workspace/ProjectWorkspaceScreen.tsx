@@ -1,4 +1,4 @@
-import { Blocks, FolderX } from 'lucide-react';
+import { Blocks } from 'lucide-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { NavigationStore } from '../../../core/routes/navigationStore';
@@ -12,6 +12,7 @@ import type { WorkChannel } from '../../model/workChannel';
 import { pickWorkspacePlugin } from '../hooks/projectWorkspaces';
 import { type ProjectWorkspaceData, useProjectWorkspaceData } from '../hooks/useProjectWorkspaceData';
 import { SetAsideNotice } from '../SetAsideNotice';
+import { MissingProject } from './MissingProject';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 import { ProjectTopBar } from './ProjectTopBar';
 
@@ -83,7 +84,7 @@ export function ProjectWorkspaceScreen({
               onRetry={ProjectDataRevisionStore.getState().bump}
             />
           ) : (
-            <EmptyState icon={<FolderX />} title={t('projectDetail.notFound')} />
+            <MissingProject />
           )}
         </Centered>
       );

@@ -1,4 +1,4 @@
-import { createAccountStore } from '../../../core/createAccountStore';
+import { createDraftStore } from '../../../core/createAccountStore';
 import type { ProjectDetails } from '../hooks/projectDetails';
 
 interface ProjectDraftState {
@@ -9,7 +9,10 @@ interface ProjectDraftState {
 }
 
 /** What people have typed about a project and not saved yet: it is there when they come back to its settings. */
-export const projectDraftStore = createAccountStore<ProjectDraftState>((set) => ({
-  drafts: {},
-  keep: (projectId, details) => set(({ drafts }) => ({ drafts: { ...drafts, [projectId]: details ?? undefined } })),
-}));
+export const projectDraftStore = createDraftStore<ProjectDraftState>(
+  (set) => ({
+    drafts: {},
+    keep: (projectId, details) => set(({ drafts }) => ({ drafts: { ...drafts, [projectId]: details ?? undefined } })),
+  }),
+  ({ drafts }) => Object.values(drafts).some(Boolean),
+);

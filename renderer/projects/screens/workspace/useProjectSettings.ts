@@ -69,7 +69,8 @@ export function useProjectSettings(given: Project) {
   /** Whoever leaves the page finds it again as it was. */
   const keepDraft = (details: ProjectDetails) => {
     setIsSaved(false);
-    keep(projectId, details);
+    const isChanged = details.name !== project.name || details.description !== project.description;
+    keep(projectId, isChanged ? details : null);
   };
 
   return {
