@@ -5,6 +5,9 @@ import type { PartitionSession } from '../shell/shell';
 
 const BACKOFF_INITIAL_MS = 1_000;
 const BACKOFF_MAX_MS = 30_000;
+const LOOK_MS = 5_000;
+/** Between two looks at the clock; no program is held up that long. */
+const ASLEEP_MS = 30_000;
 const ACCEPTED_LOCALES: readonly unknown[] = ['ko', 'ko-KR', 'en', 'en-US', 'fr-FR', 'fr-CA'];
 
 export interface EventStreamSource {
@@ -26,8 +29,32 @@ interface Connection {
   caughtUp(): Promise<unknown>;
 }
 
+/** After the computer's sleep a connection seems to be there that the service has given up, and stays silent for ever. */
+function endedBySleep(): { signal: AbortSignal; stop(): void } {
+  const sleep = new AbortController();
+  let lastLook = Date.now();
+  const watch = setInterval(() => {
+    const now = Date.now();
+    if (now - lastLook > ASLEEP_MS) sleep.abort(new Error('The computer was asleep'));
+    lastLook = now;
+  }, LOOK_MS);
+  return { signal: sleep.signal, stop: () => clearInterval(watch) };
+}
+
 /** Reads one connection until the service ends it; fails when it can't be opened, breaks or is aborted. */
 export async function readEventStream(
+  session: EventStreamSource['session'],
+  { signal, ...connection }: Connection,
+): Promise<void> {
+  const sleep = endedBySleep();
+  try {
+    await read(session, { ...connection, signal: AbortSignal.any([signal, sleep.signal]) });
+  } finally {
+    sleep.stop();
+  }
+}
+
+async function read(
   session: EventStreamSource['session'],
   { name, url, locale, lastEventId, signal, onOpen, onFrame, caughtUp }: Connection,
 ): Promise<void> {
