@@ -8,6 +8,8 @@ interface ComposerTextAreaProps extends ComponentProps<'textarea'> {
   insertSuggestion(path: string): void;
 }
 
+/** From so many characters on a key could take seconds in the application's own font. */
+const LONG = 20_000;
 const LIST_ID = 'chat-composer-suggestions';
 const optionId = (index: number) => `chat-composer-suggestion-${index}`;
 
@@ -50,6 +52,7 @@ export function ComposerTextArea({
       )}
       <textarea
         rows={1}
+        data-long={String(textArea.value).length > LONG || undefined}
         aria-label={textArea.placeholder}
         aria-controls={isOpen ? LIST_ID : undefined}
         aria-activedescendant={isOpen ? optionId(activeSuggestionIndex) : undefined}

@@ -49,7 +49,7 @@ export function DocumentTabsPanel({
       )}
       {active ? (
         <DocumentViewer
-          key={`${active.id}:${active.version}:${active.name}`}
+          key={`${active.id}:${active.version}`}
           document={active}
           growing={active.id === writtenDocumentId}
           place={place}

@@ -68,6 +68,10 @@ export function DocumentViewer({
   const text = older ? loaded.data : markdown;
 
   const [draftName, setDraftName] = useState<string | null>(null);
+  const wasRenaming = useRef(false);
+  useLayoutEffect(() => {
+    if (draftName !== null) wasRenaming.current = true;
+  }, [draftName]);
   const renaming = useScopedGeneration<string, unknown>({
     scope: `${id}:${currentVersion}`,
     request: (newName) => onRename(id, currentVersion, newName),
@@ -81,8 +85,11 @@ export function DocumentViewer({
     else renaming.generate(newName);
   };
   const onNameKey = (event: KeyboardEvent) => {
-    if (isSubmitEnter(event)) commit();
-    else if (event.key === 'Escape' && !event.nativeEvent.isComposing && !renaming.isGenerating) setDraftName(null);
+    if (isSubmitEnter(event)) {
+      // Else the same key would press the button that gets the focus.
+      event.preventDefault();
+      commit();
+    } else if (event.key === 'Escape' && !event.nativeEvent.isComposing && !renaming.isGenerating) setDraftName(null);
   };
 
   const scroller = useRef<HTMLDivElement>(null);
@@ -130,6 +137,12 @@ export function DocumentViewer({
           )}
           {draftName === null ? (
             <IconButton
+              // It takes the place of the field, and the focus with it. Who has gone elsewhere stays there.
+              ref={(button) => {
+                if (!button || !wasRenaming.current) return;
+                wasRenaming.current = false;
+                if (button.ownerDocument.activeElement === button.ownerDocument.body) button.focus();
+              }}
               label={labels.rename}
               icon={<Pencil aria-hidden />}
               disabled={isDraft}

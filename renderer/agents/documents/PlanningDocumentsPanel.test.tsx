@@ -114,6 +114,7 @@ it('renames the current version, and keeps the new name in its field when that f
   await press('Rename document');
   await userEvent.keyboard('{Enter}');
   expect(field()).toBeNull();
+  expect(document.activeElement).toBe(button('Rename document'));
   await press('Rename document');
   await userEvent.clear(field()!);
   await userEvent.keyboard(' Islands {Enter}');
@@ -121,6 +122,7 @@ it('renames the current version, and keeps the new name in its field when that f
   expect(field()?.value).toBe(' Islands ');
   await userEvent.keyboard('{Enter}');
   await waitFor(() => expect(field()).toBeNull());
+  expect(document.activeElement).toBe(button('Rename document'));
   expect(onRename.mock.calls).toEqual([
     ['57', 2, 'Islands'],
     ['57', 2, 'Islands'],

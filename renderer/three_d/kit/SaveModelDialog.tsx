@@ -15,6 +15,8 @@ interface SaveModelDialogProps
   failureMessage?: string;
   /** The address that the file comes from; null where it can't be had. */
   findSource(): Promise<string | null>;
+  /** Whether the project has the file already. Nobody wants it there twice. */
+  isSaved?(sourceUrl: string): Promise<boolean>;
   onClose(): void;
 }
 
@@ -27,6 +29,7 @@ export function SaveModelDialog({
   busy = false,
   failureMessage,
   findSource,
+  isSaved,
   onClose,
   ...file
 }: SaveModelDialogProps) {
@@ -52,6 +55,10 @@ export function SaveModelDialog({
         setFailure(undefined);
         try {
           const sourceUrl = await findSource();
+          if (sourceUrl !== null && destination.kind !== 'custom' && (await isSaved?.(sourceUrl))) {
+            onClose();
+            return;
+          }
           const saved =
             sourceUrl !== null &&
             (await files.save({ ...file, fieldKey: 'model', kind: 'model3d', sourceUrl, destination }));

@@ -255,11 +255,13 @@ function SaveGeneratedModel({ ops, format, ...dialog }: SaveGeneratedModelProps)
   const baseName = selectedAnimationId
     ? `3d-${lastIdentifierSegment(selectedAnimationId)}-${format}`
     : latest?.name.replace(/\.[^.]+$/, '') || `3d-${format}`;
+  const fileName = safeFileName(`${baseName}.${format}`);
   return (
     <SaveModelDialog
       {...dialog}
       title={t('production.saveGeneratedModel')}
-      fileName={safeFileName(`${baseName}.${format}`)}
+      fileName={fileName}
+      isSaved={(url) => ops.isSaved(url, fileName)}
       formats={[format.toUpperCase()]}
       label={`Model (${format.toUpperCase()})`}
       metadata={{ historyEntryId: `msg_3d_${ops.activeMessageId}`, format }}

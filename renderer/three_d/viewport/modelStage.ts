@@ -7,6 +7,8 @@ import type { StagedModel, Vector } from './viewportOptions';
 export const MOST_STAGED = 4;
 const DEAD_ZONE = 0.01;
 const SMALLEST_SCALE = 0.01;
+/** The sine of 6°. Seen flatter than that, the floor under the pointer is nowhere, or endlessly far away. */
+const FLATTEST = 0.1;
 
 /** One model on the stage. */
 interface StageRuntime {
@@ -68,6 +70,8 @@ export class ModelStage {
       this.#items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
     }
     this.#options.changed();
+    // The last one can go while it is being loaded.
+    if (this.#items.size === 0) this.#options.onLoadingChange(false);
     void this.#loadNext();
   }
 
@@ -91,15 +95,21 @@ export class ModelStage {
     const hits = [...this.#items.values()].flatMap((runtime) => {
       if (!runtime.layout || !runtime.asset.visible) return [];
       const [hit] = this.#raycaster.intersectObject(runtime.layout, true);
-      return hit ? [{ runtime, distance: hit.distance }] : [];
+      return hit ? [{ runtime, hit }] : [];
     });
-    const [nearest] = hits.sort((one, other) => one.distance - other.distance);
+    const [nearest] = hits.sort((one, other) => one.hit.distance - other.hit.distance);
     if (!nearest) return false;
     const { asset, layout } = nearest.runtime;
     this.#options.onSelect(asset.id);
-    const plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
-    const start = this.#raycaster.ray.intersectPlane(plane, new Vector3());
-    if (!start) return false;
+    const { ray } = this.#raycaster;
+    let plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
+    let start = Math.abs(ray.direction.y) < FLATTEST ? null : ray.intersectPlane(plane, new Vector3());
+    if (!start) {
+      // It goes sideways instead.
+      start = nearest.hit.point;
+      const ahead = camera.getWorldDirection(new Vector3()).setY(0).normalize();
+      plane = new Plane().setFromNormalAndCoplanarPoint(ahead, start);
+    }
     this.#drag = { id: asset.id, plane, start, from: asset.transform.position, moved: false };
     return true;
   }

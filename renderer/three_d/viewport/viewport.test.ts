@@ -172,12 +172,36 @@ describe('the view', () => {
     expect(x).toBeGreaterThan(0.3);
     expect(y).toBe(0);
 
+    // From the front the floor is a line.
+    view.setCameraView('front');
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+    await draw();
+    events.mockClear();
+    const middle = 320 + (x! / (10 * Math.tan(Math.PI / 8))) * 360;
+    point('pointerdown', middle);
+    point('pointermove', middle + 40);
+    point('pointerup', middle + 40, window);
+    const [, , sideways] = events.mock.lastCall as [string, string, number[]];
+    expect(sideways[0]).toBeGreaterThan(x! + 0.3);
+    expect(sideways[1]).toBe(0);
+    vi.restoreAllMocks();
+
     view.fitStage();
     expect(view.camera.radius).toBeGreaterThan(5);
     view.setStage(null);
     await draw();
     expect(shown.children).toHaveLength(0);
     expect(view.camera.radius).toBe(5);
+  });
+
+  it('loads nothing any more once the last staged model is taken away on its way', async () => {
+    const transform = { position: [0, 0, 0], rotation: [0, 0, 0], scale: 1 } satisfies StagedModel['transform'];
+    const view = open();
+    view.setStage([{ id: 'a', url: 'a.glb', visible: true, transform }]);
+    view.setStage([]);
+    answer('a.glb', box(1, 1));
+    await draw();
+    expect(events.mock.lastCall).toEqual(['loading', false]);
   });
 
   it('draws again only when there is something else to see', async () => {

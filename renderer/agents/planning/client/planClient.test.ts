@@ -187,7 +187,32 @@ describe('a reply that is lost', () => {
     await whenSent(2);
     await vi.advanceTimersByTimeAsync(3000);
     await expect(refused).rejects.toThrow('Gone');
+    await vi.advanceTimersByTimeAsync(60_000);
     await expect(unknown).rejects.toThrow('may have arrived');
+  });
+
+  it('is found by what was said where the turn has begun a conversation', async () => {
+    const began = (workChannelId: number, text: string) => ({
+      ...{ id: workChannelId, categoryCode: 'GAME_DESIGN', role: 'user', status: 'completed', workChannelId },
+      ...{ content: { text }, createdAt: new Date().toISOString() },
+    });
+    let items: object[] = [];
+    server
+      .on('POST', '/agent/plan', lost)
+      .on('GET', '/ai-workspace/projects/7/history', () => ({ items }))
+      .on('GET', HISTORY, () => ({ items: [taken(40)] }));
+    const refused = say();
+    await whenSent();
+    await vi.advanceTimersByTimeAsync(3000);
+    await expect(refused).rejects.toThrow('Gone');
+
+    items = [began(4, 'Another game'), began(5, 'A moon game')];
+    const turn = say();
+    await whenSent(2);
+    await vi.advanceTimersByTimeAsync(1000);
+    stream.emit('completed', 40, { text: 'Yes.' });
+    expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+    expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
   });
 
   it('may come from a service that takes its time', async () => {

@@ -13,6 +13,8 @@ import { parseCurationRequest } from './planMessages';
 
 const CATEGORY = 'GAME_DESIGN';
 const PREVIEW_LENGTH = 200;
+/** Clocks differ a little. */
+const JUST_NOW_MS = 10 * 60_000;
 
 /** The conversations of a project's plugin, the one with the newest message first. */
 export async function listPlanConversations(
@@ -140,4 +142,26 @@ export async function findNextTurn(
   const messages = await listChannelMessages(api, workChannelId, (items) => items.some(isKnown));
   const next = messages.findLast((message) => isOfUser(message) && !isKnown(message));
   return next?.work_channel_message_id ? { workChannelId, workChannelMessageId: next.work_channel_message_id } : null;
+}
+
+/**
+ * The turn that has just begun a conversation with this text. `known` are the conversations that were there before: null
+ * when there is no other, undefined when it can't be told which one it is.
+ */
+export async function findFirstTurn(
+  api: ApiClient,
+  remoteProjectId: number,
+  text: string,
+  known: ReadonlySet<number | undefined>,
+): Promise<PlanTurnPlace | null | undefined> {
+  const history = await listAllProjectHistory(api, remoteProjectId, CATEGORY);
+  const others = history.filter(({ workChannelId }) => workChannelId != null && !known.has(workChannelId));
+  if (others.length === 0) return null;
+  const begun = others.find(
+    ({ role, content, createdAt }) =>
+      role?.toLowerCase() !== 'assistant' &&
+      extractMessageText(content).trim() === text.trim() &&
+      Math.abs(Date.now() - Date.parse(createdAt)) < JUST_NOW_MS,
+  );
+  return begun?.workChannelId ? ((await findNextTurn(api, begun.workChannelId, 0)) ?? undefined) : undefined;
 }

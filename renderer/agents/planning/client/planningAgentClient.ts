@@ -26,6 +26,7 @@ import type {
   PlanTurnResult,
 } from '../planningAgent';
 import {
+  findFirstTurn,
   findNextTurn,
   listPlanConversations,
   lookUpPlanTurn,
@@ -222,26 +223,26 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
-  private async send(request: PlanStart | PlanContinue, { lastTurnId = 0 }: PlanTurn): Promise<PlanTurnPlace> {
+  private async send(request: PlanStart | PlanContinue, turn: PlanTurn): Promise<PlanTurnPlace> {
     try {
       return await this.api.send(request);
     } catch (error) {
       if (!mayHaveArrived(error)) throw error;
-      const { workChannelId } = request;
-      // Nobody knows which conversation a first request has begun.
       const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
-      const taken = workChannelId === undefined ? undefined : await this.searchTurn(workChannelId, lastTurnId, isSlow);
+      const taken = await this.searchTurn(request, turn, isSlow);
       if (taken) return taken;
       throw taken === null ? error : new GenerationUnanswered(error);
     }
   }
 
   /** A pause that ends as soon as something happens in the conversation. */
-  private async pauseUntilHeard(workChannelId: number, pause: number): Promise<void> {
+  private async pauseUntilHeard(workChannelId: number | undefined, pause: number): Promise<void> {
     let end = () => {};
     await new Promise<void>((next) => {
       const timer = setTimeout(next, pause);
-      const unsubscribe = this.parts.stream.subscribe((event) => event.work_channel_id === workChannelId && next());
+      const unsubscribe = this.parts.stream.subscribe((event) => {
+        if (workChannelId !== undefined && event.work_channel_id === workChannelId) next();
+      });
       end = () => {
         clearTimeout(timer);
         unsubscribe();
@@ -252,20 +253,37 @@ export class PlanningAgentClient implements PlanningAgent {
 
   /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
   private async searchTurn(
-    workChannelId: number,
-    lastTurnId: number,
+    request: PlanStart | PlanContinue,
+    { context, lastTurnId = 0 }: PlanTurn,
     isSlow: boolean,
   ): Promise<PlanTurnPlace | null | undefined> {
+    const { workChannelId } = request;
+    const find = async () => {
+      if (workChannelId !== undefined) return findNextTurn(this.parts.api, workChannelId, lastTurnId);
+      return request.action === 'start' && context ? this.findFirstTurn(request, context) : undefined;
+    };
     let misses = 0;
     for (const pause of SEARCH_PAUSES_MS) {
       await this.pauseUntilHeard(workChannelId, pause);
-      const found = await findNextTurn(this.parts.api, workChannelId, lastTurnId).catch(() => undefined);
+      const found = await find().catch(() => undefined);
       if (found) return found;
       if (found === null) misses += 1;
       // The first time it may have been too early.
       if (misses === 2 && !isSlow) return null;
     }
     return undefined;
+  }
+
+  /** Only the service knows which conversation a first request has begun. */
+  private async findFirstTurn({ projectId, userInput }: PlanStart, context: ChatContext) {
+    const [project, channels] = await Promise.all([
+      this.readProject(context.projectId),
+      this.parts.workChannels.listByProject(context.projectId),
+    ]);
+    const linked = [...Object.values(project?.pluginBindings ?? {}), ...channels];
+    const known = new Set(linked.map((each) => each?.remoteWorkspaceId));
+    const text = userInput.content.flatMap((item) => (item.type === 'text' ? item.text : [])).join(' ');
+    return findFirstTurn(this.parts.api, projectId, text, known);
   }
 
   /** Without it the conversation is still found among those of the project. */

@@ -78,6 +78,9 @@ export function serverItemsToEntries(
     .sort((one, other) => (one.createdAt < other.createdAt ? 1 : one.createdAt > other.createdAt ? -1 : 0));
 }
 
+/** "not saved": the project was to keep the file too, and its disk refused. */
+export type RecordedResult = 'recorded' | 'not saved' | 'no file';
+
 interface ThreeDHistoryServices {
   context: GenerationContext;
   generation: Pick<ThreeDGeneration, 'listHistory'>;
@@ -122,24 +125,32 @@ export class ThreeDHistoryRepository {
     return this.entry(id, lastUrlSegment(resultUrl) || `model_${id}.glb`, resultUrl, noInputs(prompt));
   }
 
-  /** Records a result in the project, whose settings say whether its file is saved. False when there is no file. */
+  /** Records a result in the project, whose settings say whether its file is saved. */
   async archive(
     { resultUrl, workChannelMessageId }: ThreeDOperationResult,
     prompt: string,
     referenceCount: number,
     server: ThreeDServerResult | null,
-  ): Promise<boolean> {
+  ): Promise<RecordedResult> {
     const url = resultUrl || server?.resultUrl;
-    if (!url) return false;
+    if (!url) return 'no file';
     const id = workChannelMessageId ?? Date.now();
     const name = withExtension(lastUrlSegment(url) || `model_${id}`, server?.format ?? '');
     const entry = this.entry(id, name, url, noInputs(prompt, referenceCount), server?.thumbnailUrl);
-    await this.services.mediaHistory.archiveEntry(this.services.context, entry);
-    return true;
+    const { outputs } = await this.services.mediaHistory.archiveEntry(this.services.context, entry);
+    return outputs.some(({ saveError }) => saveError) ? 'not saved' : 'recorded';
   }
 
   appendOutput(entryId: string, output: MediaHistoryOutput): Promise<MediaHistoryOutput> {
     return this.services.mediaHistory.appendOutput(this.services.context, entryId, output);
+  }
+
+  /** Whether the project has the file under this name already: converted ones can be saved as soon as they are there. */
+  async isSaved(url: string, fileName: string): Promise<boolean> {
+    const { context, mediaHistory, scopedFs } = this.services;
+    const outputs = (await mediaHistory.listEntries(context)).flatMap((entry) => entry.outputs);
+    const saved = outputs.find((output) => output.url === url && output.localPath?.split(/[\\/]/).at(-1) === fileName);
+    return saved?.localPath ? scopedFs.exists(saved.localPath) : false;
   }
 
   async listAllServerHistory(): Promise<ThreeDHistoryItem[]> {

@@ -9,6 +9,7 @@ import { useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
+import { useDrawnRows } from './useDrawnRows';
 
 interface HistoryTabProps {
   rows: readonly ThreeDHistoryRow[];
@@ -37,6 +38,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
   const [failure, setFailure] = useState<string | null>(null);
   const newest = rows.filter((row) => !isFinished(row) || modelsOf(row.entry).length > 0);
   const shown = sortOrder === 'desc' ? newest : newest.toReversed();
+  const { drawn, rest } = useDrawnRows(shown);
   const bulk = useBulkSelection({
     scope,
     items: shown.filter(isFinished),
@@ -96,7 +98,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
               // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike.
               <Skeleton key={index} className="aspect-square" />
             ))}
-          {shown.map((row) => {
+          {drawn.map((row) => {
             const { key, entry, plugin, serverResult } = row;
             const [model] = modelsOf(entry);
             const operation = OPERATIONS[serverResult?.content.mode ?? ''];
@@ -133,6 +135,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
             );
           })}
         </div>
+        {rest}
       </div>
     </section>
   );

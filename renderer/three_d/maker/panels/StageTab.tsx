@@ -1,11 +1,12 @@
 import { Eye, EyeOff, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from '../../../text';
 import { BaseButton, classNames, IconButton } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import type { StagedAsset, ThreeDStaging } from '../state/useThreeDStaging';
+import { useDrawnRows } from './useDrawnRows';
 
 const MOST = 4;
 
@@ -13,7 +14,8 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
   const { t } = useTranslation();
   const { assets, adding, selectedId, notice } = staging;
   const selected = assets.find(({ id }) => id === selectedId);
-  const candidates = stageableOutputs(ops.entries);
+  const candidates = useMemo(() => stageableOutputs(ops.entries), [ops.entries]);
+  const { drawn, rest } = useDrawnRows(candidates);
   return (
     <section className="production-panel">
       <div className="production-panel__body">
@@ -52,7 +54,7 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
         {selected && <TransformFields asset={selected} staging={staging} />}
         <Field label={t('production.tabHistory')}>
           {candidates.length === 0 && <p className="production-hint">{t('production.stageEmptyDescription')}</p>}
-          {candidates.map((output) => {
+          {drawn.map((output) => {
             const isStaged = assets.some(({ sourceId }) => sourceId === output.id);
             return (
               <div key={output.id} className="maker-candidate">
@@ -78,6 +80,7 @@ export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStag
               </div>
             );
           })}
+          {rest}
         </Field>
       </div>
     </section>

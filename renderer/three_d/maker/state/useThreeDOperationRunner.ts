@@ -9,6 +9,7 @@ import { useTranslation } from '../../../text';
 import { modelsOf, parseThreeDMessageId } from '../model/modelRules';
 import type {
   HistoryRefresh,
+  RecordedResult,
   ServerResults,
   ThreeDHistoryRepository,
   ThreeDServerResult,
@@ -19,8 +20,7 @@ interface ThreeDJob {
   /** Shown while it runs, and as what the result was made from. */
   statusText: string;
   request(): Promise<ThreeDOperationResult>;
-  /** Answers whether the result was recorded. */
-  record(result: ThreeDOperationResult, server: ThreeDServerResult | null): Promise<boolean>;
+  record(result: ThreeDOperationResult, server: ThreeDServerResult | null): Promise<RecordedResult>;
   /** false: what is shown stays. */
   resetView?: boolean;
   /** false: its file is no model of its own. */
@@ -143,14 +143,16 @@ export function useThreeDOperationRunner({
       const recorded = await record(result, results.get(result.workChannelMessageId ?? -1) ?? null).catch((error) => {
         console.warn('Could not record a 3D result.', error);
         isComplete = false;
-        return false;
+        return 'recorded' as const;
       });
       if (!isCurrent()) return result;
       isComplete = (await readHistory(true)) && isComplete;
       if (!isCurrent()) return result;
       if (!isComplete) setHistoryError({ afterJob: true });
       if (resets) resetView();
-      setStatus({ text: isComplete ? (recorded ? RECORDED : NO_FILE) : HISTORY_LATE, failed: false });
+      if (recorded === 'not saved') setStatus({ text: t('media.autoSaveFailed'), failed: true });
+      else
+        setStatus({ text: isComplete ? (recorded === 'recorded' ? RECORDED : NO_FILE) : HISTORY_LATE, failed: false });
       return result;
     },
     failed: (error, _job, pending) => {

@@ -260,7 +260,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         statusText: `Animation Retarget (${animationIdentifier})…`,
         request: () =>
           generation.animationRetarget({ context, sourceMessageId: animationSourceMessageId, animationIdentifier }),
-        record: async () => true,
+        record: async () => 'recorded',
         ...{ resetView: false, isModel: false },
       });
     },
@@ -284,7 +284,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
           // Where the event was lost, the history alone knows the file.
           const source = server && downloadSourceOf(server.content, selectedAnimationId);
           const found = resultUrl ?? (source && resolveResultUrlForFormat(source, format));
-          if (!found) return false;
+          if (!found) return 'no file';
           url = found;
           setConverted((before) => new Map(before).set(key, found));
           if (selectedAnimationId === null && latest) {
@@ -292,12 +292,13 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
             const output = modelOutput(id, `${baseName}.${format}`, found, `_${format}`);
             await historyRepository.appendOutput(latest.entryId, output);
           }
-          return true;
+          return 'recorded';
         },
         ...{ resetView: false, isModel: false },
       });
       return url;
     },
+    isSaved: (url: string, fileName: string) => historyRepository.isSaved(url, fileName),
     /** Each type once, as the first active catalogue has it. */
     listRigTypeOptions: async () => {
       const options = new Map<string, { type: string; versionKey: string; displayName: string }>();
