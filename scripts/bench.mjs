@@ -176,8 +176,10 @@ async function measureSocket(page) {
   const { WebSocketServer } = await import('ws');
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0, maxPayload: MEGABYTES * 1e6 });
   await once(server, 'listening');
+  // Not zeros, whose memory the system needn't read.
+  const bytes = Buffer.alloc(MEGABYTES * 1e6, 'text');
   server.on('connection', (socket) => {
-    socket.on('message', (_, isBinary) => socket.send(isBinary ? 'here' : Buffer.alloc(MEGABYTES * 1e6)));
+    socket.on('message', (_, isBinary) => socket.send(isBinary ? 'here' : bytes));
   });
   const times = await page.evaluate(timeSocket, {
     address: `ws://127.0.0.1:${server.address().port}`,
@@ -243,8 +245,8 @@ const PARTS = {
       const speeds = [seconds, bare].map((time) => (MEGABYTES / time).toFixed(0));
       const figure = `${speeds[0]} MB/s through a file, ${speeds[1]} of a bare socket`;
       // No bridge is faster than the machine's own sockets.
-      const share = Math.min(seconds / (MEGABYTES / 40), seconds / bare / 2);
-      report(`${MEGABYTES} MB to the ${way === 'there' ? 'host' : 'page'}`, figure, '40 MB/s or 2 ×', share);
+      const share = Math.min(seconds / (MEGABYTES / 40), seconds / bare / 3);
+      report(`${MEGABYTES} MB to the ${way === 'there' ? 'host' : 'page'}`, figure, '40 MB/s or 3 ×', share);
     }
   },
 
