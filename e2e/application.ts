@@ -191,6 +191,27 @@ export async function waitFor<T>(read: () => T | Promise<T>, what: string, limit
   }
 }
 
+/** The names in a folder of what is whole: files get theirs when all of them is there. */
+export function savedFiles(folder: string): string[] {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder)
+    .filter((name) => !name.startsWith('.quorvel-partial-'))
+    .sort();
+}
+
+/** What the application keeps in a file of records; null before there is one. For a moment only its backup is there. */
+export function keptRecord<T>(file: string): T | null {
+  // Replaced between two looks, it is there at the third.
+  for (const present of [file, `${file}.bak`, file]) {
+    try {
+      return JSON.parse(readFileSync(present, 'utf8'));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  return null;
+}
+
 function findFile(folder: string, name: string): string | null {
   if (!existsSync(folder)) return null;
   for (const entry of readdirSync(folder, { withFileTypes: true })) {

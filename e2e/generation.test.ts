@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { SECOND_EMAIL } from '../service/seed';
-import { Application, waitFor } from './application';
+import { Application, keptRecord, waitFor } from './application';
 
 // The page's services without its screens: the page gets them once more, over the same host, and the test calls them as a
 // workspace does.
@@ -235,7 +235,7 @@ it('shows that a model was finished while the application was closed, to the acc
 });
 
 /** As the next start finds them. */
-const storedJobs = (): Job[] => JSON.parse(readFileSync(join(app.userDataDir, 'quorvel.queue.json'), 'utf8')).jobs;
+const storedJobs = () => keptRecord<{ jobs: Job[] }>(join(app.userDataDir, 'quorvel.queue.json'))?.jobs ?? [];
 
 const moments = [
   // Nobody hears which message the request became, so its job can't be told from one that was never sent.

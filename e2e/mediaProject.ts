@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { Application, waitFor } from './application';
+import { Application, keptRecord, savedFiles, waitFor } from './application';
 
 /** The application with a new project in a folder, and how people work there with what makes images and sounds. */
 export class MediaProject {
@@ -46,12 +46,10 @@ export class MediaProject {
   };
 
   /** The files that were saved. */
-  readonly results = (tab = '2d') => {
-    const folder = join(this.folder, tab);
-    return existsSync(folder) ? readdirSync(folder).sort() : [];
-  };
+  readonly results = (tab = '2d') => savedFiles(join(this.folder, tab));
 
   /** The newest first. */
-  readonly jobs = (): { status: string; pluginType: string }[] =>
-    JSON.parse(readFileSync(join(this.app.userDataDir, 'quorvel.queue.json'), 'utf8')).jobs;
+  readonly jobs = () =>
+    keptRecord<{ jobs: { status: string; pluginType: string }[] }>(join(this.app.userDataDir, 'quorvel.queue.json'))
+      ?.jobs ?? [];
 }

@@ -1,8 +1,8 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Application, waitFor } from './application';
+import { type Application, keptRecord, waitFor } from './application';
 import { MediaProject } from './mediaProject';
 
 // The tests go on in one project, one plugin after the other.
@@ -23,8 +23,9 @@ async function choose(label: string, option: string): Promise<void> {
   await app.page.getByRole('option', { name: option }).click();
 }
 
-const historyOf = (pluginType: string): { id: string }[] =>
-  JSON.parse(readFileSync(join(media.folder, `.quorvel/plugins/${pluginType}/history.json`), 'utf8')).entries;
+const historyOf = (pluginType: string) =>
+  keptRecord<{ entries: { id: string }[] }>(join(media.folder, `.quorvel/plugins/${pluginType}/history.json`))
+    ?.entries ?? [];
 
 it('makes an image from a prompt, shows how far it is, and saves it in the project', async () => {
   const { page, control } = app;

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { Application, waitFor } from './application';
+import { Application, savedFiles, waitFor } from './application';
 
 // One conversation, from the first prompt of a new project on.
 let app: Application;
@@ -32,7 +32,7 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 const composer = () => app.page.getByRole('textbox', { name: 'Describe your game' });
 const said = (text: string) => app.page.locator('.quorvel-said').filter({ hasText: text });
 const documents = () => app.page.getByRole('complementary', { name: 'Planning documents' });
-const plans = () => (existsSync(join(folder, 'game-design')) ? readdirSync(join(folder, 'game-design')) : []);
+const plans = () => savedFiles(join(folder, 'game-design'));
 
 async function openAgain(): Promise<void> {
   await app.start();

@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { writeApng } from '../renderer/sprite/testing/writeApng';
-import { Application, waitFor } from './application';
+import { Application, savedFiles, waitFor } from './application';
 
 let app: Application;
 const projects: Record<'first' | 'second', { id: string; folder: string }> = {
@@ -34,10 +34,7 @@ beforeEach(() => openEditor('first'));
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const status = () => app.page.locator('.sprite-status');
-const saved = () => {
-  const folder = join(projects.first.folder, 'sprite-editor');
-  return existsSync(folder) ? readdirSync(folder).sort() : [];
-};
+const saved = () => savedFiles(join(projects.first.folder, 'sprite-editor'));
 
 async function visit(path: string): Promise<void> {
   await app.page.goto(new URL(path, app.page.url()).href);

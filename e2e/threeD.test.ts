@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
-import { Application, waitFor } from './application';
+import { Application, keptRecord, savedFiles, waitFor } from './application';
 
 // One model, from its picture on.
 let app: Application;
@@ -30,11 +30,11 @@ afterAll(() => app?.close());
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const tab = (name: string) => app.page.getByRole('tab', { name, exact: true });
 const generate = () => button(/^Generate - \d+$/);
-const history = (): { id: string; outputs: { url: string }[] }[] => {
-  const file = join(folder, '.quorvel/plugins/three_d.ai_maker/history.json');
-  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).entries : [];
-};
-const models = () => (existsSync(join(folder, '3d')) ? readdirSync(join(folder, '3d')) : []);
+const history = () =>
+  keptRecord<{ entries: { id: string; outputs: { url: string }[] }[] }>(
+    join(folder, '.quorvel/plugins/three_d.ai_maker/history.json'),
+  )?.entries ?? [];
+const models = () => savedFiles(join(folder, '3d'));
 const finished = () => app.page.getByText('Completed — recorded in the channel history.').waitFor({ timeout: 50_000 });
 const shown = () => app.page.getByText('Loading model…').waitFor({ state: 'detached' });
 const canvas = () => app.page.locator('.viewport canvas');
