@@ -152,6 +152,24 @@ export class Application {
     writeFileSync(join(this.folder, 'control/pick-folder.json'), JSON.stringify(answers));
   }
 
+  /** Signs in and makes a project in a folder of its own, as people do; its page is open afterwards. */
+  async createProject(name = 'Skyforge'): Promise<{ id: string; folder: string }> {
+    const games = join(this.folder, 'games');
+    const folder = join(games, name);
+    mkdirSync(games, { recursive: true });
+    await this.signIn();
+    await this.page.goto(new URL('/projects', this.page.url()).href);
+    await this.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
+    const dialog = this.page.getByRole('dialog');
+    await dialog.getByRole('textbox').first().fill(name);
+    this.answerFolderDialogs(games);
+    await dialog.getByRole('button', { name: 'Browse' }).click();
+    await dialog.getByText(folder).waitFor();
+    await dialog.getByRole('button', { name: 'Create Project' }).click();
+    await this.page.waitForURL(/\/projects\/prj_/);
+    return { id: /prj_[\w-]+/.exec(this.page.url())![0], folder };
+  }
+
   /** Addresses that were handed to the system browser. */
   openedAddresses(): string[] {
     return readLines(join(this.folder, 'control/opened.log'));

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, waitFor } from './application';
@@ -12,19 +12,9 @@ let address: string;
 
 beforeAll(async () => {
   app = await Application.launch();
-  games = join(app.folder, 'games');
-  code = join(games, 'Skyforge/code-editor');
-  mkdirSync(games);
-  await app.signIn();
-  await app.page.goto(new URL('/projects', app.page.url()).href);
-  await button('New Project').click();
-  const dialog = app.page.getByRole('dialog');
-  await dialog.getByRole('textbox').first().fill('Skyforge');
-  app.answerFolderDialogs(games);
-  await dialog.getByRole('button', { name: 'Browse' }).click();
-  await dialog.getByText(join(games, 'Skyforge')).waitFor();
-  await dialog.getByRole('button', { name: 'Create Project' }).click();
-  await app.page.waitForURL(/\/projects\/prj_/);
+  const { folder } = await app.createProject();
+  games = dirname(folder);
+  code = join(folder, 'code-editor');
   address = `${app.page.url().split('?')[0]}?category=code-editor&plugin=code.godot`;
   await app.page.goto(address);
 });

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { Application, keptRecord, savedFiles, waitFor } from './application';
 
@@ -12,20 +11,8 @@ export class MediaProject {
 
   static async start(): Promise<MediaProject> {
     const app = await Application.launch();
-    const games = join(app.folder, 'games');
-    const folder = join(games, 'Skyforge');
-    mkdirSync(games);
-    await app.signIn();
-    await app.page.goto(new URL('/projects', app.page.url()).href);
-    await app.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
-    const dialog = app.page.getByRole('dialog');
-    await dialog.getByRole('textbox').first().fill('Skyforge');
-    app.answerFolderDialogs(games);
-    await dialog.getByRole('button', { name: 'Browse' }).click();
-    await dialog.getByText(folder).waitFor();
-    await dialog.getByRole('button', { name: 'Create Project' }).click();
-    await app.page.waitForURL(/\/projects\/prj_/);
-    return new MediaProject(app, folder, /prj_[\w-]+/.exec(app.page.url())![0]);
+    const { folder, id } = await app.createProject();
+    return new MediaProject(app, folder, id);
   }
 
   readonly button = (name: string | RegExp) => this.app.page.getByRole('button', { name, exact: true }).first();

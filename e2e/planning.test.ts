@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, savedFiles, waitFor } from './application';
@@ -10,18 +10,7 @@ let address: string;
 
 beforeAll(async () => {
   app = await Application.launch();
-  const games = join(app.folder, 'games');
-  folder = join(games, 'Skyforge');
-  mkdirSync(games);
-  await app.signIn();
-  await app.page.goto(new URL('/projects', app.page.url()).href);
-  await button('New Project').click();
-  const dialog = app.page.getByRole('dialog');
-  await dialog.getByRole('textbox').first().fill('Skyforge');
-  app.answerFolderDialogs(games);
-  await dialog.getByRole('button', { name: 'Browse' }).click();
-  await dialog.getByText(folder).waitFor();
-  await dialog.getByRole('button', { name: 'Create Project' }).click();
+  ({ folder } = await app.createProject());
   await button('Game planning').click();
   await composer().waitFor();
   address = app.page.url();

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
@@ -6,28 +6,11 @@ import { writeApng } from '../renderer/sprite/testing/writeApng';
 import { Application, savedFiles, waitFor } from './application';
 
 let app: Application;
-const projects: Record<'first' | 'second', { id: string; folder: string }> = {
-  first: { id: '', folder: '' },
-  second: { id: '', folder: '' },
-};
+let projects: Record<'first' | 'second', { id: string; folder: string }>;
 
 beforeAll(async () => {
   app = await Application.launch();
-  const games = join(app.folder, 'games');
-  mkdirSync(games);
-  await app.signIn();
-  for (const [key, name] of [['first', 'Skyforge'] as const, ['second', 'Moonfall'] as const]) {
-    await visit('/projects');
-    await button('New Project').click();
-    const dialog = app.page.getByRole('dialog');
-    await dialog.getByRole('textbox').first().fill(name);
-    app.answerFolderDialogs(games);
-    await dialog.getByRole('button', { name: 'Browse' }).click();
-    await dialog.getByText(join(games, name)).waitFor();
-    await dialog.getByRole('button', { name: 'Create Project' }).click();
-    await app.page.waitForURL(/\/projects\/prj_/);
-    projects[key] = { id: /prj_[\w-]+/.exec(app.page.url())![0], folder: join(games, name) };
-  }
+  projects = { first: await app.createProject('Skyforge'), second: await app.createProject('Moonfall') };
 });
 afterAll(() => app?.close());
 beforeEach(() => openEditor('first'));

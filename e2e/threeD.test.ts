@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
@@ -10,19 +10,7 @@ let folder: string;
 
 beforeAll(async () => {
   app = await Application.launch();
-  const games = join(app.folder, 'games');
-  folder = join(games, 'Skyforge');
-  mkdirSync(games);
-  await app.signIn();
-  await app.page.goto(new URL('/projects', app.page.url()).href);
-  await button('New Project').click();
-  const dialog = app.page.getByRole('dialog');
-  await dialog.getByRole('textbox').first().fill('Skyforge');
-  app.answerFolderDialogs(games);
-  await dialog.getByRole('button', { name: 'Browse' }).click();
-  await dialog.getByText(folder).waitFor();
-  await dialog.getByRole('button', { name: 'Create Project' }).click();
-  await app.page.waitForURL(/\/projects\/prj_/);
+  ({ folder } = await app.createProject());
   await app.page.goto(`${app.page.url().split('?')[0]}?category=3d&plugin=three_d.ai_maker`);
 });
 afterAll(() => app?.close());

@@ -12,7 +12,6 @@ import type { useCodeAgentChat } from './useCodeAgentChat';
 
 interface CodeChatPanelProps {
   chat: ReturnType<typeof useCodeAgentChat>;
-  width: number;
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
@@ -24,7 +23,7 @@ interface CodeChatPanelProps {
 }
 
 /** The column in which people talk with the code agent. */
-export function CodeChatPanel({ chat, width, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
+export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
@@ -46,7 +45,7 @@ export function CodeChatPanel({ chat, width, headerActions, onReviewPatch, ...pa
   };
 
   return (
-    <section aria-label={text('Code agent')} className="flex min-h-0 flex-none flex-col" style={{ width }}>
+    <section aria-label={text('Code agent')} className="flex min-h-0 flex-col">
       <header className="flex h-10 flex-none items-center gap-1 border-b border-line-soft pr-2 pl-2">
         {historyLoading ? (
           <span role="status" className="flex min-w-0 items-center gap-2 px-2 text-label text-muted">

@@ -345,7 +345,6 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
         chat={(headerActions) => (
           <CodeChatPanel
             chat={chat}
-            width={layout.rightWidth}
             headerActions={headerActions}
             referenceCandidates={referenceCandidates}
             resolveCodeReference={(reference) => sources.resolveReference(reference)}
