@@ -16,6 +16,7 @@ import { registerIpcHandlers } from './dispatcher';
 import { DroppedFilesImporter } from './fs/droppedFiles';
 import { FsScopeRegistry } from './fs/fsScopeRegistry';
 import { ScopedFsManager } from './fs/scopedFs';
+import { UnsavedCopies } from './fs/unsavedCopies';
 import { LanguageServerManager } from './languageServer/languageServerManager';
 import { MainWindow } from './mainWindow';
 import type { ProductAddresses } from './productAddresses';
@@ -37,6 +38,7 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
   const scope = new FsScopeRegistry(shell);
   const { assertUploadPath } = scope;
   const files = new ScopedFsManager({ scope, shell });
+  const unsavedCopies = new UnsavedCopies(() => scope.createOwnFolder('unsaved'));
   const droppedFiles = new DroppedFilesImporter(scope.scope);
 
   // One line for a request, so that whoever starts the application from a terminal still finds the rest.
@@ -62,7 +64,7 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
     pseudoTerminals.disposeAll();
     languageServers.disposeAll();
   });
-  shell.onPagesGone(() => Promise.all([files.finish(), droppedFiles.finish()]));
+  shell.onPagesGone(() => Promise.all([files.finish(), unsavedCopies.finish(), droppedFiles.finish()]));
 
   const updates = new AppUpdateService({
     apiBaseUrl,
@@ -81,7 +83,7 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
     droppedFiles,
     ops: {
       'quorvel:app_update': updates.ops,
-      'quorvel:fs': files.ops,
+      'quorvel:fs': { ...files.ops, ...unsavedCopies.ops },
       'quorvel:code': { ...pseudoTerminals.ops, ...terminals.ops, ...new CodeManager(runtimePaths).ops },
       'quorvel:language_server': languageServers.ops,
       'quorvel:api': {

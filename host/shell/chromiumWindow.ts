@@ -47,6 +47,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly #documentUrls = new Map<string, string>();
   readonly #closedListeners = new Set<() => void>();
   readonly #topNavigationListeners = new Set<() => void>();
+  readonly #unloadConfirmedListeners = new Set<() => void>();
   readonly #navigatedListeners: Array<(url: string) => void> = [];
   readonly #readyListeners: Array<() => void> = [];
   #closed = false;
@@ -70,6 +71,7 @@ export class ChromiumWindow implements ShellWindow {
       isDestroyed: () => this.#closed,
       onDestroyed: (listener) => subscribe(this.#closedListeners, listener),
       onTopNavigation: (listener) => subscribe(this.#topNavigationListeners, listener),
+      onUnloadConfirmed: (listener) => subscribe(this.#unloadConfirmedListeners, listener),
       send: (channel, payload) => {
         if (parts.options.isTrusted?.(this.url()) ?? true) this.#bridge.send(channel, payload);
       },
@@ -272,9 +274,17 @@ export class ChromiumWindow implements ShellWindow {
         if ((name === 'firstPaint' || name === 'load') && this.#documentUrls.has(frameId)) this.#tellReady();
       },
     );
+    /** A question that only the person can answer. */
+    let asksAboutUnload = false;
     devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
       const allowed = type === 'beforeunload' && this.#allowsUnload;
-      if (allowed || declinesDialogs) devtools.tell('Page.handleJavaScriptDialog', { accept: allowed });
+      const isAnswered = allowed || declinesDialogs;
+      asksAboutUnload = type === 'beforeunload' && !isAnswered;
+      if (isAnswered) devtools.tell('Page.handleJavaScriptDialog', { accept: allowed });
+    });
+    devtools.on<{ result: boolean }>('Page.javascriptDialogClosed', ({ result }) => {
+      if (asksAboutUnload && result) for (const listener of [...this.#unloadConfirmedListeners]) listener();
+      asksAboutUnload = false;
     });
     const { minWidth = 0, minHeight = 0 } = options;
     if (minWidth || minHeight) {

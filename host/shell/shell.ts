@@ -93,6 +93,8 @@ export interface PageSender {
   onDestroyed(listener: () => void): () => void;
   /** Another document begins to load in the top frame, a reload included. */
   onTopNavigation(listener: () => void): () => void;
+  /** The page has asked whether to go with what isn't saved, and the person has said yes. */
+  onUnloadConfirmed(listener: () => void): () => void;
   /** Ordered; dropped when destroyed or between documents. */
   send(channel: string, payload: unknown): void;
   /** Settles at once unless the page is far behind with reading what it was sent: whoever sends much waits for it. */

@@ -35,7 +35,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const hasBackend = config.apiMode === 'http';
 
   const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
-  const { scopedFs, processRunner } = createDesktopAdapters({ useDesktop });
+  const { scopedFs, processRunner, unsavedWork } = createDesktopAdapters({ useDesktop });
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
@@ -81,6 +81,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     apiClient,
     scopedFs,
     processRunner,
+    unsavedWork,
     pluginStream,
     capabilities: { localProjects: useDesktop, cloudProjects: false },
 

@@ -18,6 +18,7 @@ import type { ApiClient } from './api/apiClient';
 import type { PluginStream } from './pluginStreamClient';
 import type { ProcessRunner } from './ports/processRunner';
 import type { ScopedFileSystem } from './ports/scopedFileSystem';
+import type { UnsavedWork } from './ports/unsavedWork';
 import { createQueryClient } from './queryClient';
 import type { RuntimeConfig } from './runtimeConfig';
 import { SessionStore } from './sessionStore';
@@ -27,6 +28,7 @@ export interface AppServices {
   apiClient: ApiClient;
   scopedFs: ScopedFileSystem;
   processRunner: ProcessRunner;
+  unsavedWork: UnsavedWork;
   /** Absent without the desktop shell or without the backend. */
   pluginStream?: PluginStream;
   capabilities: { localProjects: boolean; cloudProjects: boolean };

@@ -119,3 +119,31 @@ export interface DroppedFileImportResult {
   /** The failure's code; absent on success. */
   error?: string;
 }
+
+// Copies of what people haven't saved yet
+
+/**
+ * `work` names an account's place of work, such as an editor in a project. A copy has an index, and pieces whose names never
+ * stand for anything else.
+ */
+export interface UnsavedWorkArgs {
+  work: string;
+}
+export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
+  index: string;
+  /** What isn't on the disk yet. */
+  pieces: { name: string; bytes: Uint8Array }[];
+  /** All pieces that the index needs; others are removed. */
+  uses: string[];
+}
+export interface UnsavedPieceArgs extends UnsavedWorkArgs {
+  name: string;
+}
+
+export interface UnsavedWorkOps {
+  keepUnsavedWork: Op<KeepUnsavedWorkArgs, { kept: true }>;
+  /** null where nothing was left unsaved. */
+  readUnsavedWork: Op<UnsavedWorkArgs, { index: string | null }>;
+  readUnsavedPiece: Op<UnsavedPieceArgs, FsBytes>;
+  dropUnsavedWork: Op<UnsavedWorkArgs, { dropped: true }>;
+}

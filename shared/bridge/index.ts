@@ -3,7 +3,7 @@
 import type { AgentRunStreamEvent, ApiOps, ApiStreamEvent, UnifiedAgentStreamEvent, UploadRegistration } from './api';
 import type { AppEnvironment, AppUpdateOps, DesktopCapabilities } from './app';
 import type { CodeOps, CodeTerminalEvent } from './code';
-import type { DroppedFileImportResult, FsOps } from './fs';
+import type { DroppedFileImportResult, FsOps, UnsavedWorkOps } from './fs';
 import type { LanguageServerOps } from './languageServer';
 
 export * from './api';
@@ -17,7 +17,7 @@ export * from './op';
 /** The request channels that carry an operation by name. */
 export interface BridgeOps {
   'quorvel:app_update': AppUpdateOps;
-  'quorvel:fs': FsOps;
+  'quorvel:fs': FsOps & UnsavedWorkOps;
   'quorvel:code': CodeOps;
   'quorvel:language_server': LanguageServerOps;
   'quorvel:api': ApiOps;

@@ -11,6 +11,7 @@ export class TestPage implements PageSender {
   #pace = Promise.resolve();
   readonly #onDestroyed = new Set<() => void>();
   readonly #onNavigation = new Set<() => void>();
+  readonly #onConfirmation = new Set<() => void>();
 
   /** What came since the last call: channels with their payloads. */
   takeEvents(): unknown[] {
@@ -31,6 +32,11 @@ export class TestPage implements PageSender {
     return () => this.#onNavigation.delete(listener);
   }
 
+  onUnloadConfirmed(listener: () => void): () => void {
+    this.#onConfirmation.add(listener);
+    return () => this.#onConfirmation.delete(listener);
+  }
+
   send(channel: string, payload: unknown): void {
     if (!this.#destroyed) this.#events.push([channel, payload]);
   }
@@ -48,6 +54,11 @@ export class TestPage implements PageSender {
 
   reload(): void {
     for (const listener of [...this.#onNavigation]) listener();
+  }
+
+  /** The person lets it go without saving. */
+  confirmUnload(): void {
+    for (const listener of [...this.#onConfirmation]) listener();
   }
 
   destroy(): void {

@@ -4,15 +4,25 @@ import { MockProcessRunner } from './mockProcessRunner';
 import { MockScopedFileSystem } from './mockScopedFileSystem';
 import type { ProcessRunner } from './processRunner';
 import type { ScopedFileSystem } from './scopedFileSystem';
+import { desktopUnsavedWork, memoryUnsavedWork, type UnsavedWork } from './unsavedWork';
 
 interface DesktopAdapters {
   scopedFs: ScopedFileSystem;
   processRunner: ProcessRunner;
+  unsavedWork: UnsavedWork;
 }
 
 /** The page's ways to the machine, or their doubles in memory. */
 export function createDesktopAdapters({ useDesktop }: { useDesktop: boolean }): DesktopAdapters {
   return useDesktop
-    ? { scopedFs: new DesktopScopedFileSystem(), processRunner: new DesktopProcessRunner() }
-    : { scopedFs: new MockScopedFileSystem(), processRunner: new MockProcessRunner() };
+    ? {
+        scopedFs: new DesktopScopedFileSystem(),
+        processRunner: new DesktopProcessRunner(),
+        unsavedWork: desktopUnsavedWork,
+      }
+    : {
+        scopedFs: new MockScopedFileSystem(),
+        processRunner: new MockProcessRunner(),
+        unsavedWork: memoryUnsavedWork(),
+      };
 }

@@ -1,0 +1,49 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { TestPage } from '../api/testing/testPage';
+import { UnsavedCopies } from './unsavedCopies';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quorvel-unsaved-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const piece = (name: string) => ({ name, bytes: new TextEncoder().encode(name) });
+
+it('keeps the latest copy of each place of work, with no more than its own pieces', async () => {
+  const page = new TestPage();
+  const { ops } = new UnsavedCopies(() => folder);
+  await ops.keepUnsavedWork(
+    { work: '../a', index: '1', pieces: [piece('one'), piece('../two')], uses: ['one', '../two'] },
+    page,
+  );
+  await ops.keepUnsavedWork({ work: '../a', index: '2', pieces: [piece('three')], uses: ['../two', 'three'] }, page);
+  const later = new UnsavedCopies(() => folder).ops;
+  expect(await later.readUnsavedWork({ work: '../a' }, page)).toEqual({ index: '2' });
+  expect(await later.readUnsavedWork({ work: 'b' }, page)).toEqual({ index: null });
+  const { bytes } = await later.readUnsavedPiece({ work: '../a', name: '../two' }, page);
+  expect(new TextDecoder().decode(bytes)).toBe('../two');
+  await expect(later.readUnsavedPiece({ work: '../a', name: 'one' }, page)).rejects.toThrow('ENOENT');
+  expect(readdirSync(join(folder, readdirSync(folder)[0]!))).toHaveLength(3);
+  await later.dropUnsavedWork({ work: '../a' }, page);
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+it('gives up what the page had open when people let it go, and nothing of other places or pages', async () => {
+  const page = new TestPage();
+  const copies = new UnsavedCopies(() => folder);
+  const keep = (work: string) => copies.ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [] }, page);
+  await keep('left by a crash');
+  page.reload();
+  await keep('open');
+  page.confirmUnload();
+  await copies.finish();
+  expect(await copies.ops.readUnsavedWork({ work: 'open' }, page)).toEqual({ index: null });
+  expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });
+  page.reload();
+  page.destroy();
+  expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });
+});

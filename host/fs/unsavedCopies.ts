@@ -1,0 +1,125 @@
+// Copies of what people haven't saved yet, in the application's own folder: they outlive a kill, a power cut and a crash
+// of the page. Only people's answers remove them.
+import { createHash, randomUUID } from 'node:crypto';
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { UnsavedWorkOps } from '../../shared/bridge';
+import { errorCode } from '../errorCode';
+import { isRecord, type OpHandlers, textArg } from '../ops';
+import type { PageSender } from '../shell/shell';
+
+const INDEX = 'index.json';
+const nameOf = (text: string): string => createHash('sha256').update(text).digest('hex').slice(0, 40);
+
+export class UnsavedCopies {
+  readonly #folder: () => string;
+  /** The last operation on each place of work: they follow each other. */
+  readonly #last = new Map<string, Promise<unknown>>();
+  /** What each page works on, and has a copy of. */
+  readonly #open = new Map<PageSender, Set<string>>();
+
+  constructor(folder: () => string) {
+    this.#folder = folder;
+  }
+
+  readonly ops: OpHandlers<UnsavedWorkOps> = {
+    keepUnsavedWork: (args, page) => {
+      const work = this.#opened(args.work, page);
+      return this.#inTurn(work, async () => {
+        const folder = join(this.#folder(), work);
+        await mkdir(folder, { recursive: true });
+        const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
+        await Promise.all(
+          pieces.map(async ({ name, bytes }) => {
+            if (!(bytes instanceof Uint8Array)) throw new Error('keepUnsavedWork requires byte arrays.');
+            await writeWhole(join(folder, nameOf(textArg(name))), bytes);
+          }),
+        );
+        await writeWhole(join(folder, INDEX), textArg(args.index));
+        const used = new Set([
+          INDEX,
+          ...(Array.isArray(args.uses) ? args.uses : []).map((name) => nameOf(textArg(name))),
+        ]);
+        const unused = (await readdir(folder)).filter((name) => !used.has(name));
+        await Promise.all(unused.map((name) => rm(join(folder, name), { force: true })));
+        return { kept: true } as const;
+      });
+    },
+    readUnsavedWork: (args, page) => {
+      const work = this.#opened(args.work, page);
+      return this.#inTurn(work, async () => {
+        const index = await readFile(join(this.#folder(), work, INDEX), 'utf8').catch((error: unknown) => {
+          if (errorCode(error) === 'ENOENT') return null;
+          throw error;
+        });
+        return { index };
+      });
+    },
+    readUnsavedPiece: ({ work, name }) =>
+      this.#inTurn(nameOf(textArg(work)), async () => ({
+        bytes: await readFile(join(this.#folder(), nameOf(textArg(work)), nameOf(textArg(name)))),
+      })),
+    dropUnsavedWork: async (args, page) => {
+      const work = nameOf(textArg(args.work));
+      this.#open.get(page)?.delete(work);
+      await this.#drop(work);
+      return { dropped: true };
+    },
+  };
+
+  /** Everything that was asked for is on the disk. */
+  async finish(): Promise<void> {
+    await Promise.allSettled(this.#last.values());
+  }
+
+  /** Whoever lets a page go that has asked about unsaved work gives it up. */
+  #opened(place: unknown, page: PageSender): string {
+    const work = nameOf(textArg(place));
+    let open = this.#open.get(page);
+    if (!open) {
+      open = new Set();
+      this.#open.set(page, open);
+      const forget = () => this.#open.get(page)?.clear();
+      page.onUnloadConfirmed(() => {
+        for (const given of this.#open.get(page) ?? []) this.#drop(given).catch(console.error);
+        forget();
+      });
+      page.onTopNavigation(forget);
+      page.onDestroyed(() => this.#open.delete(page));
+    }
+    open.add(work);
+    return work;
+  }
+
+  #drop(work: string): Promise<void> {
+    return this.#inTurn(work, async () => {
+      // Without its index a copy is none, should the rest take longer.
+      await rm(join(this.#folder(), work, INDEX), { force: true });
+      await rm(join(this.#folder(), work), { recursive: true, force: true });
+    });
+  }
+
+  #inTurn<T>(work: string, run: () => Promise<T>): Promise<T> {
+    const before = this.#last.get(work) ?? Promise.resolve();
+    const now = before.catch(() => {}).then(run);
+    this.#last.set(work, now);
+    const forget = () => {
+      if (this.#last.get(work) === now) this.#last.delete(work);
+    };
+    now.then(forget, forget);
+    return now;
+  }
+}
+
+/** A file that is there is whole, also after a power cut. */
+async function writeWhole(path: string, contents: string | Uint8Array): Promise<void> {
+  const partial = `${path}.${randomUUID()}`;
+  const file = await open(partial, 'wx');
+  try {
+    await file.writeFile(contents);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  await rename(partial, path);
+}

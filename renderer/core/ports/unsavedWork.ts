@@ -1,0 +1,43 @@
+import { invokeFs } from '../desktopBridge';
+
+/** Copies of unsaved work that outlive the page, each under the name of its place of work. */
+export interface UnsavedWork {
+  keep(
+    work: string,
+    copy: { index: string; pieces: { name: string; bytes: Uint8Array }[]; uses: string[] },
+  ): Promise<void>;
+  /** The index; null where nothing was left unsaved. */
+  read(work: string): Promise<string | null>;
+  readPiece(work: string, name: string): Promise<Uint8Array<ArrayBuffer>>;
+  drop(work: string): Promise<void>;
+}
+
+export const desktopUnsavedWork: UnsavedWork = {
+  keep: async (work, copy) => void (await invokeFs('keepUnsavedWork', { work, ...copy })),
+  read: async (work) => (await invokeFs('readUnsavedWork', { work })).index,
+  readPiece: async (work, name) => (await invokeFs('readUnsavedPiece', { work, name })).bytes,
+  drop: async (work) => void (await invokeFs('dropUnsavedWork', { work })),
+};
+
+/** As long as the page lives, for one without the host. */
+export function memoryUnsavedWork(): UnsavedWork {
+  const indexes = new Map<string, string>();
+  const kept = new Map<string, Map<string, Uint8Array>>();
+  return {
+    keep: async (work, { index, pieces, uses }) => {
+      const all = new Map([...(kept.get(work) ?? []), ...pieces.map(({ name, bytes }) => [name, bytes] as const)]);
+      kept.set(work, new Map([...all].filter(([name]) => uses.includes(name))));
+      indexes.set(work, index);
+    },
+    read: async (work) => indexes.get(work) ?? null,
+    readPiece: async (work, name) => {
+      const bytes = kept.get(work)?.get(name);
+      if (!bytes) throw new Error(`Nothing is kept as ${name}.`);
+      return new Uint8Array(bytes);
+    },
+    drop: async (work) => {
+      indexes.delete(work);
+      kept.delete(work);
+    },
+  };
+}

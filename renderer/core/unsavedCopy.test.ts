@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { memoryUnsavedWork } from './ports/unsavedWork';
+import { type UnsavedContents, UnsavedCopy } from './unsavedCopy';
+
+const place = { projectId: 'prj_1', editor: 'sprite' };
+const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+const contentsOf = (...names: string[]): UnsavedContents => ({
+  index: names,
+  pieces: new Map(names.map((name) => [name, () => new TextEncoder().encode(`bytes of ${name}`)])),
+});
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('keeps what is unsaved within a second, and writes each piece once', async () => {
+  const store = memoryUnsavedWork();
+  const keep = vi.spyOn(store, 'keep');
+  let unsaved = contentsOf('one', 'two');
+  const copy = new UnsavedCopy(store, place, () => unsaved);
+  copy.changed();
+  copy.changed();
+  await vi.advanceTimersByTimeAsync(1000);
+  unsaved = contentsOf('two', 'three');
+  copy.changed();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(keep.mock.calls.map(([, { pieces }]) => pieces.map(({ name }) => name))).toEqual([['one', 'two'], ['three']]);
+
+  const left = await new UnsavedCopy(store, place, () => null).read();
+  expect(left?.index).toEqual(['two', 'three']);
+  expect(text(await left!.readPiece('two'))).toBe('bytes of two');
+  await expect(left!.readPiece('one')).rejects.toThrow();
+  expect(await new UnsavedCopy(store, { ...place, editor: 'code' }, () => null).read()).toBeNull();
+});
+
+it('leaves nothing behind an answer, not even what was being written', async () => {
+  const store = memoryUnsavedWork();
+  let finishPiece: (bytes: Uint8Array) => void = () => {};
+  const slow = new Promise<Uint8Array>((resolve) => {
+    finishPiece = resolve;
+  });
+  const copy = new UnsavedCopy(store, place, () => ({ index: 1, pieces: new Map([['slow', () => slow]]) }));
+  copy.changed();
+  await vi.advanceTimersByTimeAsync(1000);
+  const dropped = copy.drop();
+  finishPiece(new Uint8Array(1));
+  await dropped;
+  expect(await copy.read()).toBeNull();
+});
+
+it('is gone when nothing is unsaved any more, and tries again after a failure', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const store = memoryUnsavedWork();
+  vi.spyOn(store, 'keep').mockRejectedValueOnce(new Error('The disk is full.'));
+  let unsaved: UnsavedContents | null = contentsOf('one');
+  const copy = new UnsavedCopy(store, place, () => unsaved);
+  copy.changed();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect((await copy.read())?.index).toEqual(['one']);
+  unsaved = null;
+  copy.changed();
+  await copy.flush();
+  expect(await copy.read()).toBeNull();
+});

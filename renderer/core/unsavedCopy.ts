@@ -1,0 +1,102 @@
+import type { UnsavedWork } from './ports/unsavedWork';
+import { SessionStore } from './sessionStore';
+
+const WRITE_AFTER_MS = 250;
+const TRY_AGAIN_AFTER_MS = 5_000;
+
+type Bytes = Uint8Array | Promise<Uint8Array>;
+
+export interface UnsavedContents {
+  /** Becomes JSON. */
+  index: unknown;
+  /** By names that never stand for anything else: each is written once, when it is new. */
+  pieces: ReadonlyMap<string, () => Bytes>;
+}
+
+interface Place {
+  projectId: string;
+  editor: string;
+}
+
+/**
+ * The copy of what an editor has unsaved, for the next start after a kill or a crash. It follows the work within a second
+ * and is removed only when people have answered what becomes of the work: never because a screen goes.
+ */
+export class UnsavedCopy {
+  private readonly work: string;
+  private written: ReadonlySet<string> = new Set();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private last: Promise<void> = Promise.resolve();
+  /** Grows with each answer: what was taken before it is not written any more. */
+  private answers = 0;
+
+  constructor(
+    private readonly store: UnsavedWork,
+    { projectId, editor }: Place,
+    /** What is unsaved now; null once nothing is any more. */
+    private readonly take: () => UnsavedContents | null,
+  ) {
+    this.work = JSON.stringify([SessionStore.getState().accountId, projectId, editor]);
+  }
+
+  /** What an earlier run has left. */
+  async read(): Promise<{ index: unknown; readPiece(name: string): Promise<Uint8Array<ArrayBuffer>> } | null> {
+    await this.last;
+    const index = await this.store.read(this.work);
+    return index === null
+      ? null
+      : { index: JSON.parse(index), readPiece: (name) => this.store.readPiece(this.work, name) };
+  }
+
+  /** There is something new to keep. */
+  changed(): void {
+    this.timer ??= setTimeout(() => this.write(), WRITE_AFTER_MS);
+  }
+
+  /** Writes at once what waits for its moment: the screen or the page is about to go. */
+  flush(): Promise<void> {
+    if (this.timer !== undefined) this.write();
+    return this.last;
+  }
+
+  /** People have saved, discarded or replaced it. */
+  drop(): Promise<void> {
+    this.stopWaiting();
+    this.answers += 1;
+    this.written = new Set();
+    return this.next(() => this.store.drop(this.work));
+  }
+
+  private write(): void {
+    this.stopWaiting();
+    const { answers } = this;
+    void this.next(async () => {
+      if (answers !== this.answers) return;
+      // As late as possible: it may have gone on since.
+      const contents = this.take();
+      if (!contents) {
+        this.written = new Set();
+        return this.store.drop(this.work);
+      }
+      const names = [...contents.pieces.keys()];
+      const fresh = [...contents.pieces].filter(([name]) => !this.written.has(name));
+      const pieces = await Promise.all(fresh.map(async ([name, read]) => ({ name, bytes: await read() })));
+      if (answers !== this.answers) return;
+      await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
+      if (answers === this.answers) this.written = new Set(names);
+    });
+  }
+
+  private next(run: () => Promise<void>): Promise<void> {
+    this.last = this.last.then(run).catch((error: unknown) => {
+      console.warn('Could not keep a copy of unsaved work.', error);
+      this.timer ??= setTimeout(() => this.write(), TRY_AGAIN_AFTER_MS);
+    });
+    return this.last;
+  }
+
+  private stopWaiting(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}
