@@ -130,6 +130,30 @@ describe('the scope', () => {
     expect(readdirSync(outside)).toEqual([]);
   });
 
+  it('makes the folders below a root that are missing, and the root itself only when it is asked for just that', async () => {
+    const ops = await startWithProject();
+    const chosen = join(project, 'new');
+    await ops.registerProjectRoot({ path: chosen }, page);
+    const source = join(userData, 'a.txt');
+    const [path, deep] = [join(chosen, 'a.txt'), join(chosen, 'src/a.txt')];
+    const writes = [
+      () => ops.writeTextFile({ path, contents: 'a' }, page),
+      () => ops.writeFileBytes({ path: deep, bytes: new Uint8Array(1) }, page),
+      () => ops.copyFile({ sourcePath: source, targetPath: deep }, page),
+      () => ops.rename({ oldPath: source, newPath: path }, page),
+      () => ops.mkdir({ path: join(chosen, 'src') }, page),
+    ];
+    writeFileSync(source, 'a');
+    for (const write of writes) await expect(write()).rejects.toMatchObject({ code: 'ENOENT', path: chosen });
+    expect(readdirSync(project)).toEqual([]);
+
+    await ops.mkdir({ path: chosen }, page);
+    for (const write of writes) {
+      await write();
+      rmSync(join(chosen, 'src'), { recursive: true, force: true });
+    }
+  });
+
   it('keeps the browser profile and the record of picked folders closed, whatever was picked', async () => {
     const ops = startManager();
     dialogAnswers.push(base);

@@ -189,7 +189,7 @@ export class ScopedFsManager {
       await this.#between(source, target, use);
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') throw error;
-      await this.#scope.makeFolder(dirname(target));
+      await this.#scope.makeFolderOf(target);
       await this.#between(source, target, use);
     }
   }
