@@ -60,7 +60,13 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
   return (
     <div className={classNames('quorvel-strip', className)}>
       {overflows && (
-        <button type="button" aria-label={previousLabel} aria-disabled={!hidden.before} onClick={() => scroll(-1)}>
+        <button
+          type="button"
+          data-roving="off"
+          aria-label={previousLabel}
+          aria-disabled={!hidden.before}
+          onClick={() => scroll(-1)}
+        >
           <ChevronLeft aria-hidden size={18} />
         </button>
       )}
@@ -74,7 +80,13 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
         {children}
       </div>
       {overflows && (
-        <button type="button" aria-label={nextLabel} aria-disabled={!hidden.after} onClick={() => scroll(1)}>
+        <button
+          type="button"
+          data-roving="off"
+          aria-label={nextLabel}
+          aria-disabled={!hidden.after}
+          onClick={() => scroll(1)}
+        >
           <ChevronRight aria-hidden size={18} />
         </button>
       )}
