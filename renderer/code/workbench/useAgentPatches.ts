@@ -25,8 +25,8 @@ export const unsavedTexts = (rootPath: string, files: readonly OpenFile[]) =>
     return path === null ? [] : [{ path, content }];
   });
 
-/** A tab's text with the same changes as its file; nothing when they don't fit any more. */
-function patchedText(changes: AgentPatch['changes'], { content }: OpenFile): string | undefined {
+/** A text with the same changes as its file; nothing when they don't fit any more. */
+function patchedText(changes: AgentPatch['changes'], content: string): string | undefined {
   try {
     return applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
   } catch {
@@ -51,22 +51,6 @@ export function useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }: 
   const newestReview = useRef(0);
 
   const fileIdOf = (path: string) => codeFilePath(rootPath, patchTarget(path));
-
-  /** What the file holds now comes into its tab, and what was typed while it was written stays. */
-  const updateTab = (fileId: string, content: string | undefined, changes: AgentPatch['changes']) => {
-    const tab = tabs.find(fileId);
-    if (!tab || (isFileDirty(tab) && tab.savedContent === content)) return;
-    if (!isFileDirty(tab)) {
-      if (content === undefined) return files.close([fileId]);
-      files.change(fileId, content);
-      return tabs.update(fileId, { savedContent: content });
-    }
-    const merged = content === undefined ? undefined : patchedText(changes, tab);
-    // Else the next save finds another text in the file, and asks.
-    if (merged === undefined) return;
-    files.change(fileId, merged);
-    tabs.update(fileId, { savedContent: content });
-  };
 
   const applyPatch = async (patch: AgentPatch): Promise<ChatEdit[]> => {
     if (!files.onDisk) throw new Error('Agent patches require a local project folder.');
@@ -99,7 +83,8 @@ export function useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }: 
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
     for (const [fileId, content] of contents) {
       const changes = patch.changes.filter(({ path }) => fileIdOf(path) === fileId);
-      updateTab(fileId, content, changes);
+      // What was typed while it was written stays.
+      files.texts.fileWritten(fileId, content, (typed) => patchedText(changes, typed));
     }
     const edits = results.map(({ path, operation }) => ({
       fileId: fileIdOf(path),
