@@ -2,7 +2,6 @@
 // missed.
 import type { ApiClient } from '../../core/api/apiClient';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
-import { noteDeletedMessages } from '../history/serverHistory';
 import { isOutcome } from './correlation';
 import type { RequestIdentity } from './generationErrors';
 import { HistoryMessageContent, type WorkChannelHistoryMessage, WorkChannelHistoryPage } from './serviceReplies';
@@ -55,18 +54,14 @@ async function collectCursorPages<Item, Cursor>(
 
 const PAGE_SIZE = 50;
 
-/** Newest first, from the cursor on. */
-export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number) {
-  return api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
-}
-
-/** What the channel holds, newest first, as far down as is enough. */
+/** Everything that the channel holds, newest first; or as much as is enough. */
 export function listChannelMessages(
   api: ApiClient,
   workChannelId: number,
-  isEnough: (items: readonly WorkChannelHistoryMessage[]) => boolean,
+  isEnough: (items: readonly WorkChannelHistoryMessage[]) => boolean = () => false,
 ): Promise<WorkChannelHistoryMessage[]> {
-  const loadPage = (cursor?: number) => readChannelPage(api, workChannelId, cursor);
+  const loadPage = (cursor?: number) =>
+    api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
   return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
 }
 
@@ -137,7 +132,6 @@ export function readContent({ content }: WorkChannelHistoryMessage): HistoryMess
   return HistoryMessageContent.safeParse(content).data ?? null;
 }
 
-export async function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {
-  await api.delete('/ai-workspace/plugins/history', { messageIds });
-  noteDeletedMessages(api, messageIds);
+export function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {
+  return api.delete('/ai-workspace/plugins/history', { messageIds });
 }

@@ -20,7 +20,10 @@ export function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
-const LONG_TEXT = 1_000_000;
+interface Reading<T> {
+  version: string;
+  entries: T[];
+}
 
 /**
  * A JSON file that holds a list, such as the project index, the job queue or a plugin's history, and is replaced whole.
@@ -28,8 +31,8 @@ const LONG_TEXT = 1_000_000;
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
-  /** Thousands of entries take long to read; they go when nobody shows them and the room is needed. */
-  private latest: { version: string; entries: WeakRef<T[]> } | null = null;
+  /** Thousands of entries take long to read; they go when the room is needed. */
+  private latest: WeakRef<Reading<T>> | null = null;
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -49,22 +52,19 @@ export class StoredList<T> {
   async read(): Promise<T[] | null> {
     const version = await this.readVersion();
     if (version === null) return null;
-    const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
-    if (latest) return latest;
+    const latest = this.latest?.deref();
+    if (latest?.version === version) return latest.entries;
     const text = await this.fs.readTextFile(this.path);
-    return this.remember(version, await this.parse(text));
+    return this.remember({ version, entries: await this.parse(text) });
   }
 
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
-    // Sending it takes as long again: the page draws between the two.
-    if (text.length > LONG_TEXT) await new Promise((next) => setTimeout(next));
-    await replaceFile(this.fs, this.path, text);
+    await replaceFile(this.fs, this.path, JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2));
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);
-    if (version !== null) this.remember(version, entries);
+    if (version !== null) this.remember({ version, entries });
   }
 
   private async parse(text: string): Promise<T[]> {
@@ -87,8 +87,8 @@ export class StoredList<T> {
     return exists ? `${modifiedAtMs} ${size}` : null;
   }
 
-  private remember(version: string, entries: T[]): T[] {
-    this.latest = { version, entries: new WeakRef(entries) };
-    return entries;
+  private remember(reading: Reading<T>): T[] {
+    this.latest = new WeakRef(reading);
+    return reading.entries;
   }
 }
