@@ -32,17 +32,11 @@ export function createGenerationServices(parts: Parts): GenerationServices {
     return {
       ...stores,
       mediaGeneration: loadOnUse(
-        async () =>
-          new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(
-            stores.mediaHistory,
-          ),
+        async () => new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(),
         ['generate'],
       ),
       threeDGeneration: loadOnUse(
-        async () =>
-          new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(
-            stores.mediaHistory,
-          ),
+        async () => new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(),
         THREE_D_METHODS,
       ),
     };

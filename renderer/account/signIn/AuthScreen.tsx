@@ -16,27 +16,17 @@ type Screen = 'login' | 'signup' | 'forgot';
 
 export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen }) {
   const [screen, setScreen] = useState(initialScreen);
-  const [email, setEmail] = useState('');
-  const goToSignIn = (knownEmail = '') => {
-    setEmail(knownEmail);
-    setScreen('login');
-  };
+  const goToSignIn = () => setScreen('login');
   return (
     <AuthFrame>
-      {screen === 'login' && <SignIn email={email} onSwitch={setScreen} />}
+      {screen === 'login' && <SignIn onSwitch={setScreen} />}
       {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
       {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
     </AuthFrame>
   );
 }
 
-interface SignInProps {
-  /** Filled in already. */
-  email: string;
-  onSwitch(screen: Screen): void;
-}
-
-function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
+function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const browser = useBrowserSignIn();
@@ -52,7 +42,6 @@ function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
       description={t('auth.continueTo')}
       form={
         <EmailSignInForm
-          email={knownEmail}
           signIn={signIn}
           labels={{
             email: t('auth.email'),

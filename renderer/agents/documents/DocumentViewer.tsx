@@ -11,9 +11,6 @@ const NEAR_END = 48;
 
 export interface DocumentLabels {
   documents: string;
-  /** For the buttons that move the row of tabs. */
-  previous: string;
-  next: string;
   empty: string;
   loading: string;
   version: string;

@@ -6,14 +6,20 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
 import { awaitGenerationOutcome } from './awaitOutcome';
 import { deleteMessages, findResult, listChannelMessages, lookUpOutcome } from './channelHistory';
+import { searchInChannels } from './channelSearch';
 import { analyzeCuration } from './curationAnalysis';
-import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import {
+  endedWithoutResult,
+  GenerationResultUnconfirmed,
+  GenerationUnanswered,
+  mayHaveArrived,
+  type RequestIdentity,
+} from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
 import { historyEntriesOf, type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
 import { generationEndpoint } from './mediaRequests';
-import { MediaSearch } from './mediaSearch';
 import { postPluginForm } from './pluginForm';
 import { type PluginRequestAccepted, PluginStreamEventData } from './serviceReplies';
 import { runSpriteCuration } from './spriteCuration';
@@ -27,30 +33,29 @@ export class HttpMediaGenerationService implements MediaGeneration {
 
   constructor(private readonly ports: GenerationPorts) {
     this.jobs = new GenerationJobs(ports);
-    this.recovery = new JobRecovery(ports, this.jobs, new MediaSearch(ports));
+    this.recovery = new JobRecovery(ports, this.jobs, searchInChannels(ports));
   }
 
   async generate(request: MediaGenerateRequest): Promise<MediaGenerateResult> {
     const { context, config, inputs, referenceFiles, onAccepted } = request;
-    const { api, projects } = this.ports;
+    const { api, projects, projectSync } = this.ports;
     const endpoint = generationEndpoint(context.pluginType);
-    // Refuses what belongs to another account.
-    await readPluginBinding(projects, context);
+    const binding = await readPluginBinding(projects, context);
+    const projectId = await projectSync?.ensureProjectLinked(context.projectId);
 
     return this.jobs.run(context, { prompt: inputs.prompt }, async (job) => {
-      const accepted = await job.send(async (projectId) => {
-        const [binding, files, trace] = await Promise.all([
-          readPluginBinding(projects, context),
-          Promise.all(referenceFiles.map((file) => toUploadFilePart(file))),
-          job.traceMessage(projectId, { prompt: inputs.prompt }),
-        ]);
-        const form = endpoint.form({ inputs, files }, { projectId, workChannelId: binding?.remoteWorkspaceId });
-        return { post: () => postPluginForm(api, endpoint.path, form), trace };
+      const files = await Promise.all(referenceFiles.map((file) => toUploadFilePart(file)));
+      const form = endpoint.form({ inputs, files }, { projectId, workChannelId: binding?.remoteWorkspaceId });
+      job.session.assertActive();
+      const accepted = await postPluginForm(api, endpoint.path, form).catch((failure: unknown) => {
+        throw mayHaveArrived(failure) ? new GenerationUnanswered(failure) : failure;
       });
       if (accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
+      await job.accepted(accepted);
 
       const outcome = await this.followToEnd(job, accepted, request);
-      if (outcome.status !== 'completed') throw new GenerationEnded(outcome);
+      const { status, work_channel_id } = outcome;
+      if (status !== 'completed') throw new Error(endedWithoutResult(status, work_channel_id));
 
       const media = await this.readResult(accepted, outcome);
       const ended = { accepted, outcome, outputKind: config.outputKind, aspect: inputs.dropdowns.ratio || '1:1' };
@@ -63,7 +68,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
         outputs,
         creditCost: config.creditCost,
       };
-      return { outputs, historyEntry, made: { kind: 'entry', entry: historyEntry, references: referenceFiles } };
+      return { value: { outputs, historyEntry }, url: outputs[0]?.url };
     });
   }
 
@@ -112,7 +117,8 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
-    const keepQuestion = (openQuestion: string | null) => job.remember({ openQuestion });
+    const keepQuestion = (openQuestion: string | null) =>
+      job.update({ result: { ...job.record.result, openQuestion } });
 
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());

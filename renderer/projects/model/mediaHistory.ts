@@ -64,8 +64,6 @@ export const MediaHistoryManifest = z.object({
 export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
   savedLocally?: boolean;
   isMock?: boolean;
-  /** Why the file could not be saved just now. */
-  saveFailure?: unknown;
 };
 
 export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {

@@ -246,9 +246,7 @@ describe('single outputs', () => {
     const added = await archive.appendOutput(context, 'msg_1', output(2, { name: 'hero.fbx' }));
     expect(added).toMatchObject({ name: 'hero.fbx', localPath: '/p/Sky/2d/hero.fbx' });
     vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('offline'));
-    expect(await archive.appendOutput(context, 'msg_1', output(3))).toMatchObject({
-      saveFailure: new Error('offline'),
-    });
+    expect(await archive.appendOutput(context, 'msg_1', output(3))).toEqual(output(3));
     const [, changed] = await archive.listEntries(context);
     expect(changed?.outputs.map(({ id }) => id)).toEqual(['out_1', 'out_2', 'out_3']);
 

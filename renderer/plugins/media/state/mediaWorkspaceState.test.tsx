@@ -7,7 +7,6 @@ import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
 import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStores';
 import { GenerationUnanswered } from '../../generation/generationErrors';
-import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
@@ -34,13 +33,12 @@ afterEach(() => {
 
 const pictures = (...names: string[]) => names.map((name) => new File(['.'], name, { type: 'image/png' }));
 
-const madeOf = (historyEntry: MediaHistoryEntry, kept: Kept = { isKept: true }): MediaGenerateResult => ({
-  ...{ outputs: historyEntry.outputs, historyEntry, kept: Promise.resolve(kept) },
-});
-
 function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const requests: { request: MediaGenerateRequest; ends: ReturnType<typeof gate<MediaGenerateResult>> }[] = [];
   const analyses: { answer(questions: CurationQuestions): void; fail(error: Error): void }[] = [];
+  const archiveEntry = vi.fn(
+    async (_context: unknown, archived: MediaHistoryEntry, _files: readonly File[]) => archived,
+  );
   const services = {
     mediaGeneration: {
       generate: (request: MediaGenerateRequest) => {
@@ -55,7 +53,7 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
       listHistory: async () => onServer,
       deleteHistory: async () => {},
     },
-    mediaHistory: { listEntries: async () => [], removeEntry: async () => {} },
+    mediaHistory: { listEntries: async () => [], archiveEntry, removeEntry: async () => {} },
     projects: { getById: async () => null },
     queue: { listByProject: async () => [] },
   } as unknown as AppServices;
@@ -74,11 +72,11 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const press = async (change: (media: typeof hook.result.current) => unknown) => {
     await act(async () => void change(hook.result.current));
   };
-  return { ...hook, press, requests, analyses };
+  return { ...hook, press, requests, analyses, archiveEntry };
 }
 
-it('generates for the plugin that was asked, wherever people are by then', async () => {
-  const { result, rerender, press, requests } = renderWorkspace('image.artwork');
+it('saves a result for the plugin that made it, wherever people are by then', async () => {
+  const { result, rerender, press, requests, archiveEntry } = renderWorkspace('image.artwork');
   const [reference] = pictures('hero.png');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, [reference!]));
@@ -88,10 +86,12 @@ it('generates for the plugin that was asked, wherever people are by then', async
   rerender({ pluginType: 'sprite.sprite' });
   expect([result.current.busy, result.current.prompt, result.current.history]).toEqual([false, '', []]);
   const historyEntry = entry({ id: 'msg_40', outputs: [output({ url: 'https://x/a.png' })] });
-  await act(async () => requests[0]?.ends.open(madeOf(historyEntry)));
-  expect(requests[0]?.request).toMatchObject({
-    ...{ context: { pluginType: 'image.artwork' }, referenceFiles: [reference] },
-  });
+  await act(async () => requests[0]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
+  expect(archiveEntry).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ pluginType: 'image.artwork' }),
+    historyEntry,
+    [reference],
+  );
   expect(result.current.history).toEqual([]);
 });
 
@@ -126,7 +126,7 @@ it('shows nothing again that was deleted, without reading the whole history anew
 });
 
 it('says when nobody knows what became of a request, and when its result could not be saved', async () => {
-  const { result, press, requests } = renderWorkspace('image.artwork');
+  const { result, press, requests, archiveEntry } = renderWorkspace('image.artwork');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.startGenerate());
   await press(() => requests[0]?.ends.open(Promise.reject(new GenerationUnanswered(null)) as never));
@@ -138,10 +138,10 @@ it('says when nobody knows what became of a request, and when its result could n
     'A lighthouse',
   ]);
 
+  archiveEntry.mockRejectedValueOnce(new Error('The disk is full.'));
   await press((media) => media.startGenerate());
   const historyEntry = entry({ id: 'msg_41', outputs: [output({ url: 'https://x/b.png' })] });
-  const failure = new Error('The disk is full.');
-  await press(() => requests[1]?.ends.open(madeOf(historyEntry, { isKept: false, failure, willRetry: false })));
+  await press(() => requests[1]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
   await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
 });
 
