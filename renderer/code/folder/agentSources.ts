@@ -6,22 +6,13 @@ import {
   emptyCodeQueryResult,
   needsFileDelivery,
 } from '../../agents/codeAgent/codeQueries';
-import { type CodeReference, flattenFileTree, normalizeReferencePath } from '../../agents/composer/codeReferences';
+import { type CodeReference, normalizeReferencePath } from '../../agents/composer/codeReferences';
 import { findCodeSnippets } from '../../agents/composer/codeSnippets';
 import { type CodeReferenceItem, codeReferenceFromSelection } from '../../agents/composer/contentItems';
-import type { ExplorerFileSystem } from '../model/codeServices';
-import type { ExplorerNode } from '../model/explorerNode';
-import { isFileDirty, type OpenFile } from '../model/openFile';
-import { readSourceFile } from '../services/readSourceFile';
+import type { OpenCodeFolder } from './openCodeFolder';
 import { binaryTypeOf } from './sourceFileTypes';
 
 const QUERIES_AT_ONCE = 3;
-
-interface Folder {
-  fs: Pick<ExplorerFileSystem, 'stat' | 'readBytes'>;
-  tree(): ExplorerNode;
-  openFiles(): readonly OpenFile[];
-}
 
 interface SourceFile {
   path: string;
@@ -32,10 +23,10 @@ interface SourceFile {
 }
 
 export class AgentSources {
-  constructor(private readonly folder: Folder) {}
+  constructor(private readonly folder: Pick<OpenCodeFolder, 'fs' | 'texts' | 'findFile'>) {}
 
   async resolveReference(reference: CodeReference): Promise<CodeReferenceItem | null> {
-    const file = await this.find(reference.path, this.candidates());
+    const file = await this.find(reference.path);
     if (!file) return null;
     const { path, label, content, sourceFile } = file;
     if (!sourceFile) return codeReferenceFromSelection({ ...reference, path }, content, label);
@@ -47,10 +38,7 @@ export class AgentSources {
   /** Fails only when a file can't be read or delivered: the agent would take it for missing. */
   async resolveQueries(queries: readonly CodeQuery[], deliver?: DeliverCodeFile): Promise<CodeQueryResult[]> {
     const paths = [...new Set(queries.map(({ path }) => path))];
-    const candidates = this.candidates();
-    const files = new Map(
-      await Promise.all(paths.map(async (path) => [path, await this.find(path, candidates)] as const)),
-    );
+    const files = new Map(await Promise.all(paths.map(async (path) => [path, await this.find(path)] as const)));
     const delivered = new Map<string, Promise<{ attachmentId: string }>>();
     const results: CodeQueryResult[] = [];
     for (let at = 0; at < queries.length; at += QUERIES_AT_ONCE) {
@@ -62,23 +50,17 @@ export class AgentSources {
     return results;
   }
 
-  private candidates() {
-    return new Map(flattenFileTree(this.folder.tree()).map((candidate) => [candidate.path, candidate]));
-  }
-
-  private async find(path: string, candidates: ReturnType<typeof this.candidates>): Promise<SourceFile | null> {
+  private async find(path: string): Promise<SourceFile | null> {
     const wanted = normalizeReferencePath(path);
-    const candidate = candidates.get(wanted);
-    if (!candidate) return null;
-    const { label, node } = candidate;
+    const file = await this.folder.findFile(wanted);
+    if (!file) return null;
+    const { id, name: label } = file;
     const type = binaryTypeOf(label);
     if (type) {
-      const bytes = await this.folder.fs.readBytes(node.id).catch(() => null);
+      const bytes = await this.folder.fs.readBytes(id).catch(() => null);
       return bytes && { path: wanted, label, content: '', sourceFile: new File([bytes], label, { type }) };
     }
-    const tab = this.folder.openFiles().find(({ id }) => id === node.id);
-    const content = tab && isFileDirty(tab) ? tab.content : (await readSourceFile(this.folder.fs, node.id)).text;
-    return { path: wanted, label, content };
+    return { path: wanted, label, content: await this.folder.texts.read(file) };
   }
 }
 
