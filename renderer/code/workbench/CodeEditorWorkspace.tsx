@@ -124,10 +124,9 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   useUnsavedGuard(scopeKey, tabs.latest, files);
   const tabDiagnostics = useDiagnostics(rootPath, language);
 
-  const currentTree = useLatest(() => tree.tree);
   const sources = useMemo(
-    () => new AgentSources({ fs: files.fs, tree: currentTree, openFiles: tabs.latest }),
-    [files.fs, currentTree, tabs.latest],
+    () => new AgentSources({ rootPath, fs: files.fs, texts: files.texts }),
+    [rootPath, files.fs, files.texts],
   );
   const applyPatch = useLatest(patches.applyPatch);
   const reloadTree = useLatest(() => tree.reload({ silent: true }));
@@ -141,11 +140,9 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             prepareRoot,
             reloadTree,
             applyPatch,
-            buildCodeGraph: async () => {
-              const overlays = unsavedTexts(rootPath, files.texts);
-              // The agent asks for files of the graph, and gets those of the tree.
-              const [graph] = await Promise.all([codeGraph.build({ ...folder, overlays }), reloadTree()]);
-              return graph;
+            buildCodeGraph: () => {
+              const openPaths = files.texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);
+              return codeGraph.build({ ...folder, overlays: unsavedTexts(rootPath, files.texts), openPaths });
             },
             resolveCodeQueries: (...query) => sources.resolveQueries(...query),
           }
