@@ -1,30 +1,25 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from 'react';
 import { failureMessage } from '../../../core/api/failureMessage';
 import { createId } from '../../../core/ids';
-import { GenerationResultUnconfirmed, GenerationUnanswered } from '../../../plugins/generation/generationErrors';
-import { ThreeDOperationEnded, type ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
+import {
+  GenerationEnded,
+  GenerationResultUnconfirmed,
+  GenerationUnanswered,
+} from '../../../plugins/generation/generationErrors';
+import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGeneration';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { useTranslation } from '../../../text';
 import { modelsOf, parseThreeDMessageId } from '../model/modelRules';
-import type {
-  HistoryRefresh,
-  RecordedResult,
-  ServerResults,
-  ThreeDHistoryRepository,
-  ThreeDServerResult,
-} from '../model/threeDHistory';
+import type { HistoryRefresh, ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
 import { useThreeDText } from './useThreeDText';
 
 interface ThreeDJob {
   /** Shown while it runs, and as what the result was made from. */
   statusText: string;
   request(): Promise<ThreeDOperationResult>;
-  record(result: ThreeDOperationResult, server: ThreeDServerResult | null): Promise<RecordedResult>;
   /** false: what is shown stays. */
   resetView?: boolean;
-  /** false: its file is no model of its own. */
-  isModel?: boolean;
 }
 export type RunJob = (job: ThreeDJob) => Promise<ThreeDOperationResult | null>;
 
@@ -130,29 +125,18 @@ export function useThreeDOperationRunner({
       setHistoryError(null);
       return pending;
     },
-    request: async ({ request, record, statusText, isModel = true, resetView: resets = true }, isCurrent) => {
+    request: async ({ request, resetView: resets = true }, isCurrent) => {
       const result = await request();
       if (!isCurrent()) return result;
       const pendingIds = pinned.current.filter((entry) => entry.status === 'pending').map(({ id }) => id);
-      history.pin(isModel ? repository.preview(result, statusText) : null, ...pendingIds);
-
-      const isLatest = history.beginHistoryRead();
-      const results = await repository.refreshServer();
-      if (isLatest() && results.size > 0) setServerResults(results);
-      let isComplete = true;
-      const recorded = await record(result, results.get(result.workChannelMessageId ?? -1) ?? null).catch((error) => {
-        console.warn('Could not record a 3D result.', error);
-        isComplete = false;
-        return 'recorded' as const;
-      });
+      history.pin(result.entry, ...pendingIds);
+      const kept = await result.kept;
       if (!isCurrent()) return result;
-      isComplete = (await readHistory(true)) && isComplete;
+      const isComplete = await readHistory(true);
       if (!isCurrent()) return result;
-      if (!isComplete) setHistoryError({ afterJob: true });
       if (resets) resetView();
-      if (recorded === 'not saved') setStatus({ text: t('media.autoSaveFailed'), failed: true });
-      else
-        setStatus({ text: isComplete ? (recorded === 'recorded' ? RECORDED : NO_FILE) : HISTORY_LATE, failed: false });
+      if (!kept.isKept) setStatus({ text: t('media.autoSaveFailed'), failed: true });
+      else setStatus({ text: isComplete ? (result.resultUrl ? RECORDED : NO_FILE) : HISTORY_LATE, failed: false });
       return result;
     },
     failed: (error, _job, pending) => {
@@ -160,7 +144,7 @@ export function useThreeDOperationRunner({
       const message = unknown ? t(unknown) : failureMessage(error);
       if (pending) {
         // The server's history tells of the same failure, in one place with this.
-        const messageId = error instanceof ThreeDOperationEnded ? error.messageId : null;
+        const messageId = error instanceof GenerationEnded ? error.messageId : null;
         const id = messageId === null ? pending.id : `msg_3d_${messageId}`;
         history.pin({ ...pending, id, status: 'failed', error: message }, pending.id);
       }

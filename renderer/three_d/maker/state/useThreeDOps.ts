@@ -3,18 +3,17 @@ import { useEffect, useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
+import { animationAsModel, conversionStatus } from '../../../plugins/threeD/modelFiles';
 import { resolveResultUrlForFormat } from '../../../plugins/threeD/resultUrl';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
-import { formatLocaleNumber } from '../../../text';
 import {
   animationResultUrl,
   downloadAssetState,
   entryOutputOfFormat,
-  isConversionRunning,
   isExportFormatAllowed,
   isRiggedContent,
   latestModelOf,
@@ -24,7 +23,7 @@ import {
   type Topology,
 } from '../model/modelRules';
 import { StageSourceCache } from '../model/StageSourceCache';
-import { modelOutput, type ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
+import { type ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
 import { useThreeDOperationRunner } from './useThreeDOperationRunner';
 import { useViewerSource } from './useViewerSource';
 
@@ -53,14 +52,8 @@ function findSourceMessage(results: ServerResults, activeId: number | null, url:
 }
 
 /** Where its converted files are known: of the animation that was chosen, else of the model. */
-function downloadSourceOf(content: Content, animationId: string | null): Content {
-  if (!content || animationId === null) return content;
-  const animation = content.animations[animationId];
-  if (!animation) return null;
-  const result = animation.result || animation.preview || '';
-  const result_format = animation.result_format || 'glb';
-  return { ...content, result, result_format, converted_results: animation.converted_results ?? {} };
-}
+const downloadSourceOf = (content: Content, animationId: string | null): Content =>
+  content && animationId !== null ? animationAsModel(content, animationId) : content;
 
 export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const { threeDGeneration: generation, mediaHistory, scopedFs, artifacts } = useServices();
@@ -74,8 +67,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   );
   const creditCost = plugin.manifest.creditCost?.base ?? 0;
   const historyRepository = useMemo(
-    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs, creditCost }),
-    [context, generation, mediaHistory, artifacts, scopedFs, creditCost],
+    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs }),
+    [context, generation, mediaHistory, artifacts, scopedFs],
   );
 
   const [entries, setEntries] = useState<readonly MediaHistoryEntry[]>([]);
@@ -157,12 +150,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const conversionKey = (format: string) => JSON.stringify([sourceMessageId, selectedAnimationId, format]);
   const readyUrl = (format: string) => fileOf(format) ?? converted.get(conversionKey(format)) ?? null;
   /** Also those that were begun before this screen was opened. */
-  const isConverting = (format: string) => downloadSource !== null && isConversionRunning(downloadSource, format);
-
-  const archived =
-    (prompt: string, references: number): Parameters<typeof runner.run>[0]['record'] =>
-    (result, server) =>
-      historyRepository.archive(result, prompt, references, server);
+  const isConverting = (format: string) =>
+    downloadSource !== null && ['pending', 'running'].includes(conversionStatus(downloadSource, format) ?? '');
 
   return {
     ...{ entries, serverResults, latest, activeMessageId, activeContent, sourceMessageId, animationSourceMessageId },
@@ -216,25 +205,30 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     generate: async ({ imageFile, topology }: { imageFile: File; topology: Topology }): Promise<void> => {
       await runner.run({
         statusText: 'Generating 3D model…',
-        request: () => generation.generate({ context, viewMode: 'single', topology, images: { image: imageFile } }),
-        record: archived(`3D model (${topology})`, 1),
+        request: () =>
+          generation.generate({ context, creditCost, viewMode: 'single', topology, images: { image: imageFile } }),
       });
     },
     remesh: async ({ topology, faceLimit }: { topology: Topology; faceLimit: number }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
       await runner.run({
         statusText: 'Remeshing model…',
-        request: () => generation.remesh({ context, input: modelInputUrl, topology, faceLimit }),
-        record: archived(`3D remesh (${topology} · ${formatLocaleNumber(faceLimit)} faces)`, 0),
+        request: () => generation.remesh({ context, creditCost, input: modelInputUrl, topology, faceLimit }),
       });
     },
     texture: async ({ imageFile, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
-      const request = { context, input: modelInputUrl, referenceType: 'single', images: { image: imageFile }, pbr };
+      const request = {
+        context,
+        creditCost,
+        input: modelInputUrl,
+        referenceType: 'single',
+        images: { image: imageFile },
+        pbr,
+      };
       await runner.run({
         statusText: 'Generating texture…',
         request: () => generation.texture(request),
-        record: archived(`3D texture${pbr ? ' (PBR)' : ''}`, 1),
       });
     },
     autoRig: async ({ versionKey, rigType }: { versionKey: string; rigType: string }): Promise<void> => {
@@ -244,8 +238,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
       }
       const result = await runner.run({
         statusText: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
-        request: () => generation.autoRig({ context, sourceMessageId, versionKey, rigType }),
-        record: archived(`3D Auto Rig (${rigType})`, 0),
+        request: () => generation.autoRig({ context, creditCost, sourceMessageId, versionKey, rigType }),
         resetView: false,
       });
       if (result?.workChannelMessageId) setViewed({ messageId: result.workChannelMessageId, animationId: null });
@@ -260,8 +253,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         statusText: `Animation Retarget (${animationIdentifier})…`,
         request: () =>
           generation.animationRetarget({ context, sourceMessageId: animationSourceMessageId, animationIdentifier }),
-        record: async () => 'recorded',
-        ...{ resetView: false, isModel: false },
+        resetView: false,
       });
     },
     /** Where the shown model can be had in a format. It is converted, and paid for, only where that wasn't done before. */
@@ -276,26 +268,13 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
       const key = conversionKey(format);
       const baseName = latest?.name.replace(/\.[^.]+$/, '') || selectedAnimationId || `model_${sourceMessageId}`;
       const animation = selectedAnimationId === null ? {} : { animationIdentifier: selectedAnimationId };
-      let url: string | null = null;
-      await runner.run({
+      const result = await runner.run({
         statusText: `Converting to .${format}…`,
-        request: () => generation.convert({ context, sourceMessageId, ...animation, format }),
-        record: async ({ resultUrl, workChannelMessageId }, server) => {
-          // Where the event was lost, the history alone knows the file.
-          const source = server && downloadSourceOf(server.content, selectedAnimationId);
-          const found = resultUrl ?? (source && resolveResultUrlForFormat(source, format));
-          if (!found) return 'no file';
-          url = found;
-          setConverted((before) => new Map(before).set(key, found));
-          if (selectedAnimationId === null && latest) {
-            const id = workChannelMessageId ?? Date.now();
-            const output = modelOutput(id, `${baseName}.${format}`, found, `_${format}`);
-            await historyRepository.appendOutput(latest.entryId, output);
-          }
-          return 'recorded';
-        },
-        ...{ resetView: false, isModel: false },
+        request: () => generation.convert({ context, sourceMessageId, ...animation, format, name: baseName }),
+        resetView: false,
       });
+      const url = result?.resultUrl ?? null;
+      if (url) setConverted((before) => new Map(before).set(key, url));
       return url;
     },
     isSaved: (url: string, fileName: string) => historyRepository.isSaved(url, fileName),
