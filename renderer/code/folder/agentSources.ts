@@ -9,10 +9,21 @@ import {
 import { type CodeReference, normalizeReferencePath } from '../../agents/composer/codeReferences';
 import { findCodeSnippets } from '../../agents/composer/codeSnippets';
 import { type CodeReferenceItem, codeReferenceFromSelection } from '../../agents/composer/contentItems';
-import type { OpenCodeFolder } from './openCodeFolder';
+import { codeFilePath, pathBaseName, SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } from '../model/codePaths';
+import type { ExplorerFileSystem } from '../model/codeServices';
+import { isFileDirty } from '../model/openFile';
+import type { OpenTexts } from '../model/openTexts';
+import { decodeSource } from '../services/readSourceFile';
 import { binaryTypeOf } from './sourceFileTypes';
 
 const QUERIES_AT_ONCE = 3;
+const FILES_AT_ONCE = 64;
+
+interface Folder {
+  rootPath: string;
+  fs: Pick<ExplorerFileSystem, 'statFiles' | 'readFiles' | 'readBytes'>;
+  texts: Pick<OpenTexts, 'find'>;
+}
 
 interface SourceFile {
   path: string;
@@ -23,10 +34,10 @@ interface SourceFile {
 }
 
 export class AgentSources {
-  constructor(private readonly folder: Pick<OpenCodeFolder, 'fs' | 'texts' | 'findFile'>) {}
+  constructor(private readonly folder: Folder) {}
 
   async resolveReference(reference: CodeReference): Promise<CodeReferenceItem | null> {
-    const file = await this.find(reference.path);
+    const file = (await this.readAll([reference.path])).get(reference.path);
     if (!file) return null;
     const { path, label, content, sourceFile } = file;
     if (!sourceFile) return codeReferenceFromSelection({ ...reference, path }, content, label);
@@ -37,8 +48,7 @@ export class AgentSources {
 
   /** Fails only when a file can't be read or delivered: the agent would take it for missing. */
   async resolveQueries(queries: readonly CodeQuery[], deliver?: DeliverCodeFile): Promise<CodeQueryResult[]> {
-    const paths = [...new Set(queries.map(({ path }) => path))];
-    const files = new Map(await Promise.all(paths.map(async (path) => [path, await this.find(path)] as const)));
+    const files = await this.readAll([...new Set(queries.map(({ path }) => path))]);
     const delivered = new Map<string, Promise<{ attachmentId: string }>>();
     const results: CodeQueryResult[] = [];
     for (let at = 0; at < queries.length; at += QUERIES_AT_ONCE) {
@@ -50,18 +60,43 @@ export class AgentSources {
     return results;
   }
 
-  private async find(path: string): Promise<SourceFile | null> {
-    const wanted = normalizeReferencePath(path);
-    const file = await this.folder.findFile(wanted);
-    if (!file) return null;
-    const { id, name: label } = file;
-    const type = binaryTypeOf(label);
-    if (type) {
-      const bytes = await this.folder.fs.readBytes(id).catch(() => null);
-      return bytes && { path: wanted, label, content: '', sourceFile: new File([bytes], label, { type }) };
+  /** Those that there are, by the paths as they were given. */
+  private async readAll(paths: readonly string[]): Promise<Map<string, SourceFile>> {
+    const files = new Map<string, SourceFile>();
+    for (let next = 0; next < paths.length; next += FILES_AT_ONCE) {
+      const group = paths.slice(next, next + FILES_AT_ONCE);
+      const found = await this.readGroup(group.map(normalizeReferencePath));
+      for (const [place, path] of group.entries()) if (found[place]) files.set(path, found[place]);
     }
-    return { path: wanted, label, content: await this.folder.texts.read(file) };
+    return files;
   }
+
+  private async readGroup(paths: readonly string[]): Promise<(SourceFile | null)[]> {
+    const { fs, rootPath, texts } = this.folder;
+    const shown = paths.map((path) => (isWithheld(path) ? '' : path));
+    const [stats, contents] = await Promise.all([fs.statFiles(shown), fs.readFiles(shown)]);
+    return Promise.all(
+      shown.map(async (path, place) => {
+        const id = codeFilePath(rootPath, path);
+        const label = pathBaseName(path);
+        const open = path ? texts.find(id) : undefined;
+        if (open && isFileDirty(open)) return { path, label, content: open.content };
+        if (!path || !stats[place]?.isFile) return null;
+        const bytes = contents[place];
+        const type = binaryTypeOf(label);
+        if (type) return bytes ? { path, label, content: '', sourceFile: new File([bytes], label, { type }) } : null;
+        // Read alone, a file tells why it can't be read.
+        return { path, label, content: decodeSource(bytes ?? (await fs.readBytes(id))).text };
+      }),
+    );
+  }
+}
+
+/** Nobody gets to see what the workbench doesn't show, nor anything outside the folder. */
+function isWithheld(path: string): boolean {
+  const segments = path.split('/');
+  const isOutside = path === '' || segments.some((segment) => segment === '' || segment === '..');
+  return isOutside || segments.some((name) => SKIPPED_PROJECT_DIRS.has(name)) || SKIPPED_ROOT_FILES.has(path);
 }
 
 async function answer(

@@ -1,6 +1,6 @@
 import type { LentWorkbench } from '../chat/codeChat';
 import { findExplorerNode } from '../explorer/explorerTree';
-import { codeFilePath } from '../model/codePaths';
+import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeGraph } from '../model/codeServices';
 import { engineProfileOf } from '../model/engineProfile';
 import { applyAgentPatch, unsavedTexts } from '../patches/applyAgentPatch';
@@ -27,7 +27,10 @@ export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWo
               patch,
               beforeWriting,
             ),
-          buildCodeGraph: () => codeGraph.build({ ...place, overlays: unsavedTexts(rootPath, texts) }),
+          buildCodeGraph: () => {
+            const openPaths = texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);
+            return codeGraph.build({ ...place, overlays: unsavedTexts(rootPath, texts), openPaths });
+          },
           resolveCodeQueries: (...query) => sources.resolveQueries(...query),
         }
       : null,
