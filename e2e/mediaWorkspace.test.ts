@@ -75,7 +75,7 @@ it('shows its own result, also when it is there before the reply or while nobody
 
   await control.planGeneration({ hold: true, events: { lost: true } });
   await media.generate('A dragon that is late');
-  await app.page.getByRole('progressbar').waitFor();
+  await waitFor(() => media.jobs()[0]?.status === 'running', 'the running job');
   await control.release();
   await control.dropStreams();
   await waitFor(() => media.results().length === 4, 'the late picture');

@@ -124,6 +124,28 @@ it('shows a prompt once, with the answer that came while the application was dea
   expect(await said('One two three').count()).toBe(1);
 });
 
+it('takes back what was typed in steps, and leaves syllables whole', async () => {
+  const { page } = app;
+  await composer().focus();
+  await page.keyboard.type('Sky islands');
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  expect(await composer().inputValue()).toBe('');
+  const devtools = await page.context().newCDPSession(page);
+  for (const composed of [
+    ['ㅎ', '하', '한'],
+    ['ㄱ', '그', '글'],
+  ]) {
+    for (const text of composed) {
+      await devtools.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    }
+    await devtools.send('Input.insertText', { text: composed.at(-1)! });
+  }
+  await page.keyboard.type('!');
+  expect(await composer().inputValue()).toBe('한글!');
+  await composer().fill('');
+});
+
 it('goes on after a reload where it was: with the turn under way, and with what was half written', async () => {
   const { control } = app;
   await control.planTurn({ agent: 'plan', holdAfter: 2, says: { text: 'Seven eight nine.' } });

@@ -1,5 +1,5 @@
-// Refuses an import that goes up the layers, and a cycle of modules. Layers, lowest first; rooms on one line don't
-// import each other.
+// Refuses an import that goes up the layers, a cycle of modules, and names that are one on Windows and macOS. Layers,
+// lowest first; rooms on one line don't import each other.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { root } from './prepare.mjs';
@@ -30,11 +30,10 @@ function mayImport(from, to) {
   return levelOf(to) >= 0 && levelOf(to) < levelOf(from);
 }
 
-const files = new Set(
-  ['host', 'shared', 'renderer', 'service', 'e2e'].flatMap((folder) =>
-    listSources(join(root, folder)).map((file) => relative(root, file).replaceAll('\\', '/')),
-  ),
+const entries = ['host', 'shared', 'renderer', 'service', 'e2e', 'scripts', 'shared-assets'].flatMap((folder) =>
+  readdirSync(join(root, folder), { recursive: true }).map((name) => `${folder}/${name.replaceAll('\\', '/')}`),
 );
+const files = new Set(entries.filter((entry) => /\.tsx?$/.test(entry)));
 const resolveImport = (from, specifier) => {
   const base = relative(root, resolve(root, dirname(from), specifier)).replaceAll('\\', '/');
   return [base, `${base}.ts`, `${base}.tsx`, `${base}/index.ts`, `${base}/index.tsx`].find((file) => files.has(file));
@@ -43,6 +42,16 @@ const resolveImport = (from, specifier) => {
 const statement =
   /^\s*(?:import|export)\s+(type\s)?(?:[^'";]*?\sfrom\s*)?['"](\.[^'"]+)['"]|\bimport\(\s*['"](\.[^'"]+)['"]\s*\)/gm;
 const problems = [];
+
+// An import names no extension, so that Panel.tsx and panel.ts are one file there as well.
+const names = new Map();
+for (const entry of entries) {
+  const name = entry.replace(/\.[cm]?[jt]sx?$/, '');
+  const twin = names.get(name.toLowerCase());
+  if (twin && twin.name !== name) problems.push(`${twin.entry} and ${entry} are one name on Windows and macOS`);
+  names.set(name.toLowerCase(), { name, entry });
+}
+
 const graph = new Map();
 for (const file of files) {
   const needed = [];
@@ -76,9 +85,3 @@ if (problems.length) {
   process.exit(1);
 }
 console.log(`${files.size} modules, every import goes down the layers`);
-
-function listSources(folder) {
-  return readdirSync(folder, { recursive: true })
-    .filter((name) => /\.tsx?$/.test(name))
-    .map((name) => join(folder, name));
-}

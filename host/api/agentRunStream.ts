@@ -3,9 +3,10 @@
 import { type AgentRunStreamEvent, type AgentRunStreamOps, BRIDGE_CHANNELS } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
 import type { SseFrame } from '../../shared/sseFrameParser';
+import { Backoff } from '../backoff';
 import { type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
-import { acceptedLocale, Backoff, type EventStreamSource, readEventStream, textOrNull } from './eventStream';
+import { acceptedLocale, type EventStreamSource, readEventStream, textOrNull } from './eventStream';
 
 interface Relay {
   projectId: string;

@@ -290,7 +290,7 @@ describe('forms and uploads', () => {
       method: 'POST',
       headers: { 'Content-Type': 'text/plain' },
       form: {
-        fields: { name: '한', tags: ['b', 'a'] },
+        fields: { name: '한', tags: ['b', 'a'], 'the "script"': 'one\ntwo\r\n' },
         files: [
           { field: 'image', filename: '그림.png', mimeType: 'image/png', fileRef: await register(file) },
           { field: 'image', filename: 'b.bin', mimeType: '', bytes: new Uint8Array([0, 255]) },
@@ -299,8 +299,9 @@ describe('forms and uploads', () => {
       },
     });
     const form = await readForm(received[0]!);
-    expect([...form.keys()]).toEqual(['name', 'tags', 'tags', 'image', 'image', 'other']);
+    expect([...form.keys()]).toEqual(['name', 'tags', 'tags', 'the "script"', 'image', 'image', 'other']);
     expect([form.get('name'), ...form.getAll('tags')]).toEqual(['한', 'b', 'a']);
+    expect(form.get('the "script"')).toBe('one\ntwo\r\n');
     expect(form.get('other')).toMatchObject({ type: 'application/octet-stream' });
     const [picked, given] = form.getAll('image').filter((entry) => typeof entry !== 'string');
     expect([picked?.name, picked?.type, given?.name]).toEqual(['그림.png', 'image/png', 'b.bin']);

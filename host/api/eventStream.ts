@@ -1,10 +1,8 @@
-// What the relays of the service's event streams have in common: how a connection is read, and how long to wait before
-// the next one. When to give up, and from where to resume, is each relay's own.
+// What the relays of the service's event streams have in common: how a connection is read. When to give up, and from where
+// to resume, is each relay's own.
 import { type SseFrame, SseFrameParser } from '../../shared/sseFrameParser';
 import type { PartitionSession } from '../shell/shell';
 
-const BACKOFF_INITIAL_MS = 1_000;
-const BACKOFF_MAX_MS = 30_000;
 const LOOK_MS = 5_000;
 /** Between two looks at the clock; no program is held up that long. */
 const ASLEEP_MS = 30_000;
@@ -80,35 +78,6 @@ async function read(
 /** A header holds bytes: other characters go as UTF-8. Control characters, which no header may hold, are left out. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it removes
 const headerValue = (text: string): string => Buffer.from(text.replace(/[\0-\x1f\x7f]/g, '')).toString('latin1');
-
-/** The waits between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
-export class Backoff {
-  #delayMs = BACKOFF_INITIAL_MS;
-
-  reset(): void {
-    this.#delayMs = BACKOFF_INITIAL_MS;
-  }
-
-  /** An abort ends the wait at once, without a failure. */
-  wait(signal: AbortSignal): Promise<void> {
-    const delayMs = this.#delayMs;
-    this.#delayMs = Math.min(2 * delayMs, BACKOFF_MAX_MS);
-    return new Promise((resolve) => {
-      const end = () => {
-        clearTimeout(timer);
-        signal.removeEventListener('abort', end);
-        resolve();
-      };
-      const timer = setTimeout(end, delayMs);
-      signal.addEventListener('abort', end);
-    });
-  }
-
-  /** Tells why a stream broke off and how it goes on. */
-  describe(reason: string, resumeFrom: string | null): string {
-    return `${reason} — retry in ${this.#delayMs / 1000}s (resume ${resumeFrom || 'start'})`;
-  }
-}
 
 /** The languages that a running stream can be switched to; anything else reads as English. */
 export const acceptedLocale = (value: unknown): string => (ACCEPTED_LOCALES.includes(value) ? String(value) : 'en');

@@ -1,29 +1,42 @@
-import type { FormData } from 'undici';
+// Written here and not by the HTTP library, which would make every line end of a text two characters: services count what
+// people have typed.
+import { randomUUID } from 'node:crypto';
+import type { BodyInit } from 'undici';
 import { recordArg, textArg } from '../ops';
 
 /** Answers a registered file as a part of this type. */
 export type OpenUpload = (fileRef: unknown, type: string) => Promise<Blob>;
 
-/** Builds the form that the page describes: its fields, then its files, each in the given order. */
+/**
+ * The body of the form that the page describes: its fields, then its files, each in the given order. Files are read from
+ * disk while it is sent.
+ */
 export async function multipartForm(
   { fields, files }: Record<string, unknown>,
   openUpload: OpenUpload,
-): Promise<FormData> {
-  // The form must come from the same library that sends it, which is slow to load: the start doesn't wait for it.
-  const { FormData } = await import('../shell/httpClient');
-  const form = new FormData();
+): Promise<BodyInit> {
+  const boundary = `quorvel-form-${randomUUID()}`;
+  const body: (string | Blob)[] = [];
+  const add = (disposition: string, content: string | Blob) => {
+    const type = typeof content === 'string' ? '' : `Content-Type: ${content.type || 'application/octet-stream'}\r\n`;
+    body.push(`--${boundary}\r\nContent-Disposition: form-data; ${disposition}\r\n${type}\r\n`, content, '\r\n');
+  };
   for (const [name, value] of Object.entries(recordArg(fields))) {
-    for (const text of Array.isArray(value) ? value : [value]) form.append(name, String(text));
+    for (const text of Array.isArray(value) ? value : [value]) add(`name=${quoted(name)}`, String(text));
   }
   for (const file of Array.isArray(files) ? files : []) {
     const { field, filename, mimeType, fileRef, bytes } = recordArg(file);
     // Text that a part's header can't hold becomes no type.
     const { type } = new Blob([], { type: textArg(mimeType) });
     const content = textArg(fileRef) ? await openUpload(fileRef, type) : copyOf(bytes, type);
-    form.append(textArg(field), content, textArg(filename));
+    add(`name=${quoted(textArg(field))}; filename=${quoted(textArg(filename))}`, content);
   }
-  return form;
+  body.push(`--${boundary}--\r\n`);
+  return new Blob(body, { type: `multipart/form-data; boundary=${boundary}` }) as BodyInit;
 }
+
+/** As browsers write names. */
+const quoted = (name: string): string => `"${name.replace(/["\r\n]/g, encodeURIComponent)}"`;
 
 const isByteArray = (value: unknown): value is Uint8Array<ArrayBuffer> => value instanceof Uint8Array;
 

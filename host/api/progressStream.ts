@@ -1,8 +1,9 @@
 // Relays the progress of the signed-in user's generations to the page that asks for it.
 import { type ApiStreamEvent, BRIDGE_CHANNELS, type PluginProgressStreamOps } from '../../shared/bridge';
+import { Backoff } from '../backoff';
 import type { OpHandlers } from '../ops';
 import type { PageSender } from '../shell/shell';
-import { acceptedLocale, Backoff, type EventStreamSource, readEventStream } from './eventStream';
+import { acceptedLocale, type EventStreamSource, readEventStream } from './eventStream';
 
 const PATH = '/plugins/sse/stream';
 

@@ -47,7 +47,7 @@ export class PartialFile {
   static async create(scope: PathScope, target: string): Promise<PartialFile> {
     const entry = await scope.hold(target).catch(async (error: unknown) => {
       if (errorCode(error) !== 'ENOENT') throw error;
-      await scope.makeFolder(dirname(target));
+      await scope.makeFolderOf(target);
       return scope.hold(target);
     });
     try {

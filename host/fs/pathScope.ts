@@ -100,6 +100,8 @@ export interface HeldEntry {
 /** The folders that file operations may touch, and the closed ones among them that they never may. */
 export class PathScope {
   readonly #roots = new Set<string>();
+  /** The roots that aren't the application's own. */
+  readonly #granted = new Set<string>();
   readonly #closed: readonly string[];
   readonly #platform: NodeJS.Platform;
 
@@ -112,7 +114,10 @@ export class PathScope {
 
   /** A root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
   add(physical: string): void {
-    this.#roots.add(comparable(physical, this.#platform));
+    const root = comparable(physical, this.#platform);
+    if (this.#roots.has(root)) return;
+    this.#roots.add(root);
+    this.#granted.add(root);
   }
 
   isClosed(physical: string): boolean {
@@ -185,17 +190,26 @@ export class PathScope {
     }
   }
 
-  /** Makes the folder with what lacks above it; never a folder around the scope, as where a drive has been taken away. */
+  /** Makes the folder, and what lacks above it. */
   async makeFolder(physical: string): Promise<void> {
     const make = () => this.reach(physical, (entry) => mkdir(entry).catch(unlessFolder(entry)));
     try {
       await make();
     } catch (error) {
-      const parent = path.dirname(physical);
-      if (errorCode(error) !== 'ENOENT' || !this.#holds(parent)) throw error;
-      await this.makeFolder(parent);
+      if (errorCode(error) !== 'ENOENT') throw error;
+      await this.makeFolderOf(physical);
       await make();
     }
+  }
+
+  /**
+   * Makes the folder in which an entry is to get its place. One that was picked or registered is never made again: it has
+   * been moved or deleted, or its drive has been taken away, and a second one at the old place would hide that.
+   */
+  async makeFolderOf(physical: string): Promise<void> {
+    const folder = path.dirname(physical);
+    if (this.#granted.has(comparable(folder, this.#platform)) || !this.#holds(folder)) await lstat(folder);
+    else await this.makeFolder(folder);
   }
 }
 

@@ -18,7 +18,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -128,6 +128,30 @@ describe('the scope', () => {
     await expect(scope.reach(place, (entry) => writeFile(entry, 'x'))).rejects.toThrow(refusal(place));
     await expect(scope.makeFolder(join(folder, 'new'))).rejects.toThrow('outside the allowed scope');
     expect(readdirSync(outside)).toEqual([]);
+  });
+
+  it('makes the folders below a root that are missing, and the root itself only when it is asked for just that', async () => {
+    const ops = await startWithProject();
+    const chosen = join(project, 'new');
+    await ops.registerProjectRoot({ path: chosen }, page);
+    const source = join(userData, 'a.txt');
+    const [path, deep] = [join(chosen, 'a.txt'), join(chosen, 'src/a.txt')];
+    const writes = [
+      () => ops.writeTextFile({ path, contents: 'a' }, page),
+      () => ops.writeFileBytes({ path: deep, bytes: new Uint8Array(1) }, page),
+      () => ops.copyFile({ sourcePath: source, targetPath: deep }, page),
+      () => ops.rename({ oldPath: source, newPath: path }, page),
+      () => ops.mkdir({ path: join(chosen, 'src') }, page),
+    ];
+    writeFileSync(source, 'a');
+    for (const write of writes) await expect(write()).rejects.toMatchObject({ code: 'ENOENT', path: chosen });
+    expect(readdirSync(project)).toEqual([]);
+
+    await ops.mkdir({ path: chosen }, page);
+    for (const write of writes) {
+      await write();
+      rmSync(join(chosen, 'src'), { recursive: true, force: true });
+    }
   });
 
   it('keeps the browser profile and the record of picked folders closed, whatever was picked', async () => {
@@ -339,11 +363,12 @@ describe('file operations', () => {
 describe('downloads', () => {
   let server: Server;
   let address: string;
-  let whileServing: () => void;
+  let whileServing: (response: ServerResponse) => void;
   beforeEach(async () => {
     whileServing = () => {};
     server = createServer((request, response) => {
-      whileServing();
+      whileServing(response);
+      if (response.headersSent) return;
       if (request.url === '/endless') response.writeHead(200).write('begun');
       else if (request.url === '/moved') response.writeHead(302, { Location: '/file' }).end();
       else response.writeHead(request.url === '/file' ? 200 : 404).end('content');
@@ -352,6 +377,7 @@ describe('downloads', () => {
     address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   });
   afterEach(() => {
+    vi.useRealTimers();
     server.close();
     server.closeAllConnections();
   });
@@ -372,6 +398,45 @@ describe('downloads', () => {
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
       'Blocked download protocol: ftp:',
     );
+  });
+
+  it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const ops = await startWithProject();
+    const path = join(project, 'hero.glb');
+    const responses: ServerResponse[] = [];
+    whileServing = (response) => responses.push(response.writeHead(200, { 'Content-Length': 7 }));
+    const until = async (isSo: () => boolean, passedMs = 0) => {
+      while (!isSo()) {
+        await vi.advanceTimersByTimeAsync(passedMs);
+        await new Promise(setImmediate);
+      }
+    };
+    const download = ops.downloadToFile({ url: `${address}/file`, path }, page);
+    await until(() => responses.length === 1);
+    responses[0]!.destroy();
+    await until(() => responses.length === 2, 100);
+    responses[1]!.write('con');
+    await until(() => responses.length === 3, 100);
+    const arrived = () => readdirSync(project).map((name) => readFileSync(join(project, name), 'utf8'));
+    for (let length = 1; length < 7; length++) {
+      responses[2]!.write('content'[length - 1]);
+      await until(() => arrived()[0]?.length === length);
+      await vi.advanceTimersByTimeAsync(29_000);
+    }
+    responses[2]!.end('t');
+    expect(await download).toEqual({ path, bytes: 7 });
+    expect(arrived()).toEqual(['content']);
+
+    whileServing = (response) => response.writeHead(200).destroy();
+    let failure: unknown;
+    const other = join(project, 'other.glb');
+    Promise.resolve(ops.downloadToFile({ url: `${address}/file`, path: other }, page)).catch((error: unknown) => {
+      failure = error;
+    });
+    await until(() => failure !== undefined, 100);
+    expect(failure).toMatchObject({ message: 'Could not reach the server. Check your connection.' });
+    expect(arrived()).toEqual(['content']);
   });
 
   it('leave nothing behind when the application closes meanwhile', async () => {

@@ -3,10 +3,12 @@ import { constants, type Stats } from 'node:fs';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
+import { Backoff } from '../backoff';
 import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
+import { ConnectionLost, requestFile } from './arrivingFile';
 import { statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
@@ -27,6 +29,9 @@ const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['.ogg', 'audio/ogg'],
   ['.flac', 'audio/flac'],
 ]);
+
+/** With pauses of 1, 2, 4 and 8 seconds: a computer that wakes up is back in its network by then. */
+const DOWNLOAD_ATTEMPTS = 5;
 
 const MISSING: FsStat = { exists: false, isDirectory: false, isFile: false, size: 0, modifiedAtMs: 0 };
 
@@ -184,7 +189,7 @@ export class ScopedFsManager {
       await this.#between(source, target, use);
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') throw error;
-      await this.#scope.makeFolder(dirname(target));
+      await this.#scope.makeFolderOf(target);
       await this.#between(source, target, use);
     }
   }
@@ -244,27 +249,40 @@ export class ScopedFsManager {
     return partial;
   }
 
-  /** Only the beginning and the end take a turn: other operations go on while the file arrives. */
+  /** Tries again when the connection is lost, each time from the beginning. */
   async #download(address: URL, path: string): Promise<FsDownloadResult> {
     if (!/^https?:$/.test(address.protocol)) throw new Error(`Blocked download protocol: ${address.protocol}`);
     await this.#turns.run([path], () => this.#scope.locate(path));
-    const { send } = await import('../shell/httpClient');
-    const response = await send(address, { signal: this.#closing.signal });
-    if (!response.ok || !response.body) {
-      await response.body?.cancel();
-      throw new Error(`Download failed (${response.status}): ${address.href}`);
-    }
-    const partial = await this.#turns.run([path], () => this.#begin(path));
-    try {
-      let bytes = 0;
-      for await (const chunk of response.body as AsyncIterable<Uint8Array>) {
-        await partial.file.appendFile(chunk);
-        bytes += chunk.length;
+    const backoff = new Backoff();
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return { path, bytes: await this.#receive(address, path) };
+      } catch (error) {
+        if (!(error instanceof ConnectionLost) || attempt === DOWNLOAD_ATTEMPTS) throw error;
+        await backoff.wait(this.#closing.signal);
       }
-      await this.#turns.run([path], () => partial.place());
-      return { path, bytes };
+    }
+  }
+
+  /** Only the beginning and the end take a turn: other operations go on while the file arrives. */
+  async #receive(address: URL, path: string): Promise<number> {
+    const connection = new AbortController();
+    try {
+      const contents = await requestFile(address, AbortSignal.any([connection.signal, this.#closing.signal]));
+      const partial = await this.#turns.run([path], () => this.#begin(path));
+      try {
+        let bytes = 0;
+        for await (const chunk of contents) {
+          await partial.file.appendFile(chunk);
+          bytes += chunk.length;
+        }
+        await this.#turns.run([path], () => partial.place());
+        return bytes;
+      } finally {
+        await partial.end();
+      }
     } finally {
-      await partial.end();
+      connection.abort();
     }
   }
 

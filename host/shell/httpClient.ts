@@ -1,8 +1,5 @@
-// undici is slow to load: whoever needs it imports this part on first use. Forms must come from the library that sends
-// them.
+// undici is slow to load: whoever needs it imports this part on first use.
 import { EnvHttpProxyAgent, fetch, type RequestInit, type Response } from 'undici';
-
-export { FormData } from 'undici';
 
 /**
  * Every request of the host goes the way that those of its pages go: through the proxy that the environment names, save to

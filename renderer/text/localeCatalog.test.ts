@@ -80,6 +80,24 @@ describe('client', () => {
     expect(await client.resolve('ko')).toBe('ko-KP');
   });
 
+  it('holds requests up for half a second in all, with a service that is silent', async () => {
+    let answer: (body: unknown) => void = () => {};
+    const client = createLocaleCatalogClient(() => new Promise((resolve) => (answer = resolve)));
+    const first = client.resolve('ko');
+    await vi.advanceTimersByTimeAsync(499);
+    expect(await Promise.race([first, 'waiting'])).toBe('waiting');
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await Promise.all([first, client.resolve('ko')])).toEqual(['ko', 'ko']);
+    answer(body('ko-KP'));
+    await client.list();
+    expect(await client.resolve('ko')).toBe('ko-KP');
+    // The last list serves while the next one is late.
+    vi.advanceTimersByTime(60_000);
+    const later = client.resolve('ko');
+    await vi.advanceTimersByTimeAsync(500);
+    expect(await later).toBe('ko-KP');
+  });
+
   it('ends the wait of the caller that aborts, and of no other', async () => {
     let answer: (body: unknown) => void = () => {};
     const client = createLocaleCatalogClient(() => new Promise((resolve) => (answer = resolve)));

@@ -6,6 +6,8 @@ import { normalizeLanguage, type UiLanguage } from './language';
 const FRESH_MS = 60_000;
 const RETRY_AFTER_MS = 5_000;
 const LOAD_TIMEOUT_MS = 5_000;
+/** How long requests wait for a load; it runs on without them. */
+const PATIENCE_MS = 500;
 const UNAVAILABLE = 'Locale catalog unavailable';
 
 const LocaleCatalogItem = z.object({
@@ -72,6 +74,7 @@ export function createLocaleCatalogClient(load: () => Promise<unknown>): LocaleC
   let freshUntil = 0;
   let blockedUntil = 0;
   let loading: Promise<readonly LocaleCatalogItem[]> | undefined;
+  let patience = Promise.resolve();
 
   async function reload(): Promise<readonly LocaleCatalogItem[]> {
     try {
@@ -88,14 +91,18 @@ export function createLocaleCatalogClient(load: () => Promise<unknown>): LocaleC
   async function list(): Promise<readonly LocaleCatalogItem[]> {
     if (items && Date.now() < freshUntil) return items;
     if (Date.now() < blockedUntil) throw new Error(UNAVAILABLE);
-    loading ??= reload().finally(() => {
-      loading = undefined;
-    });
+    if (!loading) {
+      patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
+      loading = reload().finally(() => {
+        loading = undefined;
+      });
+    }
     return loading;
   }
 
   async function resolveCode(language: string): Promise<string> {
-    const known = await list().catch(() => items);
+    const listed = list().catch(() => items);
+    const known = await Promise.race([listed, patience.then(() => items)]);
     return known ? resolveLocaleCode(language, known) : language;
   }
 

@@ -1,9 +1,10 @@
-import type { ComponentPropsWithRef, KeyboardEvent } from 'react';
+import type { ComponentProps, KeyboardEvent } from 'react';
 import { classNames } from './classNames';
 import { isSubmitEnter } from './isSubmitEnter';
 import { CONTROL_SURFACE } from './looks';
+import { TextArea } from './TextArea';
 
-interface PromptTextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onSubmit'> {
+interface PromptTextareaProps extends Omit<ComponentProps<typeof TextArea>, 'onSubmit'> {
   /** Called on Enter; without it, the form around the box is submitted. */
   onSubmit?: () => void;
 }
@@ -19,7 +20,7 @@ export function PromptTextarea({ onSubmit, onKeyDown, className, ...rest }: Prom
   };
 
   return (
-    <textarea
+    <TextArea
       {...rest}
       onKeyDown={handleKeyDown}
       className={classNames(CONTROL_SURFACE, 'resize-none px-3 py-2.5 leading-normal', className)}

@@ -1,9 +1,10 @@
-import type { ComponentPropsWithRef } from 'react';
+import type { ComponentProps } from 'react';
 import { classNames } from './classNames';
 import { FieldFrame, type FieldFrameProps, fieldAttributes, fieldId } from './FieldFrame';
 import { CONTROL_SURFACE } from './looks';
+import { TextArea } from './TextArea';
 
-interface TextareaFieldProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'textarea'>, 'id'> {}
+interface TextareaFieldProps extends FieldFrameProps, Omit<ComponentProps<typeof TextArea>, 'id'> {}
 
 export function TextareaField({
   label,
@@ -19,7 +20,7 @@ export function TextareaField({
   const field = { id: fieldId('textarea', { id, label }), label, hint, error, flat, fieldClassName };
   return (
     <FieldFrame {...field}>
-      <textarea
+      <TextArea
         data-ui="input"
         rows={rows}
         {...textarea}

@@ -1,9 +1,11 @@
 import { createEvent, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import { ImageSlot } from './ImageSlot';
 import { InputField } from './InputField';
 import { PromptTextarea } from './PromptTextarea';
+import { TextArea } from './TextArea';
 import { TextareaField } from './TextareaField';
 
 describe('fields', () => {
@@ -25,6 +27,18 @@ describe('fields', () => {
     expect(notes.id).toBe('textarea-notes');
     expect([notes.getAttribute('aria-invalid'), notes.getAttribute('aria-describedby')]).toEqual(['true', 'elsewhere']);
   });
+});
+
+function ShortText() {
+  const [text, setText] = useState('a');
+  return <TextArea value={text} onChange={({ target }) => setText(target.value.slice(0, 3))} />;
+}
+
+it('shows no more in a text area than its owner takes', async () => {
+  render(<ShortText />);
+  const box = screen.getByRole<HTMLTextAreaElement>('textbox');
+  await userEvent.type(box, 'bcde');
+  expect(box.value).toBe('abc');
 });
 
 describe('PromptTextarea', () => {

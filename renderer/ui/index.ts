@@ -43,6 +43,7 @@ export {
 } from './Skeleton';
 export { Spinner } from './Spinner';
 export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
+export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';

@@ -136,6 +136,17 @@ describe('the planning agent', () => {
     expect(restarted?.data).toMatchObject({ document_event: 'operation_started', base_version: 1 });
   });
 
+  it('quotes what was said of the game, not what was asked of the agent', async () => {
+    const planning = await Planning.begin(await signedIn());
+    await planning.say('Hauling cargo between sky islands');
+    await planning.questions();
+    await planning.say('Make me a design document.');
+    await planning.end();
+    const [written] = await planning.texts();
+    expect(written).toContain('Hauling cargo between sky islands.');
+    expect(written).not.toContain('Make me');
+  });
+
   it.each([
     [
       '떠 있는 섬들 사이를 비행선으로 오가며 무역하는 게임. 질문 없이 써줘',

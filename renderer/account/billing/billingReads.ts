@@ -2,10 +2,13 @@ import type { ApiClient, RequestOptions } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { billingRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
-import { PaymentOrderList } from './paymentOrders';
+import { ListedPayments, PaymentOrderList } from './paymentOrders';
 import { BillingSubscription } from './subscription';
 
 const PAYMENTS_A_PAGE = 100;
+const MONTH_MS = 31 * 24 * 60 * 60 * 1000;
+
+const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10);
 
 /** Who never subscribed has the free plan. */
 export async function readSubscription(api: ApiClient, options?: RequestOptions): Promise<BillingSubscription> {
@@ -27,4 +30,12 @@ export function readPaymentOrders(
 ): Promise<PaymentOrderList> {
   const request = billingRequests.paymentOrders(startDate, endDate, cursor, PAYMENTS_A_PAGE);
   return sendApiRequest(api, request, PaymentOrderList, options);
+}
+
+/** The payments for credits around a time, which this computer's clock may have wrong by days. */
+export async function readCreditPayments(api: ApiClient, time: number, options?: RequestOptions) {
+  const [startDate, endDate] = [dayOf(time - MONTH_MS), dayOf(time + MONTH_MS)];
+  const request = billingRequests.paymentOrders(startDate, endDate, null, PAYMENTS_A_PAGE);
+  const { items } = await sendApiRequest(api, request, ListedPayments, options);
+  return items.filter(({ paymentPurpose }) => paymentPurpose !== 'SUBSCRIPTION');
 }

@@ -154,6 +154,14 @@ describe('checkout', () => {
 describe('nobody pays twice', () => {
   const signed = authorized('cus_ana');
   const phase = (billing: BillingService) => billing.operation.getState().phase;
+  const order = (id: number, more: object = {}) => ({
+    id,
+    amount: 48_400,
+    orderName: '',
+    paymentPurpose: 'CREDIT',
+    createdAt: new Date().toISOString(),
+    ...more,
+  });
 
   afterEach(() => {
     vi.useRealTimers();
@@ -236,14 +244,7 @@ describe('nobody pays twice', () => {
 
   it('finds credits that were being paid for when the application was killed', async () => {
     const { host, billing, start, confirmations } = setUp(paid('48400'));
-    const order = (id: number, amount: number) => ({
-      id,
-      amount,
-      orderName: '',
-      paymentPurpose: 'CREDIT',
-      createdAt: '',
-    });
-    const earlier = [order(1, 48_400)];
+    const earlier = [order(1)];
     let items = earlier;
     host.routes['GET /billing/payment-orders'] = () => ({ items, hasNext: false });
     host.routes[CONFIRM_CREDIT] = () => new Promise(() => {});
@@ -254,42 +255,105 @@ describe('nobody pays twice', () => {
     const restarted = start();
     await vi.advanceTimersByTimeAsync(6_000);
     expect(phase(restarted)).toBe('confirming');
-    items = [order(3, 12_100), ...earlier];
+    items = [order(3, { amount: 12_100 }), ...earlier];
     await vi.advanceTimersByTimeAsync(5_000);
     expect(phase(restarted)).toBe('confirming');
-    items = [order(4, 48_400), ...items];
+    items = [order(4), ...items];
     await vi.advanceTimersByTimeAsync(5_000);
     expect(restarted.operation.getState()).toEqual({ phase: 'done', action: { kind: 'checkout', selection: pack } });
     expect(phase(start())).toBe('idle');
   });
 
-  it('tells a payment by its time where the service had not said what was paid before', async () => {
-    const { host, billing } = setUp(paid('48400'));
-    const orders = (createdAt: string) => ({
-      items: [{ id: 1, amount: 48_400, orderName: '', paymentPurpose: 'CREDIT', createdAt }],
-      hasNext: false,
-    });
-    const buyWhile = (createdAt: string) => {
-      host.routes['GET /billing/payment-orders'] = () => refusal(503);
-      host.routes[CONFIRM_CREDIT] = () => {
-        host.routes['GET /billing/payment-orders'] = () => orders(createdAt);
-        return refusal(500);
-      };
-      return billing.checkout(pack);
+  const NOT_KNOWN = 'It is not known whether this payment went through.';
+
+  it.each<[string, () => unknown, () => unknown, string | true]>([
+    ['a new entry', () => [order(1)], () => [order(2), order(1)], true],
+    ['no new entry', () => [order(1)], () => [order(1)], 'The service has no record of this payment.'],
+    ['a new entry without an amount', () => [order(1)], () => [order(2, { amount: null }), order(1)], NOT_KNOWN],
+    ['an old entry without an amount', () => [order(1, { amount: null })], () => [order(2), order(1)], true],
+    ['a fresh entry, when it had said nothing before', () => refusal(503), () => [order(2)], true],
+    [
+      'none but old ones, when it had said nothing before',
+      () => refusal(503),
+      () => [order(1, { createdAt: '2020-01-01T00:00:00Z' })],
+      NOT_KNOWN,
+    ],
+  ])('takes the service at its word that lists %s after a failure', async (_, before, after, outcome) => {
+    const { host, billing, journal } = setUp(paid('48400'));
+    const listed = (items: unknown) => (Array.isArray(items) ? { items, hasNext: false } : items);
+    host.routes['GET /billing/payment-orders'] = () => listed(before());
+    host.routes[CONFIRM_CREDIT] = () => {
+      host.routes['GET /billing/payment-orders'] = () => listed(after());
+      return refusal(500);
     };
-    expect(await buyWhile(new Date().toISOString())).toBe(true);
-    await expect(buyWhile('2020-01-01T00:00:00Z')).rejects.toThrow('The service has no record of this payment.');
+    if (outcome === true) expect(await billing.checkout(pack)).toBe(true);
+    else await expect(billing.checkout(pack)).rejects.toThrow(outcome);
+    expect(journal()).toEqual([]);
   });
 
-  it('is not locked for a year by a clock that was wrong', async () => {
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
+  it('locks billing no longer than a payment can take, and asks again at the next start', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+    const { host, billing, start, journal } = setUp(paid('48400'));
+    host.replies[CONFIRM_CREDIT] = { status: 0, errorCode: 'NETWORK_ERROR' };
+    host.routes['GET /billing/payment-orders'] = () => ({ items: [], hasNext: false });
+    const lost = expect(billing.checkout(pack)).rejects.toThrow(NOT_KNOWN);
+    await vi.advanceTimersByTimeAsync(1_000);
+    host.routes['GET /billing/payment-orders'] = () => refusal(500);
+    await vi.advanceTimersByTimeAsync(590_000);
+    expect(phase(billing)).toBe('confirming');
+    await vi.advanceTimersByTimeAsync(15_000);
+    await lost;
+    await billing.cancelSubscription();
+
+    host.routes['GET /billing/payment-orders'] = () => ({ items: [order(1)], hasNext: false });
+    const restarted = start();
+    await vi.waitFor(() => expect(phase(restarted)).toBe('done'));
+    expect(journal()).toEqual([]);
+  });
+
+  it('finds a payment whose reply never comes, as after the sleep of the computer', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+    const { host, billing, journal } = setUp(paid('48400'));
+    host.routes[CONFIRM_CREDIT] = () => new Promise(() => {});
+    const checkout = billing.checkout(pack);
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(phase(billing)).toBe('confirming');
+    host.routes['GET /billing/payment-orders'] = () => ({ items: [order(1)], hasNext: false });
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(await checkout).toBe(true);
+    expect(journal()).toEqual([]);
+  });
+
+  it.each([-26, 26])('finds a payment with a clock that is wrong by %i hours', async (hours) => {
+    const { host, billing } = setUp(paid('48400'));
+    const today = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'], now: today + hours * 3_600_000 });
+    const payments = [order(1, { createdAt: new Date(today - 3_600_000).toISOString() })];
+    host.routes['GET /billing/payment-orders'] = ({ path }) => {
+      const query = new URL(path, 'http://service').searchParams;
+      const isAsked = ({ createdAt }: { createdAt: string }) =>
+        createdAt.slice(0, 10) >= query.get('startDate')! && createdAt.slice(0, 10) <= query.get('endDate')!;
+      return { items: payments.filter(isAsked), hasNext: false };
+    };
+    host.routes[CONFIRM_CREDIT] = () => {
+      payments.unshift(order(2, { createdAt: new Date(today).toISOString() }));
+      return refusal(500);
+    };
+    expect(await billing.checkout(pack)).toBe(true);
+  });
+
+  it('waits ten minutes, not a year, for a payment from before the clock was set back', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'Date'], now: Date.parse('2031-01-01') });
     const { host, billing, start, confirmations } = setUp(signed);
     host.routes[ENROLL] = () => new Promise(() => {});
     void billing.checkout(plan);
     await vi.waitFor(() => expect(confirmations()).toHaveLength(1));
     vi.setSystemTime(Date.parse('2030-01-01'));
     const restarted = start();
-    await vi.waitFor(() => expect(phase(restarted)).toBe('failed'));
+    await vi.advanceTimersByTimeAsync(590_000);
+    expect(phase(restarted)).toBe('confirming');
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(phase(restarted)).toBe('failed');
   });
 
   it('leaves nothing of a payment to the next account, and tells its own when it is back', async () => {

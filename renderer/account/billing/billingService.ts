@@ -160,9 +160,10 @@ export class BillingService {
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
     this.show(run, 'authorized');
+    const sentAt = Date.now();
     const [member, earlierPayments] = await Promise.all([
       this.readCustomer(selection, signal),
-      selection.kind === 'credit' ? payments.listEarlier(signal) : null,
+      selection.kind === 'credit' ? payments.listEarlier(sentAt, signal) : null,
     ]);
     if (signal.aborted) return false;
     if (member.customerKey !== customerKey) {
@@ -172,7 +173,7 @@ export class BillingService {
     const request = confirmation(result, member, orderId);
     if (selection.kind === 'card') return this.carryOut(run, request);
     this.show(run, 'confirming');
-    const payment = { accountId: customerKey, selection, sentAt: Date.now(), earlierPayments };
+    const payment = { accountId: customerKey, selection, sentAt, earlierPayments };
     return payments.confirm(payment, () => this.send(request), signal);
   }
 

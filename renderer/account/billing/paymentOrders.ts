@@ -22,6 +22,20 @@ export const PaymentOrderList = z
   .refine((list) => !list.hasNext || list.nextCursor !== null, 'Missing payment history cursor');
 export type PaymentOrderList = z.infer<typeof PaymentOrderList>;
 
+/** The same list for those who only look for a payment in it: what of an entry can't be read is null. */
+export const ListedPayments = z.object({
+  items: z.array(
+    z
+      .object({
+        id: PaymentOrder.shape.id.nullable().catch(null),
+        paymentPurpose: PaymentOrder.shape.paymentPurpose.nullable().catch(null),
+        amount: amountSchema.nullable().catch(null),
+        createdAt: PaymentOrder.shape.createdAt.catch(''),
+      })
+      .catch({ id: null, paymentPurpose: null, amount: null, createdAt: '' }),
+  ),
+});
+
 interface PaymentHistory {
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList>;
 }

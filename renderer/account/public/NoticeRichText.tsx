@@ -1,7 +1,6 @@
-import { EditorContent, useEditor } from '@tiptap/react';
-import { useMemo } from 'react';
-import { readNoticeBody } from './noticeBody';
-import { noticeExtensions } from './noticeExtensions';
+import { createElement, type ReactNode, useMemo } from 'react';
+import { HighlightedCode } from '../../ui/HighlightedCode';
+import { type NoticeMark, type NoticeNode, readNoticeBody } from './noticeBody';
 
 const TYPOGRAPHY = [
   'whitespace-pre-wrap text-h3 leading-relaxed [&>*+*]:mt-4',
@@ -14,19 +13,64 @@ const TYPOGRAPHY = [
   '[&_img]:inline-block [&_img]:max-w-full [&_img]:rounded-xl [&_hr]:my-8 [&_hr]:border-line-soft',
 ].join(' ');
 
+const ELEMENTS: Readonly<Record<string, string>> = {
+  paragraph: 'p',
+  blockquote: 'blockquote',
+  bulletList: 'ul',
+  listItem: 'li',
+  horizontalRule: 'hr',
+  hardBreak: 'br',
+  bold: 'strong',
+  italic: 'em',
+  strike: 's',
+  underline: 'u',
+  code: 'code',
+};
+
+const textOf = ({ text = '', content = [] }: NoticeNode): string => text + content.map(textOf).join('');
+
+function drawMark(inside: ReactNode, { type, attrs }: NoticeMark): ReactNode {
+  if (type !== 'link') return createElement(ELEMENTS[type] ?? 'span', null, inside);
+  return (
+    <a href={String(attrs.href)} target="_blank" rel="noopener noreferrer nofollow">
+      {inside}
+    </a>
+  );
+}
+
+function draw(node: NoticeNode, key: number): ReactNode {
+  const { type, attrs, text, marks = [], content = [] } = node;
+  const children = content.length > 0 ? content.map(draw) : undefined;
+  switch (type) {
+    case 'text':
+      return marks.length > 0 ? <span key={key}>{marks.reduceRight(drawMark, text as ReactNode)}</span> : text;
+    case 'heading':
+      return createElement(`h${Math.min(6, Math.max(1, Number(attrs.level) || 1))}`, { key }, children);
+    case 'orderedList':
+      return (
+        <ol key={key} start={Number(attrs.start) || 1}>
+          {children}
+        </ol>
+      );
+    case 'codeBlock':
+      return (
+        <pre key={key} className="hljs">
+          <HighlightedCode content={textOf(node)} language={String(attrs.language)} />
+        </pre>
+      );
+    case 'image':
+      return <img key={key} src={String(attrs.src)} alt={String(attrs.alt ?? '')} title={attrs.title as string} />;
+    default:
+      return createElement(ELEMENTS[type] ?? 'div', { key }, children);
+  }
+}
+
 /** A notice's body, to read only. */
 export function NoticeRichText({ content }: { content: unknown }) {
   const body = useMemo(() => readNoticeBody(content), [content]);
-  const view = useEditor(
-    {
-      content: body,
-      extensions: noticeExtensions,
-      editable: false,
-      immediatelyRender: false,
-      injectCSS: false,
-      editorProps: { attributes: { class: TYPOGRAPHY, role: 'document', spellcheck: 'false' } },
-    },
-    [body],
+  return (
+    <div role="document" className={TYPOGRAPHY}>
+      {body.content?.map(draw)}
+    </div>
   );
-  return <EditorContent editor={view} />;
 }

@@ -14,7 +14,7 @@ it('takes nothing but a document for one, and shows everything else as it was wr
   expect(textOf(readNoticeBody({ date: 2026 }))).toBe('{"date":2026}');
   expect(textOf(readNoticeBody('<p>Press <Enter></p>'))).toBe('Press <Enter>');
   expect(textOf(readNoticeBody('One\n\nTwo'))).toBe('One|Two');
-  expect(readNoticeBody(null)).toEqual(doc());
+  expect(readNoticeBody(null).content).toEqual([]);
 });
 
 it('keeps the text of frames that it does not know', () => {
@@ -56,4 +56,23 @@ it('reads markup without what could act', () => {
   });
   expect(JSON.stringify(body)).not.toMatch(/steal|evil|data:|fixed|_self/);
   expect(JSON.stringify(body)).toContain('https://web.example/a.png');
+});
+
+it('reads markup as it is shown, not as it is written', () => {
+  const body = readNoticeBody(`
+    <h2>New</h2>
+    <ul>
+      <li>One <strong>bold <em>word</em></strong></li>
+      <li>
+        <p>Two</p>
+      </li>
+    </ul>
+    <pre><code class="language-js">a  =
+ 1</code></pre>`);
+  expect(body.content?.map(({ type }) => type)).toEqual(['heading', 'bulletList', 'codeBlock']);
+  expect(body.content?.[0]?.attrs).toEqual({ level: 2 });
+  expect(textOf(body)).toBe('New|One |bold |word|Two|a  =\n 1');
+  const word = body.content?.[1]?.content?.[0]?.content?.[2];
+  expect(word?.marks?.map(({ type }) => type)).toEqual(['bold', 'italic']);
+  expect(body.content?.[2]?.attrs).toEqual({ language: 'js' });
 });

@@ -6,6 +6,7 @@ import { gate } from '../../core/testing/gate';
 import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
+import { contentAsText } from './contentItems';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -93,6 +94,16 @@ it('lifts links out of the text, and takes pictures and code from the clipboard'
   paste({ [CODE_REFERENCE_MIME]: JSON.stringify(reference), 'text/plain': 'x' });
   expect(chips()).toEqual(['@src/hero.gd · L3–L9', 'wave.png', 'harbor.png', 'one', 'two.png']);
   expect(text().value).toBe('See  and ! now');
+});
+
+it('leaves links where they are for an agent that takes a text alone', async () => {
+  const { onSendInput } = renderComposer({ keepsLinks: true });
+  const written = 'Level 1 like https://a.kr/one, level 2\nlike https://a.kr/two.png !';
+  await userEvent.type(text(), written.replace('\n', '{Shift>}{Enter}{/Shift}'));
+  expect(paste({ 'text/plain': 'https://a.kr/three' })).toBe(false);
+  expect([text().value, chips()]).toEqual([written, []]);
+  await userEvent.keyboard('{Enter}');
+  expect(contentAsText(onSendInput.mock.lastCall![0].content)).toBe(written);
 });
 
 it('sends once at a time, and keeps everything when the message cannot be built', async () => {

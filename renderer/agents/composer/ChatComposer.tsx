@@ -20,6 +20,8 @@ interface ChatComposerProps {
   onSend?: (text: string) => void;
   /** Gets everything, and is used instead where it is given. */
   onSendInput?: (message: ComposerMessage) => unknown;
+  /** Links stay in the text, for an agent that gets nothing else. */
+  keepsLinks?: boolean;
   /** Files that "@" offers. */
   referenceCandidates?: readonly { path: string }[];
   resolveCodeReference?: ComposerDraft['resolveCodeReference'];
@@ -40,6 +42,7 @@ export function ChatComposer({
   draftRequest,
   onSend,
   onSendInput,
+  keepsLinks = false,
   referenceCandidates = NO_CANDIDATES,
   resolveCodeReference,
   pendingCodeReferences,
@@ -52,7 +55,13 @@ export function ChatComposer({
   const [kept] = useState(() => (conversation === undefined ? null : keptDraft(conversation)));
   const context = useComposerAttachments({ kept, pendingCodeReferences, onPendingCodeReferencesChange });
   const { attachments, codeReferences, externalUrls, error, hasContext, clearError, setError } = context;
-  const input = useComposerInput({ keptText: kept?.text, draftRequest, onSendInput, referenceCandidates, ...context });
+  const input = useComposerInput({
+    ...context,
+    keptText: kept?.text,
+    draftRequest,
+    liftsLinks: onSendInput !== undefined && !keepsLinks,
+    referenceCandidates,
+  });
   const { draft, textAreaRef, suggestionOptionRefs, suggestions, activeSuggestionIndex, insertSuggestion } = input;
   useEffect(() => {
     if (conversation === undefined) return;

@@ -1,6 +1,7 @@
 import { type ComponentProps, memo, type RefObject } from 'react';
+import { TextArea } from '../../ui';
 
-interface ComposerTextAreaProps extends ComponentProps<'textarea'> {
+interface ComposerTextAreaProps extends ComponentProps<typeof TextArea> {
   /** Paths that the mention before the caret can mean. */
   suggestions: readonly string[];
   activeSuggestionIndex: number;
@@ -50,9 +51,9 @@ export function ComposerTextArea({
           ))}
         </div>
       )}
-      <textarea
+      <TextArea
         rows={1}
-        data-long={String(textArea.value).length > LONG || undefined}
+        data-long={(textArea.value?.length ?? 0) > LONG || undefined}
         aria-label={textArea.placeholder}
         aria-controls={isOpen ? LIST_ID : undefined}
         aria-activedescendant={isOpen ? optionId(activeSuggestionIndex) : undefined}

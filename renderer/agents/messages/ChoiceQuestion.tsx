@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { TextArea } from '../../ui';
 import type { ChatChoice } from '../sessions/chatMessage';
 
 /** Either choices or a text of the user's own. */
@@ -72,7 +73,7 @@ export function ChoiceQuestion({
           {readOnly ? (
             <p className="whitespace-pre-wrap">{freeText}</p>
           ) : (
-            <textarea
+            <TextArea
               id={`${id}-text`}
               rows={1}
               value={freeText}

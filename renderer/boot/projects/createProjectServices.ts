@@ -85,7 +85,7 @@ function createStoredProjects(
   return {
     ...local,
     ...guarded,
-    projectSync: new ProjectSyncService(link),
+    projectSync: new ProjectSyncService({ ...link, storedWorkChannels: repositories.workChannels }),
     projectImport: imports && new ProjectImportService({ ...link, plugins, imports }),
   };
 }

@@ -43,6 +43,7 @@ export async function startLinkedApp() {
     const sync = new ProjectSyncService({
       ...guarded,
       folders: stored.folders,
+      storedWorkChannels: stored.workChannels,
       api: server,
       session,
       onProjectsChanged,

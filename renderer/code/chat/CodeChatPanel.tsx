@@ -12,6 +12,8 @@ import type { useCodeAgentChat } from './useCodeAgentChat';
 
 interface CodeChatPanelProps {
   chat: ReturnType<typeof useCodeAgentChat>;
+  /** Names the plugin whose chat it is. */
+  scope: string;
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
@@ -23,7 +25,7 @@ interface CodeChatPanelProps {
 }
 
 /** The column in which people talk with the code agent. */
-export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
+export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
@@ -32,6 +34,7 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
   /** What was sent last in each session, files and all. */
   const sent = useRef(new Map<string, ComposerMessage>());
   const isEmpty = messages.length === 0;
+  const conversation = `${scope}:${activeSessionId}`;
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
@@ -100,7 +103,8 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
       {scroll.detached && (
         <button
           type="button"
-          className="mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
+          // Else messages, which are layers of their own, lie above it.
+          className="relative mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
           onClick={scroll.jumpToLatest}
         >
           <ArrowDown aria-hidden className="size-3.5" />
@@ -121,6 +125,8 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
         )}
         {!(historyLoading && isEmpty) && (
           <ChatComposer
+            key={conversation}
+            conversation={conversation}
             fullWidth
             variant="code"
             placeholder={t('code.askAgent')}

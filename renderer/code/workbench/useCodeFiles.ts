@@ -11,6 +11,7 @@ import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeFolder } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';
 import { isFileDirty, type OpenFile } from '../model/openFile';
+import type { OpenTexts } from '../model/openTexts';
 import { readSourceFile, type SourceFile } from '../services/readSourceFile';
 import type { OpenFiles } from './useOpenFiles';
 
@@ -149,6 +150,32 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
     tabs.remove(new Set(ids));
   };
 
+  const fileWritten: OpenTexts['fileWritten'] = (id, text, rebase) => {
+    const file = tabs.find(id);
+    if (!file || (isFileDirty(file) && file.savedContent === text)) return;
+    if (text === undefined) {
+      if (!isFileDirty(file)) close([id]);
+      return;
+    }
+    const content = isFileDirty(file) ? rebase?.(file.content) : text;
+    // Else the next save finds another text in the file, and asks.
+    if (content === undefined) return;
+    change(id, content);
+    tabs.update(id, { savedContent: text });
+  };
+  const latest = useLatest(() => ({ change, save, fileWritten }));
+  const texts = useMemo<OpenTexts>(
+    () => ({
+      all: tabs.latest,
+      find: tabs.find,
+      change: (...change) => latest().change(...change),
+      save: (id) => latest().save(id),
+      fileWritten: (...written) => latest().fileWritten(...written),
+      subscribe: tabs.subscribe,
+    }),
+    [tabs.latest, tabs.find, tabs.subscribe, latest],
+  );
+
   /** The tabs below a node that moved go with it. */
   const follow = (before: ExplorerNode, after: ExplorerNode) => {
     const moved = new Map<string, ExplorerNode>();
@@ -194,6 +221,7 @@ export function useCodeFiles({ folder, tree, tabs, language, mayOverwrite }: Opt
   };
 
   return {
+    texts,
     fs,
     onDisk,
     failure,

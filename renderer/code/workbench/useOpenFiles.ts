@@ -16,6 +16,7 @@ export function useOpenFiles() {
   const typed = useRef(new Map<string, () => string>());
   const [, draw] = useReducer((count: number) => count + 1, 0);
   const drawing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const listeners = useRef(new Set<() => void>());
   useEffect(() => () => clearTimeout(drawing.current), []);
 
   const readTyped = useCallback(() => {
@@ -34,6 +35,7 @@ export function useOpenFiles() {
       latest.current = next(readTyped());
       clearTimeout(drawing.current);
       draw();
+      for (const listener of [...listeners.current]) listener();
     },
     [readTyped],
   );
@@ -43,6 +45,10 @@ export function useOpenFiles() {
       latest: () => readTyped().files,
       find: (id: string) => readTyped().files.find((file) => file.id === id),
       latestActiveId: () => latest.current.activeId,
+      subscribe: (listener: () => void) => {
+        listeners.current.add(listener);
+        return () => void listeners.current.delete(listener);
+      },
       change,
       activate: (activeId: string | null) => change((now) => ({ ...now, activeId })),
       /** Somebody may have opened it meanwhile: then that tab stays. */

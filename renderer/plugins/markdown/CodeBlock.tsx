@@ -7,7 +7,7 @@ import { useCopy } from './useCopy';
 
 const HighlightedCode = lazy(async () => {
   try {
-    return { default: (await import('./HighlightedCode')).HighlightedCode };
+    return { default: (await import('../../ui/HighlightedCode')).HighlightedCode };
   } catch (error) {
     console.warn('Code is shown without colours.', error);
     return { default: ({ content }: { content: string }) => content };

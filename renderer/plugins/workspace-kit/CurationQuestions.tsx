@@ -1,6 +1,6 @@
 import './workspaceKit.css';
 import { useId } from 'react';
-import { CONTROL_SURFACE, classNames } from '../../ui';
+import { CONTROL_SURFACE, classNames, TextArea } from '../../ui';
 import {
   COLOR_QUESTION,
   type CurationQuestion,
@@ -43,7 +43,7 @@ export function CurationQuestions({ questions, answers, setAnswers, disabled, la
             </button>
           ))}
         </div>
-        <textarea
+        <TextArea
           rows={2}
           maxLength={MAX_ANSWER_LENGTH}
           aria-label={label}

@@ -5,12 +5,13 @@ import { projectRequests, workChannelMovePath, workChannelPath } from '../../cor
 import { sendApiRequest } from '../../core/api/requests';
 import { TaskChains } from '../model/files/taskChains';
 import { type Project, withRemoteProject } from '../model/project';
-import { changeProject } from '../model/projectChanges';
+import { changeProject, changeWorkChannel } from '../model/projectChanges';
 import type { ProjectSync } from '../model/projectServices';
 import { assertProjectRemoteAccess } from '../model/remoteAccess';
-import type { FolderRepository, ProjectRepository } from '../model/repositories';
+import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import { CreatedServerProject } from '../model/serverProjects';
-import type { WorkChannel } from '../model/workChannel';
+import { type WorkChannel, withoutRemoteWorkspace } from '../model/workChannel';
+import { fetchServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 
 interface Parts {
@@ -18,6 +19,8 @@ interface Parts {
   /** The guarded ones. */
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
   folders: Pick<FolderRepository, 'listByProject'>;
+  /** As they are stored: the guarded ones never lose a link. */
+  storedWorkChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
   session: ReadSession;
   onProjectsChanged: () => void;
 }
@@ -33,19 +36,23 @@ export class ProjectSyncService implements ProjectSync {
 
   async ensureProjectLinked(projectId: string, signal?: AbortSignal): Promise<number | null> {
     const session = new SessionSnapshot(this.parts.session);
-    session.assertActive();
-    const project = await safely(() => this.parts.projects.getById(projectId));
-    session.assertActive();
-    if (!project) return null;
-    assertProjectRemoteAccess(project);
-    if (project.remoteProjectId !== undefined) return project.remoteProjectId;
+    const project = await this.readOwn(projectId, session);
+    if (project?.remoteProjectId !== undefined) return project.remoteProjectId;
+    return project && this.linkOnce(project, session, () => this.link(project, session, signal));
+  }
 
-    const key = sessionKey(session, projectId);
-    const running = this.linking.get(key);
-    if (running) return running;
-    const link = this.link(project, session, signal).finally(() => this.linking.delete(key));
-    this.linking.set(key, link);
-    return link;
+  async linkAnew(projectId: string, unknownId: number): Promise<number | null> {
+    const session = new SessionSnapshot(this.parts.session);
+    const project = await this.readOwn(projectId, session);
+    // Somebody else may have noticed first.
+    if (project?.remoteProjectId !== unknownId) return project?.remoteProjectId ?? null;
+    return this.linkOnce(project, session, async () => {
+      const known = await safely(() => fetchServerProjectIds(this.parts.api));
+      session.assertActive();
+      if (!known || known.has(unknownId)) return null;
+      await this.forgetChannels(projectId);
+      return this.link(project, session);
+    });
   }
 
   /** Folders have no project of their own on the server: theirs is the project's. */
@@ -92,8 +99,40 @@ export class ProjectSyncService implements ProjectSync {
     return parentId ?? undefined;
   }
 
+  /** null when there is no such project; refuses one that the account may not use. */
+  private async readOwn(projectId: string, session: SessionSnapshot): Promise<Project | null> {
+    session.assertActive();
+    const project = await safely(() => this.parts.projects.getById(projectId));
+    session.assertActive();
+    assertProjectRemoteAccess(project);
+    return project;
+  }
+
+  /** However many ask for the project meanwhile. */
+  private linkOnce(
+    { id }: Project,
+    session: SessionSnapshot,
+    link: () => Promise<number | null>,
+  ): Promise<number | null> {
+    const key = sessionKey(session, id);
+    const running = this.linking.get(key);
+    if (running) return running;
+    const linked = link().finally(() => this.linking.delete(key));
+    this.linking.set(key, linked);
+    return linked;
+  }
+
+  private async forgetChannels(projectId: string): Promise<void> {
+    const { storedWorkChannels } = this.parts;
+    for (const channel of await storedWorkChannels.listByProject(projectId)) {
+      await changeWorkChannel(storedWorkChannels, channel, (stored) =>
+        stored.remoteWorkspaceId === undefined ? null : withoutRemoteWorkspace(stored),
+      );
+    }
+  }
+
   private async link(
-    { id, name, description }: Project,
+    { id, name, description, remoteProjectId: earlierId }: Project,
     session: SessionSnapshot,
     signal?: AbortSignal,
   ): Promise<number | null> {
@@ -110,7 +149,9 @@ export class ProjectSyncService implements ProjectSync {
     const saved = await changeProject(projects, id, (project) => {
       const accountId = session.assertActive();
       assertProjectRemoteAccess(project);
-      return withRemoteProject(project, created.id, accountId);
+      // Work channels go with the project that they stood in.
+      const withoutLostChannels = earlierId === undefined ? project : { ...project, pluginBindings: {} };
+      return withRemoteProject(withoutLostChannels, created.id, accountId);
     });
     if (saved) onProjectsChanged();
     session.assertActive();

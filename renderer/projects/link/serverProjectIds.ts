@@ -30,7 +30,7 @@ export class ServerProjectIds {
     const answer =
       this.latest?.sessionEpoch === sessionEpoch
         ? this.latest
-        : { sessionEpoch, ids: this.fetchProjectIds(), isLate: false };
+        : { sessionEpoch, ids: fetchServerProjectIds(this.api), isLate: false };
     this.latest = answer;
     let isKnown = false;
     try {
@@ -49,11 +49,12 @@ export class ServerProjectIds {
     // The next reader hears of a failure, and asks again.
     answer.ids.then(this.onLateAnswer, () => {});
   }
+}
 
-  private async fetchProjectIds(): Promise<Set<number>> {
-    const { projects } = await sendApiRequest(this.api, projectRequests.list(), ServerProjectTree);
-    return new Set(projects.flatMap(idsOf));
-  }
+/** As the server knows them now. */
+export async function fetchServerProjectIds(api: ApiClient): Promise<Set<number>> {
+  const { projects } = await sendApiRequest(api, projectRequests.list(), ServerProjectTree);
+  return new Set(projects.flatMap(idsOf));
 }
 
 const idsOf = ({ id, projects }: ServerProjectNode): number[] => [id, ...projects.flatMap(idsOf)];

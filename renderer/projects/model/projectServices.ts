@@ -11,6 +11,12 @@ export interface ProjectSync {
    * the wait for a server that doesn't answer: what it creates all the same is deleted there.
    */
   ensureProjectLinked(projectId: string, signal?: AbortSignal): Promise<number | null>;
+  /**
+   * For a project that the server doesn't know any more under the id it was linked to. Where the account's list of projects
+   * lacks it too, the project is created there again and its old work channels are forgotten. Gives the id that it has
+   * now; null when there is no other.
+   */
+  linkAnew(projectId: string, unknownId: number): Promise<number | null>;
   /** Sends name and description; whether the server took them. Never throws. */
   syncRemoteProjectDetails(projectId: string): Promise<boolean>;
   renameRemoteChannel(channel: WorkChannel, name: string): Promise<void>;
@@ -61,6 +67,18 @@ export interface ProjectConnection {
  * interrupted and can't be undone now.
  */
 export type ProjectObstacle = 'folder-missing' | 'disconnect-unsettled';
+
+/** A folder with a project that the list has from another folder, which still holds it. */
+export interface ProjectCopy {
+  listedFolder: string;
+  copyFolder: string;
+}
+
+/**
+ * Adds a folder that the user picks; null when the dialog is dismissed, or when `mayReplace` keeps the original of a copy in
+ * the list.
+ */
+export type OpenProjectFolder = (mayReplace: (copy: ProjectCopy) => Promise<boolean>) => Promise<Project | null>;
 
 /** The folders of the local projects. */
 export interface ProjectFolders {

@@ -113,3 +113,8 @@ export function withRemoteWorkspace(
     audit: touched(channel.audit),
   });
 }
+
+/** For a channel whose side on the server is gone. */
+export function withoutRemoteWorkspace({ remoteWorkspaceId: _1, remotePluginKey: _2, ...channel }: WorkChannel) {
+  return parseWorkChannel({ ...channel, audit: touched(channel.audit) });
+}

@@ -28,6 +28,8 @@ export class ProjectFolderStore {
 
   async ensureSkeleton(root: string): Promise<void> {
     await this.ensureScoped(root);
+    // The host never makes a project's own folder in passing.
+    await this.fs.mkdir(root);
     await this.fs.mkdir(projectPaths.metadata(root));
   }
 

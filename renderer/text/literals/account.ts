@@ -92,6 +92,11 @@ export const account: FeatureLiterals = {
       'Le service n’a aucune trace de ce paiement.',
     ],
     [
+      'It is not known whether this payment went through.',
+      '이 결제가 처리되었는지 확인할 수 없습니다.',
+      'Impossible de savoir si ce paiement a abouti.',
+    ],
+    [
       'The reply could not be read. Try again later.',
       '응답을 읽지 못했습니다. 나중에 다시 시도해 주세요.',
       'La réponse n’a pas pu être lue. Réessayez plus tard.',

@@ -7,7 +7,7 @@ import type { BillingSubscription } from '../../billing/subscription';
 import { groupCount } from '../groupCount';
 import { PlanBenefits } from './PlanBenefits';
 import { ProductCard } from './ProductCard';
-import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefits';
+import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefitGroups';
 
 interface PlanCardProps {
   plan: PricingPlan;

@@ -219,6 +219,7 @@ export function PlanningChatScreen({
               <ChatComposer
                 conversation={turnScopeOf(context)}
                 fullWidth
+                keepsLinks
                 variant="planning"
                 draftRequest={draftRequest}
                 placeholder={t('agent.composerPlaceholder')}

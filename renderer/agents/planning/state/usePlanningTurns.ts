@@ -6,7 +6,7 @@ import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGen
 import { useSourceText, useUiText } from '../../../text';
 import { attachmentLabel, isImageFile } from '../../composer/attachments';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
-import type { AgentContentItem } from '../../composer/contentItems';
+import { contentAsText } from '../../composer/contentItems';
 import { giveBack, keptDraft } from '../../composer/keptDrafts';
 import type { CurationFormAnswer } from '../../messages/CurationPromptForm';
 import type {
@@ -55,19 +55,6 @@ interface WrittenAnswer {
   frame: number;
 }
 const NO_ANSWER: WrittenAnswer = { id: '', text: '', frame: 0 };
-
-const textOfItem = (item: AgentContentItem): string => {
-  if (item.type === 'text') return item.text;
-  if (item.type === 'code_reference') return item.content;
-  return item.type === 'external_url' ? item.url : '';
-};
-
-/** Everything that the composer gives, as one text in its order: the planning agent takes nothing else. */
-const textOfContent = (content: readonly AgentContentItem[]): string =>
-  content
-    .map((item) => textOfItem(item).trim())
-    .filter(Boolean)
-    .join(' ');
 
 const answerText = ({ free_text, selected_labels }: CurationFormAnswer) => free_text || selected_labels.join(', ');
 
@@ -239,7 +226,7 @@ export function usePlanningTurns({ channelName, context, selection, history, doc
     },
     sendPromptInput({ content, pendingFiles }: ComposerMessage) {
       if (isBlocked()) return;
-      const text = textOfContent(content);
+      const text = contentAsText(content);
       const attachments = pendingFiles.map((file) => ({
         label: attachmentLabel(file),
         kind: isImageFile(file) ? ('image' as const) : ('file' as const),

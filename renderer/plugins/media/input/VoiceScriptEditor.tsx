@@ -1,7 +1,7 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation, useUiLanguage } from '../../../text';
-import { BaseButton, IconButton, isSubmitEnter, ToolbarSelect } from '../../../ui';
+import { BaseButton, IconButton, isSubmitEnter, TextArea, ToolbarSelect } from '../../../ui';
 import {
   DEFAULT_EMOTION,
   parseVoiceScript,
@@ -86,7 +86,7 @@ export function VoiceScriptEditor({ prompt, onPromptChange, maxLength, onSubmit 
                 />
               )}
             </div>
-            <textarea
+            <TextArea
               rows={1}
               aria-label={labels.sentence(index)}
               placeholder={index === 0 ? labels.first : labels.next}

@@ -1,3 +1,4 @@
+import './highlightedCode.css';
 import { common, createLowlight } from 'lowlight';
 import { Fragment, type ReactNode, useMemo } from 'react';
 import { gdscript } from './gdscript';

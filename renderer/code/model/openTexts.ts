@@ -1,0 +1,25 @@
+import type { OpenFile } from './openFile';
+
+/**
+ * The texts of a code folder that are open in the editor. Each `OpenFile` tells what people have in it at that moment
+ * (`content`) and what its file holds (`savedContent`); read it again after waiting for anything.
+ */
+export interface OpenTexts {
+  /** In the order of their tabs. */
+  all(): readonly OpenFile[];
+  find(id: string): OpenFile | undefined;
+  /** Gives people another text, as one edit that Ctrl+Z takes back. The file stays as it is. */
+  change(id: string, content: string): void;
+  /**
+   * Writes the text into its file and gives what was written, or nothing when there was nothing to save. Fails when it can't
+   * be written, and when people don't want to lose what another program has written there.
+   */
+  save(id: string): Promise<string | undefined>;
+  /**
+   * For whoever has written the file in another way; without a text it is gone. A text without edits follows. One with edits
+   * stays as it is, unless `rebase` puts the same change into it.
+   */
+  fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void;
+  /** Calls after every change of a text, of its file or of the tabs. Gives the end of the subscription. */
+  subscribe(listener: () => void): () => void;
+}
