@@ -57,7 +57,7 @@ export class OpenCodeFolder {
     const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
     this.rootPath = rootPath;
     this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
-    this.fs = fileSystemForRoot(rootPath);
+    this.fs = this.#guarded(fileSystemForRoot(rootPath));
     this.tree = new ProjectTree({
       mode: this.onDisk ? 'disk' : 'mock',
       ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
@@ -213,6 +213,21 @@ export class OpenCodeFolder {
   #rereadSoon(): void {
     clearTimeout(this.#rereading);
     this.#rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
+  }
+
+  /** The same files; whoever writes the file of an engine's project does so beside that engine. */
+  #guarded(files: ExplorerFileSystem): ExplorerFileSystem {
+    const writeFile = async (path: string, text: string) => {
+      const write = () => files.writeFile(path, text);
+      if (pathBaseName(path) !== 'project.godot') return write();
+      await this.language.writeProjectFile((await files.stat(path)).modifiedAtMs, write);
+    };
+    return new Proxy(files, {
+      get: (_, name) => {
+        const own: unknown = Reflect.get(files, name);
+        return name === 'writeFile' ? writeFile : typeof own === 'function' ? own.bind(files) : own;
+      },
+    });
   }
 
   #filesOnDisk(): TextFiles {
