@@ -200,12 +200,10 @@ export class OpenCodeFolder {
   async #restoreTexts(layout: WorkbenchLayout): Promise<void> {
     if (this.#hasRestored) return;
     const isThere = this.tree.state.getState().phase === 'ready';
-    const tabs = isThere ? await layout.lastTabs : null;
-    const found = await Promise.all((tabs?.openFileIds ?? []).map((id) => this.tree.findFile(id)));
-    await this.texts.restore(
-      found.filter((file) => file !== null),
-      tabs?.activeFileId ?? null,
-    );
+    const tabs = (await layout.lastTabs) ?? { openFileIds: [], activeFileId: null };
+    const found = isThere ? await Promise.all(tabs.openFileIds.map((id) => this.tree.findFile(id))) : [];
+    const files = found.filter((file) => file !== null);
+    await this.texts.restore(files, tabs);
     this.#hasRestored ||= isThere;
     this.#rereadSoon();
   }
