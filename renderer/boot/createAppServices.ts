@@ -62,7 +62,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     workChannels: projectServices.workChannels,
     projectSync: projectServices.projectSync,
   });
-  recoverResults({ ...generation, pluginStream });
+  recoverResults({ ...generation, ...agents, pluginStream });
 
   const billing = hasBackend
     ? new BillingService({

@@ -15,8 +15,7 @@ import { PlanningDocumentsPanel } from '../../documents/PlanningDocumentsPanel';
 import { useSaveChatFile } from '../../documents/useSaveChatFile';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
-import type { ChatContext } from '../../sessions/chatSession';
-import { turnScopeOf } from '../state/planningScope';
+import { type ChatContext, chatScopeKey } from '../../sessions/chatSession';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
 import { PlanningFailures } from './PlanningFailures';
@@ -79,7 +78,6 @@ export function PlanningChatScreen({
   };
   const [composer, setComposer] = useState<HTMLElement | null>(null);
   const writing = () => composer?.querySelector('textarea');
-  const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
   const chat = usePlanningChat(
     name,
     context,
@@ -88,10 +86,6 @@ export function PlanningChatScreen({
       setActivePanel('documents');
     },
     models.selection ?? undefined,
-    (unsent) => {
-      // What has been written since comes first.
-      if (writing()?.value === '') setDraftRequest({ id: Date.now(), text: unsent });
-    },
   );
   const { messages, documents, busy, streaming, historyLoading, historyFetching, historyError } = chat;
   const shownDocument = documents.find(({ id }) => id === chosenDocumentId) ?? documents.at(-1);
@@ -217,11 +211,11 @@ export function PlanningChatScreen({
             </ChatViewport>
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
-                conversation={turnScopeOf(context)}
+                conversation={chatScopeKey(context)}
                 fullWidth
                 keepsLinks
                 variant="planning"
-                draftRequest={draftRequest}
+                filesProblem={chat.takesFiles ? undefined : '첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'}
                 placeholder={t('agent.composerPlaceholder')}
                 busy={busy || chat.historyBlocked || !models.ready}
                 onSend={chat.sendPrompt}
