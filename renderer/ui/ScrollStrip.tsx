@@ -33,19 +33,24 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
     setHidden((known) => (known.before === before && known.after === after ? known : { before, after }));
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `measure` only reads the element.
-  useEffect(() => {
-    if (!row.current) return;
-    const observer = new ResizeObserver(measure);
-    for (const element of [row.current, ...row.current.children]) observer.observe(element);
-    return () => observer.disconnect();
-  }, [keys.length]);
-
-  useEffect(() => {
+  const showActive = () => {
     const active = row.current?.children[activeIndex];
     if (!row.current || !(active instanceof HTMLElement)) return;
     row.current.scrollLeft = active.offsetLeft - (row.current.clientWidth - active.offsetWidth) / 2;
-  }, [activeIndex]);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both functions only look at the elements.
+  useEffect(() => {
+    if (!row.current) return;
+    showActive();
+    // Also when the two buttons come and take their room.
+    const observer = new ResizeObserver(() => {
+      showActive();
+      measure();
+    });
+    for (const element of [row.current, ...row.current.children]) observer.observe(element);
+    return () => observer.disconnect();
+  }, [keys.length, activeIndex]);
 
   const scroll = (direction: 1 | -1) => {
     if (row.current) row.current.scrollLeft += direction * (step ?? row.current.clientWidth * 0.8);

@@ -116,7 +116,7 @@ async function serverResults(
   signal?: AbortSignal,
 ): Promise<ProjectAsset[]> {
   const items = await readPages(signal, async (cursor: string | null) => {
-    const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, category, cursor);
+    const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, category, cursor ?? undefined);
     return { items: page.items, next: page.nextCursor || null };
   });
   return items.flatMap(({ pluginType: known, pluginTitle, entry }) => {

@@ -5,16 +5,23 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
 import { awaitGenerationOutcome } from './awaitOutcome';
-import { deleteMessages, findResult, listChannelMessages, lookUpOutcome } from './channelHistory';
+import { deleteMessages, findResult, lookUpOutcome } from './channelHistory';
 import { analyzeCuration } from './curationAnalysis';
 import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
-import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
-import { historyEntriesOf, type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
+import type {
+  CurationQuestions,
+  HistoryWanted,
+  MediaGenerateRequest,
+  MediaGenerateResult,
+  MediaGeneration,
+} from './mediaGeneration';
+import { type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
 import { generationEndpoint } from './mediaRequests';
 import { MediaSearch } from './mediaSearch';
 import { postPluginForm } from './pluginForm';
+import { resultHistories } from './resultHistories';
 import { type PluginRequestAccepted, PluginStreamEventData } from './serviceReplies';
 import { runSpriteCuration } from './spriteCuration';
 
@@ -24,8 +31,10 @@ const MEDIA_RESULT_TIMEOUT_MS = 900_000;
 export class HttpMediaGenerationService implements MediaGeneration {
   private readonly jobs: GenerationJobs;
   private readonly recovery: JobRecovery;
+  private readonly histories;
 
   constructor(private readonly ports: GenerationPorts) {
+    this.histories = resultHistories(ports.api);
     this.jobs = new GenerationJobs(ports);
     this.recovery = new JobRecovery(ports, this.jobs, new MediaSearch(ports));
   }
@@ -75,18 +84,17 @@ export class HttpMediaGenerationService implements MediaGeneration {
     return analyzeCuration(this.ports.api, request);
   }
 
-  async listHistory(context: GenerationContext): Promise<MediaHistoryEntry[] | null> {
+  async listHistory(
+    context: GenerationContext,
+    { isOutdated = false, ...wanted }: HistoryWanted = {},
+  ): Promise<MediaHistoryEntry[] | null> {
     const binding = await readPluginBinding(this.ports.projects, context);
     if (binding?.remoteWorkspaceId === undefined) return null;
-    const entries = new Map<string, MediaHistoryEntry>();
-    // Page by page: thousands at once would stop the screen for a moment.
-    await listChannelMessages(this.ports.api, binding.remoteWorkspaceId, (page) => {
-      for (const entry of historyEntriesOf(context.pluginType, page)) {
-        if (!entries.has(entry.id)) entries.set(entry.id, entry);
-      }
-      return false;
-    });
-    return [...entries.values()];
+    const { pluginType } = context;
+    const history = this.histories.at({ pluginType, workChannelId: binding.remoteWorkspaceId });
+    if (isOutdated) history.outdate();
+    const messages = await history.read(wanted);
+    return messages.flatMap(({ entry }) => entry ?? []);
   }
 
   async deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void> {

@@ -1,6 +1,7 @@
 // The history of a whole project on the server, page by page.
-import { useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { AccountPlaces } from '../../core/accountPlaces';
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
@@ -10,31 +11,72 @@ import { extensionFromUrl, resultFileName } from '../../projects/model/files/fil
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { useScopedFallbackData } from '../../projects/model/useScopedFallbackData';
 import { historyInputs, historyOutputKind } from '../generation/historyInspector';
-import { useCursorPagination } from '../workspace-kit/useCursorPagination';
+import { historyBindingsStore } from '../historyBindingsStore';
 import type { ServerHistoryItem } from './mergeHistory';
+import { ServerHistory } from './serverHistory';
 import { useHistoryBindingsRevision } from './useHistoryBindingsRevision';
 
 const PAGE_SIZE = 24;
+/** For whoever wants more than a page. */
+const LARGEST_PAGE = 100;
 
-export interface MediaHistoryPage {
-  items: ServerHistoryItem[];
+interface MediaHistoryPage {
+  items: ProjectMediaItem[];
   nextCursor: string | null;
 }
+
+type ProjectMediaItem = ServerHistoryItem & Pick<ProjectHistoryItem, 'id' | 'status' | 'createdAt'>;
 
 export async function fetchMediaHistoryPage(
   api: ApiClient,
   remoteProjectId: number,
   category: string,
-  cursor: string | null = null,
-  signal?: AbortSignal,
+  cursor?: string,
+  limit = PAGE_SIZE,
 ): Promise<MediaHistoryPage> {
-  const request = projectRequests.history(remoteProjectId, { category, cursor, limit: PAGE_SIZE });
-  const page = await sendApiRequest(api, request, ProjectHistoryPage, { signal });
+  const request = projectRequests.history(remoteProjectId, { category, cursor, limit });
+  const page = await sendApiRequest(api, request, ProjectHistoryPage);
   return {
-    items: page.items.flatMap((item) => readItem(item, category) ?? []),
+    items: page.items.flatMap((item) => {
+      const { id, status, createdAt } = item;
+      const result = readItem(item, category);
+      return result ? [{ id, status, createdAt, ...result }] : [];
+    }),
     nextCursor: (page.hasNext && page.nextCursor) || null,
   };
+}
+
+interface ProjectCategory {
+  remoteProjectId: number;
+  /** As the server calls it. */
+  category: string;
+}
+
+type ProjectMediaHistory = ServerHistory<ProjectMediaItem, string>;
+const histories = new WeakMap<ApiClient, AccountPlaces<ProjectCategory, ProjectMediaHistory>>();
+
+/** The results of all plugins of a category in a project. */
+export function projectMediaHistory(api: ApiClient, place: ProjectCategory): ProjectMediaHistory {
+  const known =
+    histories.get(api) ??
+    new AccountPlaces(
+      ({ remoteProjectId, category }) => `${remoteProjectId}:${category}`,
+      ({ remoteProjectId, category }) =>
+        new ServerHistory({
+          api,
+          version: () => historyBindingsStore.getState().revision,
+          onSurprise: () => historyBindingsStore.getState().invalidate(),
+          readPage: async (cursor, missing) => {
+            const limit = Math.max(PAGE_SIZE, Math.min(missing, LARGEST_PAGE));
+            const { items, nextCursor } = await fetchMediaHistoryPage(api, remoteProjectId, category, cursor, limit);
+            return { messages: items, nextCursor };
+          },
+        }),
+    );
+  histories.set(api, known);
+  return known.at(place);
 }
 
 const RESULT_FIELDS = ['result', 'preview', 'thumbnailUrl', 'thumbnail_url', 'result_sheet'];
@@ -83,31 +125,43 @@ function errorOf(error: unknown): string | undefined {
   return textOf(message);
 }
 
-/** Newest first; without a server's side of the project there is nothing. */
+/** Newest first, as many as people have come to; without a server's side of the project there is nothing. */
 export function useProjectMediaHistory(projectId: string, category: string) {
   const { apiClient, projects } = useServices();
-  const queries = useQueryClient();
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
   const bindingsRevision = useHistoryBindingsRevision(projectId);
-  const key = ['project-media-history', projectId, category];
-  const scope = key.join(':');
-  const revision = `${dataRevision}:${bindingsRevision}`;
+  const scope = `${projectId}:${category}`;
+  const [wanted, setWanted] = useState({ scope, count: PAGE_SIZE });
+  const count = wanted.scope === scope ? wanted.count : PAGE_SIZE;
 
-  const shown = useRef({ scope, revision });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key is the scope.
-  useEffect(() => {
-    const before = shown.current;
-    shown.current = { scope, revision };
-    if (before.scope === scope && before.revision !== revision) void queries.invalidateQueries({ queryKey: key });
-  }, [queries, scope, revision]);
-
-  return useCursorPagination({
-    queryKey: key,
-    initialPageParam: null as string | null,
-    fetchPage: async (cursor, signal): Promise<MediaHistoryPage> => {
-      const project = await projects.getById(projectId);
-      if (!project?.remoteProjectId) return { items: [], nextCursor: null };
-      return fetchMediaHistoryPage(apiClient, project.remoteProjectId, category, cursor, signal);
+  const query = useQuery({
+    queryKey: ['project-media-history', projectId, category, dataRevision, bindingsRevision, count],
+    queryFn: async ({ signal }): Promise<ShownHistory> => {
+      const { remoteProjectId } = (await projects.getById(projectId)) ?? {};
+      if (!remoteProjectId) return { items: [], hasMore: false };
+      const history = projectMediaHistory(apiClient, { remoteProjectId, category });
+      const items = await history.read({ atLeast: count, signal });
+      return { items: items.slice(0, count), hasMore: items.length > count || !history.isWhole };
     },
+    gcTime: 0,
+    structuralSharing: false,
   });
+  const { isFetching, isError, refetch } = query;
+  // What stands there stays until there is more.
+  const shown = useScopedFallbackData({ data: query.data, error: query.error, scope, fallback: unchanged });
+  return {
+    items: shown?.items ?? NO_ITEMS,
+    isPending: query.isPending && shown === undefined,
+    isFetching,
+    isError,
+    loadMore: shown?.hasMore && !isFetching ? () => setWanted({ scope, count: count + PAGE_SIZE }) : undefined,
+    retry: () => void refetch(),
+  };
 }
+
+interface ShownHistory {
+  items: readonly ServerHistoryItem[];
+  hasMore: boolean;
+}
+const unchanged = (history: ShownHistory) => history;
+const NO_ITEMS: readonly ServerHistoryItem[] = [];

@@ -305,7 +305,10 @@ function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): 
 }
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
-  return (await manifest.read()).map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+  const stored = await manifest.read();
+  const entries = stored.map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+  // The manifest remembers its own list as long as somebody shows it.
+  return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }
 
 async function findEntry(
