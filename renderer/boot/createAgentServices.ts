@@ -5,8 +5,6 @@ import { UnifiedCodeAgent } from '../agents/codeAgent/unifiedCodeAgent';
 import { MockCodeAgent } from '../agents/offline/mockCodeAgent';
 import { MockPlanningAgent } from '../agents/offline/mockPlanningAgent';
 import { PlanningAgentClient } from '../agents/planning/client/planningAgentClient';
-import type { PlanningAgent } from '../agents/planning/planningAgent';
-import { PlanningChats } from '../agents/planning/state/planningChats';
 import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
 import { ChatSessionFileStore } from '../agents/sessions/chatSessionFileStore';
 import { MemoryChatSessionStore } from '../agents/sessions/memoryChatSessionStore';
@@ -25,24 +23,19 @@ interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannel
 
 type AgentServices = Pick<
   AppServices,
-  'chatSessions' | 'codeAgent' | 'planningAgent' | 'planningChats' | 'unifiedCodeAgent' | 'godotEditorAgent'
+  'chatSessions' | 'codeAgent' | 'planningAgent' | 'planTurns' | 'unifiedCodeAgent' | 'godotEditorAgent'
 >;
 
 /** The agents that people talk with, and what keeps their conversations. */
 export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stores }: Parts): AgentServices {
   const offline = new MockPlanningAgent();
-  const chatSessions = useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore();
-  const journal = new PlanTurnJournal(scopedFs);
-  const planning = (agent: PlanningAgent) => ({
-    planningAgent: agent,
-    planningChats: new PlanningChats({ agent, chatSessions, scopedFs, journal, projects: stores.projects }),
-  });
   const services = {
-    chatSessions,
+    chatSessions: useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore(),
+    planTurns: new PlanTurnJournal(scopedFs),
     codeAgent: new MockCodeAgent(),
     godotEditorAgent: null,
   };
-  if (!stream) return { ...services, ...planning(offline), unifiedCodeAgent: null };
+  if (!stream) return { ...services, planningAgent: offline, unifiedCodeAgent: null };
 
   const session = SessionStore.getState;
   const unifiedCodeAgent = new UnifiedCodeAgent({
@@ -62,5 +55,5 @@ export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stor
     offline,
     onProjectsChanged: ProjectDataRevisionStore.getState().bump,
   });
-  return { ...services, ...planning(planningAgent), unifiedCodeAgent };
+  return { ...services, planningAgent, unifiedCodeAgent };
 }

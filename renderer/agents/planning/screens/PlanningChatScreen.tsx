@@ -13,6 +13,7 @@ import { ChatComposer } from '../../composer/ChatComposer';
 import { ComposerOverlay } from '../../composer/ComposerLayout';
 import { PlanningDocumentsPanel } from '../../documents/PlanningDocumentsPanel';
 import { useSaveChatFile } from '../../documents/useSaveChatFile';
+import { AgentNews } from '../../messages/AgentNews';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
 import { type ChatContext, chatScopeKey } from '../../sessions/chatSession';
@@ -209,6 +210,7 @@ export function PlanningChatScreen({
                 }}
               />
             </ChatViewport>
+            <AgentNews messages={messages} busy={busy} />
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
                 conversation={chatScopeKey(context)}

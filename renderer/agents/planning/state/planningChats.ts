@@ -1,30 +1,30 @@
 import { AccountPlaces } from '../../../core/accountPlaces';
-import { SessionStore } from '../../../core/sessionStore';
+import type { AppServices } from '../../../core/services';
+import { loadTexts } from '../../../text';
 import { chatScopeKey } from '../../sessions/chatSession';
-import { PlanningChat, type PlanningParts, type PlanningPlace } from './planningChat';
+import { PlanningChat, type PlanningPlace } from './planningChat';
 
-/** The planning conversations that somebody has opened, or in which something goes on. */
-export class PlanningChats {
-  private readonly places: AccountPlaces<PlanningPlace, PlanningChat>;
+// A turn can end, and fail, where no screen has loaded them.
+await loadTexts('agents');
 
-  constructor(private readonly parts: PlanningParts) {
-    this.places = new AccountPlaces(
-      ({ context }) => chatScopeKey(context),
-      (place) => new PlanningChat({ ...parts, ...place }),
-    );
-  }
+export type PlanningServices = Pick<
+  AppServices,
+  'planningAgent' | 'planTurns' | 'chatSessions' | 'projects' | 'scopedFs'
+>;
 
-  at(place: PlanningPlace): PlanningChat {
-    const known = this.places.at(place);
-    if (known.isCurrent) return known;
-    // The account is back, and begins with what the project and the service have of the conversation.
-    this.places.forget(known);
-    return this.places.at(place);
-  }
+const chats = new AccountPlaces<PlanningPlace & { services: PlanningServices }, PlanningChat>(
+  ({ context }) => chatScopeKey(context),
+  ({ services, context, channelName }) => {
+    const { planningAgent: agent, planTurns: journal, chatSessions, projects, scopedFs } = services;
+    return new PlanningChat({ agent, journal, chatSessions, projects, scopedFs, context, channelName });
+  },
+);
 
-  /** Goes on with what the signed-in account has said whose answer the project doesn't have yet. */
-  async takeUp(): Promise<void> {
-    const open = await this.parts.journal.list(SessionStore.getState().accountId);
-    await Promise.all(open.map((place) => this.at(place).takeUp()));
-  }
+/** The conversation as it goes on, also while nobody looks. */
+export function planningChatAt(services: PlanningServices, place: PlanningPlace): PlanningChat {
+  const known = chats.at({ services, ...place });
+  if (known.isCurrent) return known;
+  // The account is back, and begins with what the project and the service have of the conversation.
+  chats.forget(known);
+  return chats.at({ services, ...place });
 }

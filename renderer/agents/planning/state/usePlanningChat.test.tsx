@@ -22,7 +22,7 @@ import {
   type PlanTurnResult,
   type SaidBefore,
 } from '../planningAgent';
-import { PlanningChats } from './planningChats';
+import { takeUpPlanningTurns } from '../takeUpPlanningTurns';
 import { PlanTurnJournal } from './planTurnJournal';
 import { usePlanningChat } from './usePlanningChat';
 
@@ -78,10 +78,11 @@ beforeEach(() => {
 
 /** As after a start of the application: nothing is left but the disk. */
 function start(chatSessions: ChatSessionStore = new MemoryChatSessionStore()): AppServices {
+  SessionStore.getState().setAccount(null);
+  SessionStore.getState().setAccount('ann');
   const projects = { getById: async () => project };
-  const parts = { chatSessions, scopedFs: disk, projects };
-  const planningChats = new PlanningChats({ ...parts, agent, journal: new PlanTurnJournal(disk) });
-  return { ...parts, planningAgent: agent, planningChats } as unknown as AppServices;
+  const planTurns = new PlanTurnJournal(disk);
+  return { planningAgent: agent, planTurns, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
 }
 
 async function keeping(...messages: ChatMessage[]): Promise<MemoryChatSessionStore> {
@@ -164,7 +165,7 @@ it('says when nobody knows what has become of a turn, and shows its answer all t
   agent.documents = [gdd(1)];
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Hello', 41)];
   // The next look of the application, whatever is on the screen.
-  await act(() => services.planningChats.takeUp());
+  await act(() => takeUpPlanningTurns(services));
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello']));
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
 });
@@ -260,7 +261,7 @@ it('goes on after a start with what was left open, without anybody opening the c
   agent = Object.assign(new ScriptedAgent(), { documents: [gdd(1)] });
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }];
   services = start(chatSessions);
-  await services.planningChats.takeUp();
+  await takeUpPlanningTurns(services);
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] });
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
@@ -268,7 +269,7 @@ it('goes on after a start with what was left open, without anybody opening the c
 
   services = start(chatSessions);
   await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
-  await services.planningChats.takeUp();
+  await takeUpPlanningTurns(services);
   expect(agent.followed).toEqual([41]);
 });
 
@@ -291,7 +292,6 @@ it('leaves a running turn to the account that began it', async () => {
   act(() => mine.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   mine.leave();
-  const account = SessionStore.getState().accountId;
   SessionStore.getState().setAccount('bob');
   const theirs = await open();
   expect(theirs.chat.busy).toBe(false);
@@ -299,7 +299,7 @@ it('leaves a running turn to the account that began it', async () => {
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Secret', 41)];
   await act(async () => agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] }));
   expect(JSON.stringify(await services.chatSessions.load(context))).not.toContain('Secret');
-  SessionStore.getState().setAccount(account);
+  SessionStore.getState().setAccount('ann');
   const back = await open();
   await waitFor(() => expect(back.texts()).toEqual(['Hi', 'Secret']));
 });

@@ -4,6 +4,7 @@ import { useServices } from '../../../core/services';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import type { PlanModelSelection } from '../planningAgent';
+import { planningChatAt } from './planningChats';
 import { usePlanningDocuments } from './usePlanningDocuments';
 import { usePlanningHistory } from './usePlanningHistory';
 import { usePlanningTurns } from './usePlanningTurns';
@@ -14,8 +15,8 @@ export function usePlanningChat(
   onDocumentStart: (id: string) => void,
   selection: PlanModelSelection | undefined,
 ) {
-  const { planningAgent, planningChats } = useServices();
-  const [chat] = useState(() => planningChats.at({ context, channelName }));
+  const services = useServices();
+  const [chat] = useState(() => planningChatAt(services, { context, channelName }));
   const { messages: said, ...history } = usePlanningHistory(chat, context);
   const documents = usePlanningDocuments(chat, context, onDocumentStart);
   const { answer, notes, ...turns } = usePlanningTurns(chat, selection, history.historyBlocked);
@@ -27,7 +28,7 @@ export function usePlanningChat(
   // The service takes files only for a conversation that it has.
   const takesFiles =
     history.historyBlocked ||
-    !planningAgent.listConversations ||
+    !services.planningAgent.listConversations ||
     said.some(({ workChannelMessageId }) => workChannelMessageId !== undefined);
   return { ...history, ...documents, ...turns, messages, files, takesFiles };
 }
