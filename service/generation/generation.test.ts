@@ -142,7 +142,10 @@ describe('an artwork', () => {
       ['A red potion', '', /alchemist-workshop\.png$/],
       ['A castle on a cliff', 'true', /castle-on-the-cliff\.png$/],
     ] as const) {
-      const { result } = await mina.generate('/plugins/art-generator', artwork(prompt, background ? { background } : {}));
+      const { result } = await mina.generate(
+        '/plugins/art-generator',
+        artwork(prompt, background ? { background } : {}),
+      );
       expect(result).toMatch(name);
       expect((await sharp(await read(result)).stats()).isOpaque).toBe(background === '');
     }
