@@ -5,13 +5,13 @@ import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 
-interface ServerMessage {
+export interface ServerMessage {
   id: string | number;
   status: string;
   createdAt: string;
 }
 
-interface HistoryPage<Message, Cursor> {
+export interface HistoryPage<Message, Cursor> {
   messages: readonly Message[];
   nextCursor?: Cursor | null;
   hasNext?: boolean | null;
@@ -121,8 +121,9 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     if (this.renewed === renewed) this.renewed = null;
     if (renewed.begunAt <= this.known.begunAt) return;
     const before = this.show();
+    const wasCurrent = this.known.version === this.version();
     this.known = renewed;
-    if (this.show() !== before) this.source.onSurprise();
+    if (this.show() !== before && wasCurrent) this.source.onSurprise();
   }
 
   private async fill(known: Known<Message, Cursor>, atLeast: number, goOn: () => void): Promise<void> {
