@@ -226,6 +226,7 @@ it('takes a picture from another plugin', async () => {
   await page.goto(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A lantern keeper');
   await generate().click();
+  await page.getByRole('img', { name: 'Saved locally' }).waitFor();
   await page.getByRole('combobox', { name: 'Use in' }).click();
   await page.getByRole('option', { name: 'AI 3D maker' }).click();
   await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();

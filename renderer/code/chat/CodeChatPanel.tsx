@@ -12,6 +12,8 @@ import type { useCodeAgentChat } from './useCodeAgentChat';
 
 interface CodeChatPanelProps {
   chat: ReturnType<typeof useCodeAgentChat>;
+  /** Names the plugin whose chat it is. */
+  scope: string;
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
@@ -23,7 +25,7 @@ interface CodeChatPanelProps {
 }
 
 /** The column in which people talk with the code agent. */
-export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
+export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
@@ -32,6 +34,7 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
   /** What was sent last in each session, files and all. */
   const sent = useRef(new Map<string, ComposerMessage>());
   const isEmpty = messages.length === 0;
+  const conversation = `${scope}:${activeSessionId}`;
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
@@ -122,6 +125,8 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
         )}
         {!(historyLoading && isEmpty) && (
           <ChatComposer
+            key={conversation}
+            conversation={conversation}
             fullWidth
             variant="code"
             placeholder={t('code.askAgent')}

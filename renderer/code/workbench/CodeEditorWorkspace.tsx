@@ -37,12 +37,13 @@ import { engineProfileOf } from '../model/engineProfile';
 import { toFileUri } from '../model/fileUri';
 import { isFileDirty, type OpenFile, type RevealLineRequest } from '../model/openFile';
 import type { SourceBundle } from '../model/sourceBundle';
+import { type PatchDirtyChoice, unsavedTexts } from '../patches/applyAgentPatch';
 import { readSourceFile } from '../services/readSourceFile';
 import { onTerminalPrompt } from '../terminal/ptyClient';
 import { AgentSources } from './agentSources';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { freeFileName } from './freeFileName';
-import { type PatchDirtyChoice, unsavedTexts, useAgentPatches } from './useAgentPatches';
+import { useAgentPatches } from './useAgentPatches';
 import { useCodeFiles, useFilesOnDisk, useLatest, useRestoredTabs } from './useCodeFiles';
 import { useDroppedFiles } from './useDroppedFiles';
 import { useFolderSwitch } from './useFolderSwitch';
@@ -102,7 +103,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
   const { onDisk } = files;
   useRestoredTabs(tree, rootPath, layout, tabs, files, language);
   const missingFileIds = useFilesOnDisk(tree, tabs, files, language, scopedFs);
-  const patches = useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved: patching.ask });
+  const patches = useAgentPatches({ folder, fs: files.fs, texts: files.texts, askAboutUnsaved: patching.ask });
   const assets = useProjectAssets({
     ...{ project, codeFolder: folder, projectTree: tree, selectedFolderId },
     shown: layout.panels.bottomTab === 'assets' && !layout.panels.bottomHidden,
@@ -141,7 +142,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             reloadTree,
             applyPatch,
             buildCodeGraph: async () => {
-              const overlays = unsavedTexts(rootPath, tabs.latest());
+              const overlays = unsavedTexts(rootPath, files.texts);
               // The agent asks for files of the graph, and gets those of the tree.
               const [graph] = await Promise.all([codeGraph.build({ ...folder, overlays }), reloadTree()]);
               return graph;
@@ -149,7 +150,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
             resolveCodeQueries: (...query) => sources.resolveQueries(...query),
           }
         : null,
-    [onDisk, files.fs, rootPath, prepareRoot, reloadTree, applyPatch, codeGraph, folder, tabs.latest, sources],
+    [onDisk, files.fs, rootPath, prepareRoot, reloadTree, applyPatch, codeGraph, folder, files.texts, sources],
   );
 
   /** Of the offline agent, whose names come from what people wrote. */
@@ -181,7 +182,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
     () => ({ projectId, pluginType, legacyWorkChannelId, pluginName: plugin.displayName }),
     [projectId, pluginType, legacyWorkChannelId, plugin],
   );
-  const chat = useCodeAgentChat(engine, writeAgentFile, chatContext, bundle);
+  const chat = useCodeAgentChat(chatContext, { files: bundle, writeFile: writeAgentFile });
 
   const [closing, setClosing] = useState<{ id: string; saving: boolean; error?: string } | null>(null);
   const closingFile = closing && tabs.find(closing.id);
@@ -345,6 +346,7 @@ function Workbench({ channel, plugin, Viewport3D }: CodeEditorWorkspaceProps) {
         chat={(headerActions) => (
           <CodeChatPanel
             chat={chat}
+            scope={scopeKey}
             headerActions={headerActions}
             referenceCandidates={referenceCandidates}
             resolveCodeReference={(reference) => sources.resolveReference(reference)}

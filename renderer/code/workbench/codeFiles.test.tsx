@@ -30,7 +30,12 @@ async function openWorkbench(texts: Record<string, string>) {
       const tree = useProjectTree('/game', engineProfileOf('code.godot'));
       const tabs = useOpenFiles();
       const files = useCodeFiles({ folder, tree, tabs, language, mayOverwrite });
-      return { tree, tabs, files, patches: useAgentPatches({ folder, tree, tabs, files, askAboutUnsaved }) };
+      return {
+        tree,
+        tabs,
+        files,
+        patches: useAgentPatches({ folder, fs: files.fs, texts: files.texts, askAboutUnsaved }),
+      };
     },
     {
       wrapper: ({ children }: { children: ReactNode }) => (

@@ -28,6 +28,7 @@ import {
   type ThreeDHistoryOptions,
   type ThreeDOperationResult,
   type ThreeDPictures,
+  type ThreeDRequest,
 } from './threeDGeneration';
 import { AnimationPresetCatalog, RigCatalog, ThreeDHistoryItem, ThreeDHistoryPage } from './threeDRecords';
 
@@ -188,7 +189,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   }
 
   private async run(
-    { context, creditCost = 0 }: Pick<GenerateModelRequest, 'context' | 'creditCost'>,
+    { context, creditCost = 0, onAccepted }: ThreeDRequest,
     { label, prompt = label, referenceCount = 0, part, fields = {}, prepare }: Operation,
   ): Promise<ThreeDOperationResult> {
     try {
@@ -200,6 +201,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           const { workChannelId } = await this.placeOfResult(context, projectId, part.of);
           return { post, trace: this.tracePart(workChannelId, part) };
         });
+        if (!part && accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
         const operation = { ...accepted, part };
         const outcome = await this.followToEnd(job, operation);
         const { status, work_channel_message_id, data } = outcome;

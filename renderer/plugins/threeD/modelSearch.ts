@@ -81,15 +81,15 @@ export class ModelSearch {
   ): Promise<{ resultUrl: string | null; made: Made }> {
     const { part, workChannelMessageId } = operation;
     const nothing = { kind: 'nothing' } as const;
-    // Only the service's history shows animations.
-    if (part && part.format === undefined) return { resultUrl: told, made: nothing };
+    const isSaved = !part || part.format !== undefined;
     const known = await this.readState(operation).catch((failure: unknown) => {
-      if (told === null) throw new GenerationResultUnconfirmed(operation);
+      if (told === null && isSaved) throw new GenerationResultUnconfirmed(operation);
       console.warn('Could not read what the history tells of a model.', failure);
       return null;
     });
     const resultUrl = told ?? known?.url ?? null;
-    if (resultUrl === null) return { resultUrl, made: nothing };
+    // Only the service's history shows animations.
+    if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };
     const id = workChannelMessageId ?? part?.of ?? Date.now();
     if (!part) return { resultUrl, made: { kind: 'entry', entry: modelEntry(id, resultUrl, known?.content, note) } };
     if (part.animation !== undefined) return { resultUrl, made: nothing };

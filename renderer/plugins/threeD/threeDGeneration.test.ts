@@ -237,6 +237,8 @@ it.each([
   [{ converted_results: { a: { status: 'completed', requested_format: 'obj', result: url } } }, 'obj', url],
   [{ converted_results: { a: { status: 'running', requested_format: 'obj', result: url } } }, 'obj', null],
   [{ converted_results: 'odd', result: null }, 'obj', null],
+  // One odd conversion hides no other, and a field that is missing no file.
+  [{ converted_results: { a: null, obj: { status: 'completed', requested_format: null, result: url } } }, 'obj', url],
 ])('finds the model in a format %#', (content, format, expected) => {
   expect(resolveResultUrlForFormat(ThreeDHistoryContent.parse(content), format)).toBe(expected);
 });

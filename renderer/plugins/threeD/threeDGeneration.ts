@@ -19,10 +19,12 @@ export interface ThreeDOperationResult {
   kept: Promise<Kept>;
 }
 
-interface ThreeDRequest {
+export interface ThreeDRequest {
   context: GenerationContext;
   /** Of a model; the history keeps it. */
   creditCost?: number;
+  /** The service has taken the request: the new model will be this message. */
+  onAccepted?(messageId: number): void;
 }
 
 export interface GenerateModelRequest extends ThreeDRequest {

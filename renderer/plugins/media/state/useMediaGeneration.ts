@@ -146,7 +146,10 @@ export function useMediaGeneration({
         });
         hide();
         show(historyEntry);
-        void kept.then(({ isKept }) => isKept || setUnsavedId(historyEntry.id));
+        void kept.then(({ isKept, entry }) => {
+          if (entry) show(entry);
+          if (!isKept) setUnsavedId(historyEntry.id);
+        });
         setLastSuccessAt(Date.now());
       } catch (error) {
         if (error instanceof SpriteGenerationCancelled) hide();

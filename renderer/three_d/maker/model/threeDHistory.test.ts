@@ -3,7 +3,7 @@ import { ThreeDHistoryRepository } from './threeDHistory';
 
 it('tells which files the project has already', async () => {
   const url = 'https://files.example/robot.glb';
-  const localPath = 'C:\\Sky\\3d\\robot.glb';
+  const localPath = 'C:\\Sky\\3d\\robot (2).glb';
   const files = new Set([localPath]);
   const repository = new ThreeDHistoryRepository({
     mediaHistory: { listEntries: async () => [{ outputs: [{ url, localPath }] }] },

@@ -97,11 +97,19 @@ export class ThreeDHistoryRepository {
     return { entries, serverResults: indexServerResults(items) };
   }
 
-  /** Whether the project has the file under this name already: converted ones can be saved as soon as they are there. */
+  /**
+   * Whether the project has the file under this name already: converted ones are saved as soon as they are there. Where the
+   * name was taken, they have got a number.
+   */
   async isSaved(url: string, fileName: string): Promise<boolean> {
     const { context, mediaHistory, scopedFs } = this.services;
     const outputs = (await mediaHistory.listEntries(context)).flatMap((entry) => entry.outputs);
-    const saved = outputs.find((output) => output.url === url && output.localPath?.split(/[\\/]/).at(-1) === fileName);
+    const nameOf = (path = '') =>
+      path
+        .split(/[\\/]/)
+        .at(-1)
+        ?.replace(/ \(\d+\)(?=\.[^.]+$)/, '');
+    const saved = outputs.find((output) => output.url === url && nameOf(output.localPath) === fileName);
     return saved?.localPath ? scopedFs.exists(saved.localPath) : false;
   }
 

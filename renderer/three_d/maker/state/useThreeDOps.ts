@@ -8,7 +8,7 @@ import { resolveResultUrlForFormat } from '../../../plugins/threeD/resultUrl';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import {
   animationResultUrl,
@@ -57,7 +57,7 @@ const downloadSourceOf = (content: Content, animationId: string | null): Content
 
 export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const { threeDGeneration: generation, mediaHistory, scopedFs, artifacts } = useServices();
-  const { projectId, pluginType, category, legacyWorkChannelId, scopeKey } = channel;
+  const { projectId, pluginType, category, legacyWorkChannelId } = channel;
   const context = useMemo<GenerationContext>(
     () => ({
       ...{ projectId, pluginType, category, pluginName: plugin.displayName },
@@ -71,17 +71,18 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     [context, generation, mediaHistory, artifacts, scopedFs],
   );
 
-  const [entries, setEntries] = useState<readonly MediaHistoryEntry[]>([]);
-  const [serverResults, setServerResults] = useState<ServerResults>(new Map());
+  const runner = useThreeDOperationRunner(context, historyRepository);
+  const { entries, serverResults } = runner;
   /** null shows the newest model, and the model itself. */
   const [viewed, setViewed] = useState<{ messageId: number | null; animationId: string | null }>({
     messageId: null,
     animationId: null,
   });
-  const runner = useThreeDOperationRunner({
-    ...{ historyRepository, scopeKey, setEntries, setServerResults },
-    resetView: () => setViewed({ messageId: null, animationId: null }),
-  });
+  /** Runs a job that makes a new model, and shows that. */
+  const make = async (...[job]: Parameters<typeof runner.run>): Promise<void> => {
+    const result = await runner.run(job);
+    if (result) setViewed({ messageId: null, animationId: null });
+  };
 
   const bindings = useHistoryBindingsRevision(projectId, pluginType);
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
@@ -92,9 +93,11 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   useHistoryReload(() => void runner.readHistory());
 
   const latest = useMemo(() => latestModelOf(entries), [entries]);
-  const latestEntry = entries.find(({ id }) => id === latest?.entryId);
   const selectedAnimationId = viewed.animationId;
   const activeMessageId = viewed.messageId ?? latest?.messageId ?? null;
+  const shownEntry = entries.find(
+    ({ id }) => id === (viewed.messageId === null ? latest?.entryId : `msg_3d_${viewed.messageId}`),
+  );
   const activeResult = activeMessageId === null ? undefined : serverResults.get(activeMessageId);
   const ownContent: Content = activeResult?.content ?? null;
   const sourceMessageId = findSourceMessage(serverResults, activeMessageId, ownContent?.result || latest?.url || null);
@@ -144,7 +147,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const fileOf = (format: string): string | null =>
     (downloadSource
       ? resolveResultUrlForFormat(downloadSource, format)
-      : !activeContent && entryOutputOfFormat(latestEntry, format)?.url) || null;
+      : !activeContent && entryOutputOfFormat(shownEntry, format)?.url) || null;
   /** Files that were just converted; the history may not list them yet, and nobody pays for them twice. */
   const [converted, setConverted] = useState<ReadonlyMap<string, string>>(new Map());
   const conversionKey = (format: string) => JSON.stringify([sourceMessageId, selectedAnimationId, format]);
@@ -153,9 +156,12 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const isConverting = (format: string) =>
     downloadSource !== null && ['pending', 'running'].includes(conversionStatus(downloadSource, format) ?? '');
 
+  const model = { context, creditCost };
+  /** Without its ending. */
+  const shownName = modelsOf(shownEntry)[0]?.name.replace(/\.[^.]+$/, '');
   return {
     ...{ entries, serverResults, latest, activeMessageId, activeContent, sourceMessageId, animationSourceMessageId },
-    ...{ selectedAnimationId, viewerUrl, viewerSrc },
+    ...{ shownName, selectedAnimationId, viewerUrl, viewerSrc },
     busy: runner.busy,
     statusText: runner.statusText,
     statusFailed: runner.statusFailed,
@@ -202,33 +208,25 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     ...{ autoRigDisabledReason, animateDisabledReason },
     downloadDisabledReason: reason(hasModel, GENERATE_FIRST),
 
-    generate: async ({ imageFile, topology }: { imageFile: File; topology: Topology }): Promise<void> => {
-      await runner.run({
-        statusText: 'Generating 3D model…',
-        request: () =>
-          generation.generate({ context, creditCost, viewMode: 'single', topology, images: { image: imageFile } }),
-      });
-    },
+    generate: ({ imageFile: image, topology }: { imageFile: File; topology: Topology }): Promise<void> =>
+      make({
+        text: 'Generating 3D model…',
+        request: (onAccepted) =>
+          generation.generate({ ...model, onAccepted, viewMode: 'single', topology, images: { image } }),
+      }),
     remesh: async ({ topology, faceLimit }: { topology: Topology; faceLimit: number }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
-      await runner.run({
-        statusText: 'Remeshing model…',
-        request: () => generation.remesh({ context, creditCost, input: modelInputUrl, topology, faceLimit }),
+      await make({
+        text: 'Remeshing model…',
+        request: (onAccepted) => generation.remesh({ ...model, onAccepted, input: modelInputUrl, topology, faceLimit }),
       });
     },
-    texture: async ({ imageFile, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
+    texture: async ({ imageFile: image, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
-      const request = {
-        context,
-        creditCost,
-        input: modelInputUrl,
-        referenceType: 'single',
-        images: { image: imageFile },
-        pbr,
-      };
-      await runner.run({
-        statusText: 'Generating texture…',
-        request: () => generation.texture(request),
+      const request = { ...model, input: modelInputUrl, referenceType: 'single', images: { image }, pbr };
+      await make({
+        text: 'Generating texture…',
+        request: (onAccepted) => generation.texture({ ...request, onAccepted }),
       });
     },
     autoRig: async ({ versionKey, rigType }: { versionKey: string; rigType: string }): Promise<void> => {
@@ -237,9 +235,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return;
       }
       const result = await runner.run({
-        statusText: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
-        request: () => generation.autoRig({ context, creditCost, sourceMessageId, versionKey, rigType }),
-        resetView: false,
+        text: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
+        request: (onAccepted) => generation.autoRig({ ...model, onAccepted, sourceMessageId, versionKey, rigType }),
       });
       if (result?.workChannelMessageId) setViewed({ messageId: result.workChannelMessageId, animationId: null });
     },
@@ -250,10 +247,9 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return null;
       }
       return runner.run({
-        statusText: `Animation Retarget (${animationIdentifier})…`,
+        text: `Animation Retarget (${animationIdentifier})…`,
         request: () =>
           generation.animationRetarget({ context, sourceMessageId: animationSourceMessageId, animationIdentifier }),
-        resetView: false,
       });
     },
     /** Where the shown model can be had in a format. It is converted, and paid for, only where that wasn't done before. */
@@ -266,12 +262,10 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return null;
       }
       const key = conversionKey(format);
-      const baseName = latest?.name.replace(/\.[^.]+$/, '') || selectedAnimationId || `model_${sourceMessageId}`;
       const animation = selectedAnimationId === null ? {} : { animationIdentifier: selectedAnimationId };
       const result = await runner.run({
-        statusText: `Converting to .${format}…`,
-        request: () => generation.convert({ context, sourceMessageId, ...animation, format, name: baseName }),
-        resetView: false,
+        text: `Converting to .${format}…`,
+        request: () => generation.convert({ context, sourceMessageId, ...animation, format, name: shownName }),
       });
       const url = result?.resultUrl ?? null;
       if (url) setConverted((before) => new Map(before).set(key, url));
