@@ -1,8 +1,9 @@
 // The conversations of a project, as the service's history of it tells them.
 import type { ApiClient } from '../../../core/api/apiClient';
 import { pluginTypeForServerKey } from '../../../core/plugins/pluginServerKeys';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { projectHistories } from '../../../plugins/history/projectHistories';
-import type { ServerMessage, Wanted } from '../../../plugins/history/serverHistory';
+import type { ServerMessage } from '../../../plugins/history/serverHistory';
 import { type ProjectHistoryItem, readProjectHistoryPage } from '../../../projects/model/projectHistory';
 import type { PlanConversation } from '../planningAgent';
 
@@ -37,9 +38,9 @@ export class PlanConversations {
   }
 
   /** Those of a plugin, the one with the newest message first. */
-  async list(remoteProjectId: number, wantedType: string, wanted?: Wanted): Promise<PlanConversation[]> {
+  async list(remoteProjectId: number, wantedType: string, reading?: HistoryReading): Promise<PlanConversation[]> {
     const conversations = new Map<number, PlanConversation>();
-    const messages = await this.histories.at({ remoteProjectId, category: CATEGORY }).read(wanted);
+    const messages = await this.histories.at({ remoteProjectId, category: CATEGORY }).read(reading);
     for (const { workspaceId, pluginType, name, preview, createdAt: updatedAt } of messages) {
       if (pluginType !== wantedType) continue;
       const known = conversations.get(workspaceId);

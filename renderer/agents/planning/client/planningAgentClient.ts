@@ -4,7 +4,7 @@ import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
 import { StreamLog } from '../../../plugins/generation/streamLog';
-import type { Wanted } from '../../../plugins/history/serverHistory';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
 import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
 import type { Project } from '../../../projects/model/project';
@@ -137,10 +137,10 @@ export class PlanningAgentClient implements PlanningAgent {
 
   async listConversations(
     { projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>,
-    wanted?: Wanted,
+    reading?: HistoryReading,
   ): Promise<PlanConversation[]> {
     const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
-    return remoteProjectId === undefined ? [] : this.conversations.list(remoteProjectId, pluginType, wanted);
+    return remoteProjectId === undefined ? [] : this.conversations.list(remoteProjectId, pluginType, reading);
   }
 
   async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { queryKeys } from '../../../core/queryClient';
 import { type AppServices, useServices } from '../../../core/services';
-import type { Wanted } from '../../../plugins/history/serverHistory';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import type { WorkChannel } from '../../../projects/model/workChannel';
@@ -62,14 +62,14 @@ export function usePlanningConversations(channel: ProjectPluginContext, isShown:
 async function listConversations(
   services: Services,
   channel: ProjectPluginContext,
-  wanted: Wanted,
+  reading: HistoryReading,
 ): Promise<PlanningConversationEntry[]> {
   const { projects, workChannels, planningAgent } = services;
   const { projectId, pluginType, name } = channel;
   const [project, channels, served = []] = await Promise.all([
     projects.getById(projectId),
     workChannels.listByProject(projectId),
-    planningAgent.listConversations?.({ projectId, pluginType }, wanted),
+    planningAgent.listConversations?.({ projectId, pluginType }, reading),
   ]);
   const bound = project?.pluginBindings[pluginType]?.remoteWorkspaceId;
   const planning = channels.filter((known) => known.category === 'planning' && known.pluginType === pluginType);
