@@ -19,6 +19,8 @@ interface CodeWords {
   alreadyCommented: string;
   renamed: string;
   notFound: string;
+  /** The folder has more files than the agent is told of. */
+  seenInPart: string;
   taken: string;
   mended: string;
   mends: Record<'unused' | 'parameter' | 'type' | 'returns' | 'spelling', string>;
@@ -67,6 +69,7 @@ export const codeWords: Record<Language, CodeWords> = {
     alreadyCommented: 'Every function in {path} has a comment already.',
     renamed: '`{from}` is now `{to}` everywhere (files: {files}, places: {count}).',
     notFound: 'I looked through the code for `{name}` and found it nowhere.',
+    seenInPart: 'This folder is larger than what I get to see: I looked at {files} files of it.',
     taken:
       'There is a `{to}` in {path} already. Two things of one name would break the code, so I changed nothing. Tell me another name.',
     mended: 'I went through {path}:',
@@ -122,6 +125,7 @@ export const codeWords: Record<Language, CodeWords> = {
     alreadyCommented: '{path}의 모든 함수에 이미 주석이 있습니다.',
     renamed: '`{from}`을(를) `{to}`(으)로 바꿨습니다. 파일 {files}개, {count}곳입니다.',
     notFound: '코드 전체에서 `{name}`을(를) 찾았지만 없습니다.',
+    seenInPart: '폴더가 커서 전부 보지는 못했습니다. 파일 {files}개를 살펴보았습니다.',
     taken:
       '{path}에 `{to}`이(가) 이미 있습니다. 이름이 겹치면 코드가 깨지므로 아무것도 바꾸지 않았습니다. 다른 이름을 알려 주세요.',
     mended: '{path} 파일을 살펴보았습니다.',
@@ -177,6 +181,7 @@ export const codeWords: Record<Language, CodeWords> = {
     alreadyCommented: 'Toutes les fonctions de {path} sont déjà commentées.',
     renamed: '`{from}` s’appelle partout `{to}` (fichiers : {files}, endroits : {count}).',
     notFound: 'J’ai cherché `{name}` dans tout le code sans le trouver.',
+    seenInPart: 'Ce dossier dépasse ce que je peux voir : j’en ai parcouru {files} fichiers.',
     taken:
       'Il y a déjà un `{to}` dans {path}. Deux choses du même nom casseraient le code, alors je n’ai rien changé. Donnez-moi un autre nom.',
     mended: 'J’ai parcouru {path} :',
