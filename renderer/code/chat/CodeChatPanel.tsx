@@ -103,7 +103,8 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
       {scroll.detached && (
         <button
           type="button"
-          className="mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
+          // Else messages, which are layers of their own, lie above it.
+          className="relative mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
           onClick={scroll.jumpToLatest}
         >
           <ArrowDown aria-hidden className="size-3.5" />

@@ -7,6 +7,7 @@ import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
+import { EndedJobs } from './EndedJobs';
 import { jobFailure, jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
@@ -101,6 +102,7 @@ export function QueueScreen() {
           busy={loading}
         />
       )}
+      <EndedJobs jobs={rows.map(({ row, item }) => ({ id: row.job.id, item }))} />
       {content}
     </div>
   );

@@ -3,8 +3,8 @@ import type { FeatureLiterals } from './rows';
 export const projects: FeatureLiterals = {
   english: [
     ['Plugin', '플러그인'],
-    ['Show previous items', '이전 항목 보기'],
-    ['Show next items', '다음 항목 보기'],
+    ['Show previous items', '이전 항목 보기', 'Afficher les éléments précédents'],
+    ['Show next items', '다음 항목 보기', 'Afficher les éléments suivants'],
     ['Game planning', '게임 기획'],
     ['Sound', '사운드'],
     ['Code Editor', '코드 에디터'],

@@ -7,6 +7,7 @@ import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
 import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStores';
 import { GenerationUnanswered } from '../../generation/generationErrors';
+import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
@@ -33,12 +34,13 @@ afterEach(() => {
 
 const pictures = (...names: string[]) => names.map((name) => new File(['.'], name, { type: 'image/png' }));
 
+const madeOf = (historyEntry: MediaHistoryEntry, kept: Kept = { isKept: true }): MediaGenerateResult => ({
+  ...{ outputs: historyEntry.outputs, historyEntry, kept: Promise.resolve(kept) },
+});
+
 function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const requests: { request: MediaGenerateRequest; ends: ReturnType<typeof gate<MediaGenerateResult>> }[] = [];
   const analyses: { answer(questions: CurationQuestions): void; fail(error: Error): void }[] = [];
-  const archiveEntry = vi.fn(
-    async (_context: unknown, archived: MediaHistoryEntry, _files: readonly File[]) => archived,
-  );
   const services = {
     mediaGeneration: {
       generate: (request: MediaGenerateRequest) => {
@@ -51,9 +53,11 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
           analyses.push({ answer, fail });
         }),
       listHistory: async () => onServer,
-      deleteHistory: async () => {},
+      deleteHistory: async (_context: unknown, ids: readonly number[]) => {
+        onServer = onServer.filter(({ id }) => !ids.some((deleted) => id === `msg_${deleted}`));
+      },
     },
-    mediaHistory: { listEntries: async () => [], archiveEntry, removeEntry: async () => {} },
+    mediaHistory: { listEntries: async () => [], removeEntry: async () => {} },
     projects: { getById: async () => null },
     queue: { listByProject: async () => [] },
   } as unknown as AppServices;
@@ -72,11 +76,11 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const press = async (change: (media: typeof hook.result.current) => unknown) => {
     await act(async () => void change(hook.result.current));
   };
-  return { ...hook, press, requests, analyses, archiveEntry };
+  return { ...hook, press, requests, analyses };
 }
 
-it('saves a result for the plugin that made it, wherever people are by then', async () => {
-  const { result, rerender, press, requests, archiveEntry } = renderWorkspace('image.artwork');
+it('generates for the plugin that was asked, wherever people are by then', async () => {
+  const { result, rerender, press, requests } = renderWorkspace('image.artwork');
   const [reference] = pictures('hero.png');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, [reference!]));
@@ -86,12 +90,10 @@ it('saves a result for the plugin that made it, wherever people are by then', as
   rerender({ pluginType: 'sprite.sprite' });
   expect([result.current.busy, result.current.prompt, result.current.history]).toEqual([false, '', []]);
   const historyEntry = entry({ id: 'msg_40', outputs: [output({ url: 'https://x/a.png' })] });
-  await act(async () => requests[0]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
-  expect(archiveEntry).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ pluginType: 'image.artwork' }),
-    historyEntry,
-    [reference],
-  );
+  await act(async () => requests[0]?.ends.open(madeOf(historyEntry)));
+  expect(requests[0]?.request).toMatchObject({
+    ...{ context: { pluginType: 'image.artwork' }, referenceFiles: [reference] },
+  });
   expect(result.current.history).toEqual([]);
 });
 
@@ -115,7 +117,7 @@ it('pays once, however often and for whatever people press', async () => {
   expect(panel.requests).toHaveLength(0);
 });
 
-it('shows nothing again that was deleted, without reading the whole history anew', async () => {
+it('shows nothing again that was deleted', async () => {
   const { result, press } = renderWorkspace('image.artwork', [entry({ id: 'msg_1' }), entry({ id: 'msg_2' })]);
   const ids = () => result.current.history.map(({ id }) => id);
   await waitFor(() => expect(ids()).toEqual(['msg_1', 'msg_2']));
@@ -126,7 +128,7 @@ it('shows nothing again that was deleted, without reading the whole history anew
 });
 
 it('says when nobody knows what became of a request, and when its result could not be saved', async () => {
-  const { result, press, requests, archiveEntry } = renderWorkspace('image.artwork');
+  const { result, press, requests } = renderWorkspace('image.artwork');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.startGenerate());
   await press(() => requests[0]?.ends.open(Promise.reject(new GenerationUnanswered(null)) as never));
@@ -138,10 +140,10 @@ it('says when nobody knows what became of a request, and when its result could n
     'A lighthouse',
   ]);
 
-  archiveEntry.mockRejectedValueOnce(new Error('The disk is full.'));
   await press((media) => media.startGenerate());
   const historyEntry = entry({ id: 'msg_41', outputs: [output({ url: 'https://x/b.png' })] });
-  await press(() => requests[1]?.ends.open({ outputs: historyEntry.outputs, historyEntry }));
+  const failure = new Error('The disk is full.');
+  await press(() => requests[1]?.ends.open(madeOf(historyEntry, { isKept: false, failure, willRetry: false })));
   await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
 });
 

@@ -46,11 +46,6 @@ interface MediaGenerationOptions {
   /** Shows an entry in the history: while it is made, when it has failed, and once it is there. */
   recordGenerated(entry: MediaHistoryEntry): void;
   removeTransient(id: string): void;
-  archiveGenerated(
-    context: GenerationContext,
-    entry: MediaHistoryEntry,
-    files: readonly File[],
-  ): Promise<MediaHistoryEntry>;
 }
 
 /** From the press of the button over the questions to the result. */
@@ -61,7 +56,6 @@ export function useMediaGeneration({
   activeJob,
   recordGenerated,
   removeTransient,
-  archiveGenerated,
 }: MediaGenerationOptions) {
   const { mediaGeneration } = useServices();
   const { t } = useTranslation();
@@ -135,7 +129,7 @@ export function useMediaGeneration({
 
       show(pending);
       try {
-        const { historyEntry } = await mediaGeneration.generate({
+        const { historyEntry, kept } = await mediaGeneration.generate({
           context,
           config: {
             outputKind: config.outputKind,
@@ -152,15 +146,10 @@ export function useMediaGeneration({
         });
         hide();
         show(historyEntry);
-        // It was paid for: its files are saved wherever people are by now.
-        const tellUnsaved = () => setUnsavedId(historyEntry.id);
-        archiveGenerated(context, historyEntry, files).then(
-          ({ outputs }) => outputs.some(({ saveError }) => saveError) && tellUnsaved(),
-          (error: unknown) => {
-            console.warn('Failed to save results into the project folder.', error);
-            tellUnsaved();
-          },
-        );
+        void kept.then(({ isKept, entry }) => {
+          if (entry) show(entry);
+          if (!isKept) setUnsavedId(historyEntry.id);
+        });
         setLastSuccessAt(Date.now());
       } catch (error) {
         if (error instanceof SpriteGenerationCancelled) hide();

@@ -1,15 +1,10 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { deleteMediaHistoryEntry } from '../../history/historyEntries';
-import {
-  dropFromServerHistory,
-  forgetServerHistory,
-  readLocalHistory,
-  readServerHistory,
-} from '../../history/historySources';
+import type { HistoryReading } from '../../history/historyReading';
+import { readLocalHistory } from '../../history/localHistory';
 import { mergeHistoryEntries, newestFirst } from '../../history/mergeHistory';
 import { useActiveGenerationJob } from '../../history/useActiveGenerationJob';
 import { useHistoryBindingsRevision } from '../../history/useHistoryBindingsRevision';
@@ -38,7 +33,6 @@ const isSameResult = (entry: MediaHistoryEntry, other: MediaHistoryEntry) =>
 /** The history of one plugin of a project, with what it is making now. It is read as soon as there is time. */
 export function useMediaHistory(context: GenerationContext, hasTime = true) {
   const services = useServices();
-  const queries = useQueryClient();
   const { projectId, pluginType, legacyWorkChannelId = '' } = context;
   const key = [projectId, pluginType, legacyWorkChannelId].join(':');
   const revision = useHistoryBindingsRevision(projectId, pluginType);
@@ -50,14 +44,24 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
   const change = (next: (state: HistoryState) => Partial<HistoryState>) =>
     setState((now) => (now.key === key ? { ...now, ...next(now) } : now));
 
+  /** Nobody waits for a history that isn't shown any more. */
+  const leaving = useRef<AbortController | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key is another history.
+  useEffect(() => {
+    const controller = new AbortController();
+    leaving.current = controller;
+    return () => controller.abort();
+  }, [key]);
+
   const loads = useRef(0);
-  const refreshHistory = async () => {
+  const refreshHistory = async (reading?: HistoryReading) => {
     loads.current += 1;
     const load = loads.current;
+    const signal = leaving.current?.signal;
     try {
       const [local, server] = await Promise.all([
-        readLocalHistory(queries, services, context).catch(() => []),
-        readServerHistory(queries, services, context),
+        readLocalHistory(services, context).catch(() => []),
+        services.mediaGeneration.listHistory?.(context, { ...reading, signal }),
       ]);
       if (load !== loads.current) return;
       const stored = mergeHistoryEntries(server, local);
@@ -68,6 +72,7 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
         failure: null,
       }));
     } catch (error) {
+      if (signal?.aborted) return;
       console.warn('Failed to load history.', error);
       if (load === loads.current) change(() => ({ failure: error }));
     }
@@ -89,8 +94,7 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
     hadJob.current = { key, hasJob };
     if (before.key !== key || !before.hasJob || hasJob) return;
     // The server may have been asked just before it had the result.
-    forgetServerHistory(queries, context);
-    void refreshHistory();
+    void refreshHistory({ isDoubted: true });
   }, [key, hasJob]);
 
   const history = useMemo(
@@ -119,7 +123,6 @@ export function useMediaHistory(context: GenerationContext, hasTime = true) {
     },
     deleteHistoryEntry: async (...ids: string[]): Promise<void> => {
       await deleteMediaHistoryEntry(services, context, ...ids);
-      dropFromServerHistory(queries, context, ids);
       change(({ stored, transient }) => ({ stored: without(stored, ids), transient: without(transient, ids) }));
       // A reading that began before still has them, and may have results that are new.
       void refreshHistory();

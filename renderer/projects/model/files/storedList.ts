@@ -20,10 +20,7 @@ export function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
-interface Reading<T> {
-  version: string;
-  entries: T[];
-}
+const LONG_TEXT = 1_000_000;
 
 /**
  * A JSON file that holds a list, such as the project index, the job queue or a plugin's history, and is replaced whole.
@@ -31,8 +28,8 @@ interface Reading<T> {
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
-  /** Thousands of entries take long to read; they go when the room is needed. */
-  private latest: WeakRef<Reading<T>> | null = null;
+  /** Thousands of entries take long to read; they go when nobody shows them and the room is needed. */
+  private latest: { version: string; entries: WeakRef<T[]> } | null = null;
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -52,19 +49,22 @@ export class StoredList<T> {
   async read(): Promise<T[] | null> {
     const version = await this.readVersion();
     if (version === null) return null;
-    const latest = this.latest?.deref();
-    if (latest?.version === version) return latest.entries;
+    const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
+    if (latest) return latest;
     const text = await this.fs.readTextFile(this.path);
-    return this.remember({ version, entries: await this.parse(text) });
+    return this.remember(version, await this.parse(text));
   }
 
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2));
+    const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
+    // Sending it takes as long again: the page draws between the two.
+    if (text.length > LONG_TEXT) await new Promise((next) => setTimeout(next));
+    await replaceFile(this.fs, this.path, text);
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);
-    if (version !== null) this.remember({ version, entries });
+    if (version !== null) this.remember(version, entries);
   }
 
   private async parse(text: string): Promise<T[]> {
@@ -87,8 +87,8 @@ export class StoredList<T> {
     return exists ? `${modifiedAtMs} ${size}` : null;
   }
 
-  private remember(reading: Reading<T>): T[] {
-    this.latest = new WeakRef(reading);
-    return reading.entries;
+  private remember(version: string, entries: T[]): T[] {
+    this.latest = { version, entries: new WeakRef(entries) };
+    return entries;
   }
 }

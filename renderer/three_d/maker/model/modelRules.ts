@@ -47,15 +47,6 @@ export function downloadAssetState(content: Content, animationId: string | null)
   return isRiggedContent(content) ? 'rigged' : 'static';
 }
 
-/** Whether the service works on the model's file in this format. */
-export const isConversionRunning = ({ converted_results }: ThreeDHistoryContent, format: string): boolean =>
-  Object.values(converted_results).some(
-    (converted) =>
-      typeof converted !== 'string' &&
-      converted.requested_format === format &&
-      ['pending', 'running'].includes(converted.status),
-  );
-
 /** The name that an animation has when no catalogue knows it. */
 export const lastIdentifierSegment = (identifier: string): string => identifier.split(':').at(-1) ?? identifier;
 
