@@ -7,6 +7,7 @@ import {
   presetCurationAnswers,
   resolveDropdownValues,
   translateMediaLabel,
+  wordsForKey,
 } from './inputValues';
 import { getMediaInputConfig } from './mediaInputConfig';
 import { parseVoiceScript, serializeVoiceScript } from './voiceScript';
@@ -102,4 +103,14 @@ describe('a voice script', () => {
     ];
     expect(serializeVoiceScript(rows)).toBe('[happy] Hello\n[whispers] Come\nYawn');
   });
+});
+
+it.each([
+  ['skillType', 'ko', '스킬 종류'],
+  ['skill_type', 'fr-FR', 'Type de compétence'],
+  ['How should the reference be used?', 'fr-FR', 'Comment utiliser la référence ?'],
+  ['hairColor', 'ko', 'Hair color'],
+  ['What does the McGuffin do?', 'en', 'What does the McGuffin do?'],
+])('shows the name %s in words in %s', (name, language, words) => {
+  expect(wordsForKey(name, language)).toBe(words);
 });
