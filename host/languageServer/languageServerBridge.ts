@@ -1,5 +1,6 @@
 // Puts a language server, which speaks over TCP or its standard streams, behind a loopback WebSocket that the page can
-// reach. All that a bridge starts or opens ends when its `life` is aborted, also while the bridge is still being built.
+// reach. All that a bridge starts or opens ends when its `life` is aborted, also while the bridge is still being built; and a
+// server that ends by itself ends that life.
 import type { ChildProcess, SpawnOptions } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
@@ -21,7 +22,7 @@ const PORT_RETRY_MS = 200;
 export interface BridgeOptions {
   /** The only web page that may connect. */
   pageOrigin: string;
-  life: AbortSignal;
+  life: AbortController;
 }
 
 interface LanguageServerProgram {
@@ -47,7 +48,7 @@ export function spawnGodotLanguageServer(
   godot: string,
   projectRoot: string,
   port: number,
-  life: AbortSignal,
+  life: AbortController,
 ): Promise<never> {
   const args = ['-e', '--path', projectRoot, '--headless', '--lsp-port', String(port), '--quiet'];
   const child = startServer(godot, args, { stdio: 'ignore' }, life);
@@ -56,18 +57,18 @@ export function spawnGodotLanguageServer(
     child.once('exit', (code, signal) => reject(new Error(`Godot ended by itself (${signal ?? code}).`)));
   });
   end.catch((error) => {
-    if (!life.aborted) console.warn('[lsp] godot process error', error);
+    if (!life.signal.aborted) console.warn('[lsp] godot process error', error);
   });
   return end;
 }
 
 /** Answers the WebSocket's address once the server's port accepts connections. */
 export async function bridgeTcpToWebSocket(port: number, options: BridgeOptions): Promise<string> {
-  await waitForTcpPort(port, options.life);
+  await waitForTcpPort(port, options.life.signal);
   // The first client opens the connection, all later ones share it.
   let server: Promise<MessageConnection> | undefined;
   return serveClients(() => {
-    server ??= connectTcpLanguageServer(port, options.life);
+    server ??= connectTcpLanguageServer(port, options.life.signal);
     return server;
   }, options);
 }
@@ -104,7 +105,7 @@ async function connectTcpLanguageServer(port: number, life: AbortSignal): Promis
   return listenToServer(socket, socket, life);
 }
 
-async function spawnLanguageServer(program: LanguageServerProgram, life: AbortSignal): Promise<MessageConnection> {
+async function spawnLanguageServer(program: LanguageServerProgram, life: AbortController): Promise<MessageConnection> {
   const { command, args, cwd, env } = program;
   const child = startServer(command, args, { cwd, env: { ...process.env, ...env } }, life);
   await once(child, 'spawn');
@@ -113,11 +114,16 @@ async function spawnLanguageServer(program: LanguageServerProgram, life: AbortSi
     const text = chunk.trim();
     if (text) console.warn('[lsp]', text);
   });
-  return listenToServer(child.stdout!, child.stdin!, life);
+  return listenToServer(child.stdout!, child.stdin!, life.signal);
 }
 
 /** It ends with its life, at once and for good: while it is still starting it may not heed a polite signal. */
-function startServer(program: string, args: readonly string[], options: SpawnOptions, life: AbortSignal): ChildProcess {
+function startServer(
+  program: string,
+  args: readonly string[],
+  options: SpawnOptions,
+  life: AbortController,
+): ChildProcess {
   const child = startProgram(program, args, {
     ...options,
     windowsHide: true,
@@ -125,7 +131,9 @@ function startServer(program: string, args: readonly string[], options: SpawnOpt
     detached: process.platform !== 'win32',
   });
   endWithHost(child);
-  life.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
+  life.signal.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
+  // Whoever waits for the server learns first why it has gone.
+  child.once('exit', () => setImmediate(() => life.abort()));
   return child;
 }
 
@@ -166,7 +174,8 @@ async function listenOnRandomPort({
   pageOrigin,
   life,
 }: BridgeOptions): Promise<{ listener: WebSocketServer; url: string }> {
-  life.throwIfAborted();
+  const { signal } = life;
+  signal.throwIfAborted();
   const path = `/${randomUUID()}`;
   const listener = new WebSocketServer({
     host: LOOPBACK,
@@ -174,8 +183,8 @@ async function listenOnRandomPort({
     path,
     verifyClient: ({ origin }: { origin?: string }) => origin === undefined || origin === pageOrigin,
   });
-  life.addEventListener('abort', () => listener.close(), { once: true });
-  await once(listener, 'listening', { signal: life });
+  signal.addEventListener('abort', () => listener.close(), { once: true });
+  await once(listener, 'listening', { signal });
   listener.on('error', (error) => console.warn('[lsp] listener error', error));
   return { listener, url: `ws://${LOOPBACK}:${(listener.address() as AddressInfo).port}${path}` };
 }

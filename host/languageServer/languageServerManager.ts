@@ -10,7 +10,12 @@ import type {
 import { errorMessage } from '../../shared/errorMessage';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
-import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
+import {
+  detectLanguageProject,
+  findGodotProjectRoot,
+  findUnityProjectEntry,
+  type LanguageProjectDetection,
+} from './languageProject';
 import {
   type BridgeOptions,
   bridgeStdioToWebSocket,
@@ -21,11 +26,17 @@ import {
 
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
+interface Session {
+  /** Aborting it ends the server, its bridge, or whatever stands of them while it starts. */
+  life: AbortController;
+  /** What the page was told, once the server runs. */
+  started?: LanguageServerStartResult;
+}
+
 export class LanguageServerManager {
   readonly #runtimes: LanguageRuntimes;
   readonly #pageOrigin: string;
-  /** Aborting a session ends its server, its bridge, or whatever stands of them while it starts. */
-  readonly #sessions = new Map<string, AbortController>();
+  readonly #sessions = new Map<string, Session>();
   /** The latest operation of each session key. */
   readonly #turns = new Map<string, Promise<unknown>>();
   #disposed = false;
@@ -40,7 +51,7 @@ export class LanguageServerManager {
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
-      this.#sessions.get(textArg(args.sessionKey))?.abort();
+      this.#sessions.get(textArg(args.sessionKey))?.life.abort();
       return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
     },
     restart: (args) =>
@@ -78,24 +89,40 @@ export class LanguageServerManager {
     const rootPath = textArg(args.rootPath);
     if (!sessionKey || !rootPath) throw new Error('sessionKey and rootPath are required');
     const root = resolve(rootPath);
-    this.#stop(sessionKey);
-    if (!(await isDirectory(root))) return failed(`Workspace folder does not exist: ${root}`);
-
     const serverId = textArg(args.serverId);
+    const isThere = await isDirectory(root);
+    if (serverId === 'auto' && isThere) {
+      const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
+      return this.#startFitting(sessionKey, await detectLanguageProject(root, activeFilePath));
+    }
+    this.#stop(sessionKey);
+    if (!isThere) return failed(`Workspace folder does not exist: ${root}`);
     if (serverId === 'gdscript') return this.#startGodot(sessionKey, root);
     if (serverId === 'csharp') return this.#startCSharp(sessionKey, root);
-    if (serverId !== 'auto') throw new Error(`Unsupported serverId: ${serverId}`);
+    throw new Error(`Unsupported serverId: ${serverId}`);
+  }
 
-    const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
-    const project = await detectLanguageProject(root, activeFilePath);
+  /**
+   * Each start costs: engines write into the project while they start. So the server that runs stays as long as no other
+   * one is needed.
+   */
+  async #startFitting(sessionKey: string, project: LanguageProjectDetection): Promise<LanguageServerStartResult> {
     if (project.serverId === null) {
       return { started: false, websocketUrl: null, error: null, degraded: false, ...project };
     }
-    const result =
-      project.serverId === 'gdscript'
-        ? await this.#startGodot(sessionKey, project.projectRoot)
-        : await this.#startCSharp(sessionKey, project.projectRoot);
-    return { ...result, ...project };
+    const { serverId, projectRoot } = project;
+    const running = this.#sessions.get(sessionKey);
+    const { started } = running?.life.signal.aborted === false ? running : {};
+    if (started?.serverId === serverId && started.projectRoot === projectRoot) return started;
+    this.#stop(sessionKey);
+    const answer =
+      serverId === 'gdscript'
+        ? await this.#startGodot(sessionKey, projectRoot)
+        : await this.#startCSharp(sessionKey, projectRoot);
+    const result = { ...answer, ...project };
+    const session = this.#sessions.get(sessionKey);
+    if (session) session.started = result;
+    return result;
   }
 
   async #startGodot(sessionKey: string, root: string): Promise<LanguageServerStartResult> {
@@ -137,10 +164,10 @@ export class LanguageServerManager {
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const session = new AbortController();
-    this.#sessions.set(sessionKey, session);
+    const life = new AbortController();
+    this.#sessions.set(sessionKey, { life });
     try {
-      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: session.signal });
+      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
     } catch (error) {
       this.#stop(sessionKey);
@@ -149,7 +176,7 @@ export class LanguageServerManager {
   }
 
   #stop(sessionKey: string): boolean {
-    this.#sessions.get(sessionKey)?.abort();
+    this.#sessions.get(sessionKey)?.life.abort();
     return this.#sessions.delete(sessionKey);
   }
 }

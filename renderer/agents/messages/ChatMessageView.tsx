@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react';
 import { useUiText } from '../../text';
+import { ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { ContextChip } from '../composer/ContextChip';
 import { codeReferenceLabel } from '../composer/codeReferences';
 import type { ChatFile, ChatMessage, ChoicesMessage, EditsMessage, UserMessage } from '../sessions/chatMessage';
 import { ChatBubble } from './ChatBubble';
 import { ChatFileCard } from './ChatFileCard';
-import { ChoiceQuestion } from './ChoiceQuestion';
 import { type CurationFormAnswer, CurationPromptForm } from './CurationPromptForm';
 import { attachmentKind } from './chatFiles';
 import { MarkdownMessageText } from './MarkdownMessageText';
@@ -108,8 +108,6 @@ function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<Messa
     <ChoiceQuestion
       question={text('Choices')}
       choices={choices}
-      allowFreeText={false}
-      customInputLabel={text('Other')}
       readOnly={isAnswered}
       answer={{ selectedIds: isAnswered ? [answeredChoiceId] : [], freeText: '' }}
       onChange={({ selectedIds: [chosen] }) => chosen !== undefined && onChoose?.(id, chosen)}

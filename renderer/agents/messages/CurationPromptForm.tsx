@@ -2,8 +2,8 @@ import { Target } from 'lucide-react';
 import { createAccountStore } from '../../core/createAccountStore';
 import { UiText, useUiText } from '../../text';
 import { Button } from '../../ui';
+import { type ChoiceAnswer, ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import type { CurationMessage, CurationPrompt } from '../sessions/chatMessage';
-import { type ChoiceAnswer, ChoiceQuestion } from './ChoiceQuestion';
 
 /** What was answered to one question. */
 export interface CurationFormAnswer {
@@ -66,9 +66,14 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
           choices={prompt.choices}
           required={prompt.required}
           allowMultiple={prompt.allowMultiple}
-          allowFreeText={prompt.allowFreeText || prompt.choices.length === 0}
-          customInputLabel={prompt.customInputLabel ?? text('Other')}
-          placeholder={text('Add details (optional unless no options fit)')}
+          own={
+            prompt.allowFreeText || prompt.choices.length === 0
+              ? {
+                  label: prompt.customInputLabel ?? text('Other'),
+                  placeholder: text('Add details (optional unless no options fit)'),
+                }
+              : undefined
+          }
           readOnly={readOnly}
           answer={answerOf(prompt)}
           onChange={(answer) =>

@@ -1,4 +1,5 @@
 // The agent that plans a game with the user and writes its design documents.
+import type { HistoryReading } from '../../plugins/history/historyReading';
 import type { AgentModel } from '../codeAgent/agentRequests';
 import type { ChatMessage } from '../sessions/chatMessage';
 import type { ChatContext } from '../sessions/chatSession';
@@ -115,7 +116,10 @@ export interface PlanningAgent {
   /** Waits for the end of a turn that was begun elsewhere, or before the application was closed. */
   followTurn?(turn: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult>;
   /** Only where there is a server. */
-  listConversations?(plugin: { projectId: string; pluginType: string }): Promise<PlanConversation[]>;
+  listConversations?(
+    plugin: { projectId: string; pluginType: string },
+    reading?: HistoryReading,
+  ): Promise<PlanConversation[]>;
   listDocuments(context: ChatContext): Promise<PlanningDocument[]>;
   /** Reads the text of a document's version. */
   readDocumentMarkdown(url: string): Promise<string>;

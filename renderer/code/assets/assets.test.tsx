@@ -152,7 +152,7 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={app}>{children}</ServicesProvider>
   );
-  const tree = await loadProjectTree(fs, CODE, 'code-editor');
+  const tree = await loadProjectTree(fs, { id: CODE, name: 'code-editor' });
   const projectTree = { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) };
   const codeFolder = { projectId: project.id, pluginType: 'code.godot', rootPath: CODE };
   const options = { project, codeFolder, projectTree, selectedFolderId: `${CODE}/assets` };

@@ -116,8 +116,8 @@ async function serverResults(
   signal?: AbortSignal,
 ): Promise<ProjectAsset[]> {
   const items = await readPages(signal, async (cursor: string | null) => {
-    const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, category, cursor ?? undefined);
-    return { items: page.items, next: page.nextCursor || null };
+    const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, { category, cursor });
+    return { items: [...page.messages], next: (page.hasNext && page.nextCursor) || null };
   });
   return items.flatMap(({ pluginType: known, pluginTitle, entry }) => {
     const pluginType = known ?? category;

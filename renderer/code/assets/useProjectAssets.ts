@@ -7,7 +7,7 @@ import { localRoot, type Project } from '../../projects/model/project';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { failureText } from '../../ui';
 import { findExplorerNode } from '../explorer/explorerTree';
-import type { ProjectTree } from '../explorer/useProjectTree';
+import type { ProjectTree } from '../explorer/projectTree';
 import { relativeCodePath } from '../model/codePaths';
 import type { CodeFolder } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';

@@ -38,3 +38,5 @@ export function useAgentPatches(patched: Omit<PatchedFolder, 'codeGraph'>) {
     },
   };
 }
+
+export type AgentPatches = ReturnType<typeof useAgentPatches>;

@@ -5,7 +5,7 @@
 // in the same place (`jobRecovery`).
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import type { Wanted } from '../history/serverHistory';
+import type { HistoryReading } from '../history/historyReading';
 import type { CurationGroup, MediaInputConfig } from '../inputs/mediaInputConfig';
 import type { Kept } from './keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from './serviceReplies';
@@ -39,11 +39,6 @@ export interface CurationQuestions {
   defaults: Record<string, string[]>;
 }
 
-export interface HistoryWanted extends Pick<Wanted, 'since' | 'signal'> {
-  /** The server may have something new though it has reported nothing. */
-  isOutdated?: boolean;
-}
-
 /**
  * Makes images, sprite sheets, icons and sounds. Each generation is a job of the queue from its request to its end.
  *
@@ -62,7 +57,7 @@ export interface MediaGeneration {
     hasReference?: boolean;
   }): Promise<CurationQuestions | null>;
   /** What the server keeps of the plugin, newest first; null while it knows nothing of it. */
-  listHistory?(context: GenerationContext, wanted?: HistoryWanted): Promise<MediaHistoryEntry[] | null>;
+  listHistory?(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null>;
   deleteHistory?(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
   /** Looks for the result of an unconfirmed job; whether it was found, and the job has succeeded. */
   recheckResult?(job: { projectId: string; id: string }): Promise<boolean>;

@@ -43,7 +43,7 @@ export const projects = {
     'Ouvrir la copie à sa place ? Les deux dossiers restent sur le disque.',
   ],
   listedFolder: ['In the list', '목록에 있는 폴더', 'Dans la liste'],
-  copyFolder: ['Copy', '사본', 'Copie'],
+  copyFolder: ['The copy', '사본', 'La copie'],
   openCopy: ['Open the copy', '사본 열기', 'Ouvrir la copie'],
   removeFromList: ['Remove from the list', '목록에서 제거', 'Retirer de la liste'],
   cloudHint: ['Choose a folder to import', '가져올 폴더를 선택하세요', 'Choisissez un dossier pour l’importation'],

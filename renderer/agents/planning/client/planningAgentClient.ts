@@ -4,6 +4,7 @@ import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
 import { StreamLog } from '../../../plugins/generation/streamLog';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
 import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
 import type { Project } from '../../../projects/model/project';
@@ -16,6 +17,7 @@ import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import { resolveAgentModelSelection } from '../modelSelection';
 import type {
+  PlanConversation,
   PlanCurationReply,
   PlanHistoryPage,
   PlanningAgent,
@@ -25,14 +27,8 @@ import type {
   PlanTurn,
   PlanTurnResult,
 } from '../planningAgent';
-import {
-  findFirstTurn,
-  findNextTurn,
-  listPlanConversations,
-  lookUpPlanTurn,
-  type PlanTurnPlace,
-  readPlanHistoryPage,
-} from './planHistory';
+import { PlanConversations } from './planConversations';
+import { findFirstTurn, findNextTurn, lookUpPlanTurn, type PlanTurnPlace, readPlanHistoryPage } from './planHistory';
 import {
   PlanApi,
   type PlanAttachment,
@@ -63,9 +59,11 @@ interface PlanningParts {
 /** The planning agent of the service. Each conversation is a work channel there. */
 export class PlanningAgentClient implements PlanningAgent {
   private readonly api: PlanApi;
+  private readonly conversations: PlanConversations;
 
   constructor(private readonly parts: PlanningParts) {
     this.api = new PlanApi(parts.api);
+    this.conversations = new PlanConversations(parts.api);
   }
 
   listModels(): Promise<AgentModel[]> {
@@ -137,9 +135,12 @@ export class PlanningAgentClient implements PlanningAgent {
     });
   }
 
-  async listConversations({ projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>) {
+  async listConversations(
+    { projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>,
+    reading?: HistoryReading,
+  ): Promise<PlanConversation[]> {
     const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
-    return remoteProjectId === undefined ? [] : listPlanConversations(this.parts.api, remoteProjectId, pluginType);
+    return remoteProjectId === undefined ? [] : this.conversations.list(remoteProjectId, pluginType, reading);
   }
 
   async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {

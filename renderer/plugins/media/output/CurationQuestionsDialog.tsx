@@ -1,5 +1,5 @@
-import { formatValue, useTranslation, useUiLanguage } from '../../../text';
-import { translateMediaLabel } from '../../inputs/inputValues';
+import { useTranslation, useUiLanguage } from '../../../text';
+import { curationOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
 import type { CurationGroup } from '../../inputs/mediaInputConfig';
 import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
@@ -36,12 +36,12 @@ export function CurationQuestionsDialog({
   return (
     <IntentQuestionnaire
       title={t('media.chooseOptions')}
-      questions={groups.map(({ id, label, options, allowCustom, display }) => ({
-        id,
-        label: translateMediaLabel(label, language),
-        options,
-        optionLabel: (option) => formatValue(option, language, display),
-        allowCustom,
+      questions={groups.map((group) => ({
+        id: group.id,
+        label: wordsForKey(translateMediaLabel(group.label, language), language),
+        options: group.options,
+        optionLabel: (option) => curationOptionLabel(group, option, language),
+        allowCustom: group.allowCustom,
         showAlways: true,
       }))}
       initial={Object.fromEntries(known)}

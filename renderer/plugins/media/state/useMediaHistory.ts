@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import type { HistoryWanted } from '../../generation/mediaGeneration';
 import { deleteMediaHistoryEntry } from '../../history/historyEntries';
+import type { HistoryReading } from '../../history/historyReading';
 import { readLocalHistory } from '../../history/localHistory';
 import { mergeHistoryEntries, newestFirst } from '../../history/mergeHistory';
 import { useActiveGenerationJob } from '../../history/useActiveGenerationJob';
@@ -54,14 +54,14 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
   }, [key]);
 
   const loads = useRef(0);
-  const refreshHistory = async (wanted?: HistoryWanted) => {
+  const refreshHistory = async (reading?: HistoryReading) => {
     loads.current += 1;
     const load = loads.current;
     const signal = leaving.current?.signal;
     try {
       const [local, server] = await Promise.all([
         readLocalHistory(services, context).catch(() => []),
-        services.mediaGeneration.listHistory?.(context, { ...wanted, signal }),
+        services.mediaGeneration.listHistory?.(context, { ...reading, signal }),
       ]);
       if (load !== loads.current) return;
       const stored = mergeHistoryEntries(server, local);
@@ -90,7 +90,7 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     hadJob.current = { key, hasJob };
     if (before.key !== key || !before.hasJob || hasJob) return;
     // The server may have been asked just before it had the result.
-    void refreshHistory({ isOutdated: true });
+    void refreshHistory({ isDoubted: true });
   }, [key, hasJob]);
 
   const fresh = useStore(work.state, ({ entries }) => entries);

@@ -1,4 +1,4 @@
-import type { TextModel } from './loadEditor';
+import type { TextModel } from '../editor/loadEditor';
 
 /** What the editor's texts offer besides their declared interface. */
 interface TextWithHistory extends TextModel {

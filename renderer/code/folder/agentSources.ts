@@ -6,21 +6,23 @@ import {
   emptyCodeQueryResult,
   needsFileDelivery,
 } from '../../agents/codeAgent/codeQueries';
-import { type CodeReference, flattenFileTree, normalizeReferencePath } from '../../agents/composer/codeReferences';
+import { type CodeReference, normalizeReferencePath } from '../../agents/composer/codeReferences';
 import { findCodeSnippets } from '../../agents/composer/codeSnippets';
 import { type CodeReferenceItem, codeReferenceFromSelection } from '../../agents/composer/contentItems';
+import { codeFilePath, pathBaseName, SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
-import type { ExplorerNode } from '../model/explorerNode';
-import { isFileDirty, type OpenFile } from '../model/openFile';
-import { readSourceFile } from '../services/readSourceFile';
+import { isFileDirty } from '../model/openFile';
+import type { OpenTexts } from '../model/openTexts';
+import { decodeSource } from '../services/readSourceFile';
 import { binaryTypeOf } from './sourceFileTypes';
 
 const QUERIES_AT_ONCE = 3;
+const FILES_AT_ONCE = 64;
 
 interface Folder {
-  fs: Pick<ExplorerFileSystem, 'stat' | 'readBytes'>;
-  tree(): ExplorerNode;
-  openFiles(): readonly OpenFile[];
+  rootPath: string;
+  fs: Pick<ExplorerFileSystem, 'statFiles' | 'readFiles' | 'readBytes'>;
+  texts: Pick<OpenTexts, 'find'>;
 }
 
 interface SourceFile {
@@ -35,7 +37,7 @@ export class AgentSources {
   constructor(private readonly folder: Folder) {}
 
   async resolveReference(reference: CodeReference): Promise<CodeReferenceItem | null> {
-    const file = await this.find(reference.path, this.candidates());
+    const file = (await this.readAll([reference.path])).get(reference.path);
     if (!file) return null;
     const { path, label, content, sourceFile } = file;
     if (!sourceFile) return codeReferenceFromSelection({ ...reference, path }, content, label);
@@ -46,11 +48,7 @@ export class AgentSources {
 
   /** Fails only when a file can't be read or delivered: the agent would take it for missing. */
   async resolveQueries(queries: readonly CodeQuery[], deliver?: DeliverCodeFile): Promise<CodeQueryResult[]> {
-    const paths = [...new Set(queries.map(({ path }) => path))];
-    const candidates = this.candidates();
-    const files = new Map(
-      await Promise.all(paths.map(async (path) => [path, await this.find(path, candidates)] as const)),
-    );
+    const files = await this.readAll([...new Set(queries.map(({ path }) => path))]);
     const delivered = new Map<string, Promise<{ attachmentId: string }>>();
     const results: CodeQueryResult[] = [];
     for (let at = 0; at < queries.length; at += QUERIES_AT_ONCE) {
@@ -62,24 +60,43 @@ export class AgentSources {
     return results;
   }
 
-  private candidates() {
-    return new Map(flattenFileTree(this.folder.tree()).map((candidate) => [candidate.path, candidate]));
+  /** Those that there are, by the paths as they were given. */
+  private async readAll(paths: readonly string[]): Promise<Map<string, SourceFile>> {
+    const files = new Map<string, SourceFile>();
+    for (let next = 0; next < paths.length; next += FILES_AT_ONCE) {
+      const group = paths.slice(next, next + FILES_AT_ONCE);
+      const found = await this.readGroup(group.map(normalizeReferencePath));
+      for (const [place, path] of group.entries()) if (found[place]) files.set(path, found[place]);
+    }
+    return files;
   }
 
-  private async find(path: string, candidates: ReturnType<typeof this.candidates>): Promise<SourceFile | null> {
-    const wanted = normalizeReferencePath(path);
-    const candidate = candidates.get(wanted);
-    if (!candidate) return null;
-    const { label, node } = candidate;
-    const type = binaryTypeOf(label);
-    if (type) {
-      const bytes = await this.folder.fs.readBytes(node.id).catch(() => null);
-      return bytes && { path: wanted, label, content: '', sourceFile: new File([bytes], label, { type }) };
-    }
-    const tab = this.folder.openFiles().find(({ id }) => id === node.id);
-    const content = tab && isFileDirty(tab) ? tab.content : (await readSourceFile(this.folder.fs, node.id)).text;
-    return { path: wanted, label, content };
+  private async readGroup(paths: readonly string[]): Promise<(SourceFile | null)[]> {
+    const { fs, rootPath, texts } = this.folder;
+    const shown = paths.map((path) => (isWithheld(path) ? '' : path));
+    const [stats, contents] = await Promise.all([fs.statFiles(shown), fs.readFiles(shown)]);
+    return Promise.all(
+      shown.map(async (path, place) => {
+        const id = codeFilePath(rootPath, path);
+        const label = pathBaseName(path);
+        const open = path ? texts.find(id) : undefined;
+        if (open && isFileDirty(open)) return { path, label, content: open.content };
+        if (!path || !stats[place]?.isFile) return null;
+        const bytes = contents[place];
+        const type = binaryTypeOf(label);
+        if (type) return bytes ? { path, label, content: '', sourceFile: new File([bytes], label, { type }) } : null;
+        // Read alone, a file tells why it can't be read.
+        return { path, label, content: decodeSource(bytes ?? (await fs.readBytes(id))).text };
+      }),
+    );
   }
+}
+
+/** Nobody gets to see what the workbench doesn't show, nor anything outside the folder. */
+function isWithheld(path: string): boolean {
+  const segments = path.split('/');
+  const isOutside = path === '' || segments.some((segment) => segment === '' || segment === '..');
+  return isOutside || segments.some((name) => SKIPPED_PROJECT_DIRS.has(name)) || SKIPPED_ROOT_FILES.has(path);
 }
 
 async function answer(

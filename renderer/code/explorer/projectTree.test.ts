@@ -1,19 +1,16 @@
-import { act, renderHook, waitFor } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { describe, expect, it } from 'vitest';
-import type { AppServices } from '../../core/services';
-import { ServicesProvider } from '../../core/services';
-import { installFakeBridge } from '../../core/testing/fakeBridge';
 import { gate } from '../../core/testing/gate';
 import { engineProfileOf } from '../model/engineProfile';
 import type { ExplorerNode } from '../model/explorerNode';
+import { Failures } from '../model/failures';
 import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { describeExplorerError } from './describeExplorerError';
 import { explorerSubtreeIds, findExplorerNode, parseTreeDragIds, validateExplorerMove } from './explorerTree';
 import { loadProjectTree } from './loadProjectTree';
-import { useProjectTree } from './useProjectTree';
+import { ProjectTree } from './projectTree';
 
 const godot = engineProfileOf('code.godot');
+const root = { id: '/game', name: 'game' };
 
 async function diskWith(files: readonly string[], root = '/game') {
   const fs = new MemoryExplorerFileSystem(root);
@@ -35,21 +32,18 @@ function pathsOf(node: ExplorerNode, prefix = ''): string[] {
   );
 }
 
-function openTree(disks: Record<string, MemoryExplorerFileSystem>, root = '/game') {
-  const services = { fileSystemForRoot: (path: string) => disks[path] ?? new MemoryExplorerFileSystem(path) };
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <ServicesProvider services={services as unknown as AppServices}>{children}</ServicesProvider>
-  );
-  return renderHook(({ path }) => useProjectTree(path, godot), { wrapper, initialProps: { path: root } });
+function treeOf(fs: MemoryExplorerFileSystem, rootPath = '/game') {
+  const mode = rootPath.startsWith('/') ? 'disk' : 'mock';
+  const failures = new Failures();
+  return new ProjectTree({ mode, rootPath, fs, profile: godot, failures, checkRoot: async () => {} });
 }
 
 async function openDisk(files: readonly string[]) {
-  installFakeBridge();
   const fs = await diskWith(files);
-  const { result, rerender } = openTree({ '/game': fs });
-  await waitFor(() => expect(result.current.ready).toBe(true));
-  const node = (path: string) => findExplorerNode(result.current.tree, path === '' ? '/game' : `/game/${path}`)!;
-  return { fs, result, rerender, node, paths: () => pathsOf(result.current.tree) };
+  const tree = treeOf(fs);
+  await tree.reload();
+  const node = (path: string) => findExplorerNode(tree.tree, path === '' ? '/game' : `/game/${path}`)!;
+  return { fs, tree, node, paths: () => pathsOf(tree.tree) };
 }
 
 describe('loadProjectTree', () => {
@@ -62,13 +56,16 @@ describe('loadProjectTree', () => {
       'Node_modules/x',
       'node_modules/x',
     ];
-    const tree = await loadProjectTree(await diskWith([...files, 'b.gd', '1/2/3/4/5/6/7/x', ...many]), '/game', 'game');
+    const disk = await diskWith([...files, 'b.gd', '1/2/3/4/5/6/7/x', ...many]);
+    const tree = await loadProjectTree(disk, { ...root, isCodeRoot: true });
     const paths = pathsOf(tree);
     expect(paths.filter((path) => !path.startsWith('many/'))).toEqual([
       ...['1/', '1/2/', '1/2/3/', '1/2/3/4/', '1/2/3/4/5/', '1/2/3/4/5/6/'],
       ...['Node_modules/', 'Node_modules/x', 'sub/', 'sub/quorvel.project.json', 'b.gd'],
     ]);
     expect(paths.filter((path) => /^many\/./.test(path))).toHaveLength(400);
+    const isPartial = (path: string) => findExplorerNode(tree, `/game/${path}`)?.isPartial === true;
+    expect(['many', '1/2/3/4/5/6', '1/2/3/4/5', 'sub'].map(isPartial)).toEqual([true, true, false, false]);
   });
 
   it('shows a folder that nobody may read empty, and fails for the code folder itself', async () => {
@@ -78,8 +75,8 @@ describe('loadProjectTree', () => {
       if (path.endsWith('closed')) throw new Error('EACCES');
       return listDir(path);
     };
-    expect(pathsOf(await loadProjectTree(fs, '/game', 'game'))).toEqual(['closed/', 'a.gd']);
-    await expect(loadProjectTree(fs, '/game/closed', 'closed')).rejects.toThrow('EACCES');
+    expect(pathsOf(await loadProjectTree(fs, root))).toEqual(['closed/', 'a.gd']);
+    await expect(loadProjectTree(fs, { id: '/game/closed', name: 'closed' })).rejects.toThrow('EACCES');
   });
 });
 
@@ -116,67 +113,62 @@ it('says why something failed, and reads only drags of its own', () => {
   expect(['["a"]', '{', '{}', '["a",1]'].map(parseTreeDragIds)).toEqual([['a'], [], [], []]);
 });
 
-describe('useProjectTree', () => {
+describe('ProjectTree', () => {
   it('creates, renames, moves and deletes on the disk and in the tree', async () => {
-    const { fs, result, node, paths } = await openDisk(['scripts/a.gd', 'scripts/deep/b.gd', 'README.md']);
-    const run = <T,>(action: () => Promise<T>) => act(action);
-
-    await expect(result.current.createEntry(node(''), 'readme.md', 'file')).rejects.toThrow('NAME_CONFLICT');
-    await expect(result.current.createEntry(node(''), 'con.txt', 'file')).rejects.toThrow('INVALID_NAME');
-    await run(() => result.current.createEntry(node(''), '새 폴더', 'folder'));
-    await run(() => result.current.renameEntry(node('scripts'), 'code'));
+    const { fs, tree, node, paths } = await openDisk(['scripts/a.gd', 'scripts/deep/b.gd', 'README.md']);
+    await expect(tree.createEntry(node(''), 'readme.md', 'file')).rejects.toThrow('NAME_CONFLICT');
+    await expect(tree.createEntry(node(''), 'con.txt', 'file')).rejects.toThrow('INVALID_NAME');
+    await tree.createEntry(node(''), '새 폴더', 'folder');
+    tree.select('/game/scripts/deep');
+    await tree.renameEntry(node('scripts'), 'code');
+    expect(tree.state.getState().selectedFolderId).toBe('/game/code/deep');
     expect(explorerSubtreeIds(node('code'))).toContain('/game/code/deep/b.gd');
     expect(await fs.readFile('/game/code/deep/b.gd')).toBe('scripts/deep/b.gd');
 
     fs.renameEntry = async (from) => {
       if (from.endsWith('a.gd')) throw new Error('EPERM');
     };
-    const moved = await run(() =>
-      result.current.moveEntries(['/game/code/a.gd', '/game/code/deep', '/game/code/deep/b.gd'], '/game/새 폴더'),
-    );
+    const ids = ['/game/code/a.gd', '/game/code/deep', '/game/code/deep/b.gd'];
+    const moved = await tree.moveEntries(ids, '/game/새 폴더');
     expect(moved.moved.map(({ before, after }) => [before.id, after.id])).toEqual([
       ['/game/code/deep', '/game/새 폴더/deep'],
     ]);
     expect(moved.failures).toEqual(['a.gd: EPERM']);
 
-    await run(() => result.current.deleteEntry(node('README.md')));
+    await tree.deleteEntry(node('README.md'));
     expect(paths().sort()).toEqual(['code/', 'code/a.gd', '새 폴더/', '새 폴더/deep/', '새 폴더/deep/b.gd']);
-    await expect(result.current.deleteEntry(node(''))).rejects.toThrow('Cannot delete the workspace root');
+    await expect(tree.deleteEntry(node(''))).rejects.toThrow('Cannot delete the workspace root');
   });
 
-  it('forgets a failed read when the same file can be read, not when another can', async () => {
-    const { fs, result, node } = await openDisk(['a.gd', 'b.gd']);
-    const readBytes = fs.readBytes.bind(fs);
-    fs.readBytes = async () => {
-      throw new Error('EBUSY');
-    };
-    await act(() => result.current.loadFileContent(node('a.gd')).catch(() => {}));
-    fs.readBytes = readBytes;
-    await act(() => result.current.loadFileContent(node('b.gd')));
-    expect(result.current.error).toBe('EBUSY');
-    expect(await act(() => result.current.loadFileContent(node('a.gd')))).toEqual({ text: 'a.gd' });
-    expect(result.current.error).toBeNull();
+  it('reads a deep or full folder when somebody looks into it, and again from then on', async () => {
+    const many = Array.from({ length: 450 }, (_, index) => `many/${index}.txt`);
+    const { fs, tree, node } = await openDisk(['1/2/3/4/5/6/7/x.gd', ...many]);
+    await tree.openFolder(node('many'));
+    await tree.openFolder(node('1/2/3/4/5/6'));
+    expect([node('many').children?.length, node('1/2/3/4/5/6/7/x.gd')?.kind]).toEqual([450, 'file']);
+    await tree.renameEntry(node('many'), 'all');
+    await fs.writeFile('/game/all/new.txt', '');
+    await tree.reload();
+    expect([node('all').children?.length, node('1/2/3/4/5/6/7/x.gd')?.kind]).toEqual([451, 'file']);
   });
 
-  it('shows the newest folder when an earlier one takes longer', async () => {
-    installFakeBridge();
-    const [slow, fast] = [await diskWith(['old.gd'], '/old'), await diskWith(['new.gd'], '/new')];
-    const held = gate();
-    const listDir = slow.listDir.bind(slow);
-    slow.listDir = async (path) => {
-      await held.passed;
-      return listDir(path);
-    };
-    const { result, rerender } = openTree({ '/old': slow, '/new': fast }, '/old');
-    rerender({ path: '/new' });
-    await waitFor(() => expect(result.current.tree.id).toBe('/new'));
-    await act(async () => held.open());
-    await act(() => result.current.reload({ silent: true }));
-    expect(pathsOf(result.current.tree)).toEqual(['new.gd']);
+  it('finds files that it doesn’t show, but none in folders that nobody enters or outside', async () => {
+    const { tree } = await openDisk(['1/2/3/4/5/6/7/x.gd', '.git/config', 'sub/build/out.js']);
+    const found = async (path: string) => (await tree.findFile(path))?.name;
+    expect(await found('/game/1/2/3/4/5/6/7/x.gd')).toBe('x.gd');
+    for (const path of [
+      '/game/.git/config',
+      '/game/sub/build/out.js',
+      '/game/sub/../1/2',
+      '/etc/passwd',
+      '/game/sub',
+    ]) {
+      expect(await found(path)).toBeUndefined();
+    }
   });
 
   it('keeps an entry that was made while the folder was being read', async () => {
-    const { fs, result, node, paths } = await openDisk(['a.gd']);
+    const { fs, tree, node, paths } = await openDisk(['a.gd']);
     const held = gate();
     const listDir = fs.listDir.bind(fs);
     fs.listDir = async (path) => {
@@ -184,22 +176,20 @@ describe('useProjectTree', () => {
       await held.passed;
       return entries;
     };
-    const reloading = result.current.refresh();
-    await act(() => result.current.createEntry(node(''), 'b.gd', 'file'));
+    const reloading = tree.refresh();
+    await tree.createEntry(node(''), 'b.gd', 'file');
     held.open();
-    await act(() => reloading);
+    await reloading;
     expect(paths()).toEqual(['a.gd', 'b.gd']);
   });
 
   it('works in the page alone without a disk', async () => {
-    const { result } = openTree({}, '~/dev/game');
-    expect(pathsOf(result.current.tree)).toEqual(['Scripts/', 'Scripts/PlayerController.gd', 'Assets/', 'README.md']);
-    const scripts = findExplorerNode(result.current.tree, 'dir_scripts')!;
-    await act(async () => {
-      await result.current.createEntry(scripts, 'a.gd', 'file');
-      await result.current.createEntry(scripts, 'b.gd', 'file');
-      await result.current.reload();
-    });
-    expect(findExplorerNode(result.current.tree, 'mk_2')?.name).toBe('b.gd');
+    const tree = treeOf(new MemoryExplorerFileSystem('~/dev/game'), '~/dev/game');
+    expect(pathsOf(tree.tree)).toEqual(['Scripts/', 'Scripts/PlayerController.gd', 'Assets/', 'README.md']);
+    const scripts = findExplorerNode(tree.tree, 'dir_scripts')!;
+    await tree.createEntry(scripts, 'a.gd', 'file');
+    await tree.createEntry(scripts, 'b.gd', 'file');
+    await tree.reload();
+    expect(findExplorerNode(tree.tree, 'mk_2')?.name).toBe('b.gd');
   });
 });
