@@ -26,6 +26,7 @@ import type {
   PlanPrompt,
   PlanTurn,
   PlanTurnResult,
+  SaidBefore,
 } from '../planningAgent';
 import { PlanConversations } from './planConversations';
 import { findFirstTurn, findNextTurn, lookUpPlanTurn, type PlanTurnPlace, readPlanHistoryPage } from './planHistory';
@@ -94,7 +95,7 @@ export class PlanningAgentClient implements PlanningAgent {
         const workChannelId = (await this.workspaceId(context)) ?? undefined;
         session.assertActive();
         const request = { ...choice, userInput: { content }, projectId, workChannelId };
-        const accepted = await this.send({ action: 'start', ...request }, prompt);
+        const accepted = await this.send({ action: 'start', ...request }, prompt, text);
         isTaken = true;
         return accepted;
       });
@@ -119,13 +120,13 @@ export class PlanningAgentClient implements PlanningAgent {
     });
   }
 
-  /** What was said before isn't told again: the answer comes as a whole. */
-  async followTurn({ onText: _, ...turn }: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult> {
+  /** What was written before isn't told again: the answer comes as a whole. */
+  async followTurn({ onText: _, ...turn }: PlanTurn, said: SaidBefore): Promise<PlanTurnResult | null> {
     const { context } = turn;
-    const workChannelId = context ? await this.workspaceId(context) : null;
-    if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
-    const accepted = { workChannelId, workChannelMessageId };
-    turn.onAccepted?.(workChannelMessageId);
+    if (!context) return null;
+    const accepted = await this.findPlace(turn, context, said);
+    if (!accepted) return null;
+    turn.onAccepted?.(accepted.workChannelMessageId);
     return this.listen(async (log, session) => {
       const { askedAt } = await lookUpPlanTurn(this.parts.api, accepted).catch(() => ({ askedAt: null }));
       const age = askedAt === null ? 0 : Math.max(Date.now() - askedAt, 0);
@@ -224,25 +225,42 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
-  private async send(request: PlanStart | PlanContinue, turn: PlanTurn): Promise<PlanTurnPlace> {
+  private async send(request: PlanStart | PlanContinue, turn: PlanTurn, text = ''): Promise<PlanTurnPlace> {
     try {
       return await this.api.send(request);
     } catch (error) {
       if (!mayHaveArrived(error)) throw error;
       const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
-      const taken = await this.searchTurn(request, turn, isSlow);
+      const taken = await this.searchTurn(turn, { text }, isSlow);
       if (taken) return taken;
       throw taken === null ? error : new GenerationUnanswered(error);
     }
   }
 
+  /** Where a turn stands that was sent before; null when the service has never got it. */
+  private async findPlace(
+    turn: PlanTurn,
+    context: ChatContext,
+    { workChannelMessageId, ...said }: SaidBefore,
+  ): Promise<PlanTurnPlace | null> {
+    if (workChannelMessageId !== undefined) {
+      const workChannelId = await this.workspaceId(context);
+      if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
+      return { workChannelId, workChannelMessageId };
+    }
+    const found = await this.searchTurn(turn, said, false);
+    if (found === undefined) throw new GenerationUnanswered(null);
+    if (found) await this.keepWorkspace(context, found.workChannelId);
+    return found;
+  }
+
   /** A pause that ends as soon as something happens in the conversation. */
-  private async pauseUntilHeard(workChannelId: number | undefined, pause: number): Promise<void> {
+  private async pauseUntilHeard(workChannelId: number | null, pause: number): Promise<void> {
     let end = () => {};
     await new Promise<void>((next) => {
       const timer = setTimeout(next, pause);
       const unsubscribe = this.parts.stream.subscribe((event) => {
-        if (workChannelId !== undefined && event.work_channel_id === workChannelId) next();
+        if (workChannelId !== null && event.work_channel_id === workChannelId) next();
       });
       end = () => {
         clearTimeout(timer);
@@ -254,15 +272,16 @@ export class PlanningAgentClient implements PlanningAgent {
 
   /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
   private async searchTurn(
-    request: PlanStart | PlanContinue,
     { context, lastTurnId = 0 }: PlanTurn,
+    said: Pick<SaidBefore, 'text' | 'sentAt'>,
     isSlow: boolean,
   ): Promise<PlanTurnPlace | null | undefined> {
-    const { workChannelId } = request;
-    const find = async () => {
-      if (workChannelId !== undefined) return findNextTurn(this.parts.api, workChannelId, lastTurnId);
-      return request.action === 'start' && context ? this.findFirstTurn(request, context) : undefined;
-    };
+    if (!context) return undefined;
+    const workChannelId = await this.workspaceId(context);
+    const find = () =>
+      workChannelId === null
+        ? this.findFirstTurn(context, said)
+        : findNextTurn(this.parts.api, workChannelId, lastTurnId);
     let misses = 0;
     for (const pause of SEARCH_PAUSES_MS) {
       await this.pauseUntilHeard(workChannelId, pause);
@@ -276,15 +295,16 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** Only the service knows which conversation a first request has begun. */
-  private async findFirstTurn({ projectId, userInput }: PlanStart, context: ChatContext) {
+  private async findFirstTurn({ projectId }: ChatContext, said: Pick<SaidBefore, 'text' | 'sentAt'>) {
     const [project, channels] = await Promise.all([
-      this.readProject(context.projectId),
-      this.parts.workChannels.listByProject(context.projectId),
+      this.readProject(projectId),
+      this.parts.workChannels.listByProject(projectId),
     ]);
-    const linked = [...Object.values(project?.pluginBindings ?? {}), ...channels];
+    // Nothing can have been sent for a project that the service doesn't have.
+    if (project?.remoteProjectId === undefined) return null;
+    const linked = [...Object.values(project.pluginBindings), ...channels];
     const known = new Set(linked.map((each) => each?.remoteWorkspaceId));
-    const text = userInput.content.flatMap((item) => (item.type === 'text' ? item.text : [])).join(' ');
-    return findFirstTurn(this.parts.api, projectId, text, known);
+    return findFirstTurn(this.parts.api, project.remoteProjectId, said, known);
   }
 
   /** Without it the conversation is still found among those of the project. */
