@@ -8,6 +8,8 @@ export const code: FeatureLiterals = {
     ['Restore panel', '패널 크기 복원', 'Rétablir le panneau'],
     ['Hide chat', '채팅 접기', 'Masquer la discussion'],
     ['Show chat', '채팅 펼치기', 'Afficher la discussion'],
+    ['Previous change', '이전 변경', 'Modification précédente'],
+    ['Next change', '다음 변경', 'Modification suivante'],
     ['Close comparison', '비교 닫기', 'Fermer la comparaison'],
     [
       'Select a file from the project tree, or ask the agent to generate one.',

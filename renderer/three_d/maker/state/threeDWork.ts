@@ -2,6 +2,7 @@ import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
 import { explainFailure, type Unsaved } from '../../../plugins/generation/explainFailure';
+import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
@@ -41,7 +42,9 @@ export class ThreeDWork {
     let pending: MediaHistoryEntry = {
       ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost: 0 },
     };
-    this.state.setState({ run: { phase: 'running', text }, unsaved: null });
+    this.state.setState(({ entries }) => ({
+      ...{ run: { phase: 'running', text }, entries: withoutRefused(entries), unsaved: null },
+    }));
     this.list(pending);
     try {
       const { kept, ...result } = await request((messageId) => {
@@ -78,10 +81,8 @@ export class ThreeDWork {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** The entry comes first, in place of another one. */
-  private list(entry: MediaHistoryEntry | null, replaced = entry?.id): void {
-    const others = this.state.getState().entries.filter(({ id }) => id !== replaced && id !== entry?.id);
-    this.state.setState({ entries: entry ? [entry, ...others] : others });
+  private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
+    this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
 }
 
