@@ -8,6 +8,7 @@ import type {
   LanguageServerStatus,
 } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
 import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
@@ -21,11 +22,17 @@ import {
 
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
+interface Session {
+  /** That of the project. */
+  folder: string;
+  /** Aborting it ends the server, its bridge, or whatever stands of them while it starts. */
+  life: AbortController;
+}
+
 export class LanguageServerManager {
   readonly #runtimes: LanguageRuntimes;
   readonly #pageOrigin: string;
-  /** Aborting a session ends its server, its bridge, or whatever stands of them while it starts. */
-  readonly #sessions = new Map<string, AbortController>();
+  readonly #sessions = new Map<string, Session>();
   /** The latest operation of each session key. */
   readonly #turns = new Map<string, Promise<unknown>>();
   #disposed = false;
@@ -40,7 +47,7 @@ export class LanguageServerManager {
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
-      this.#sessions.get(textArg(args.sessionKey))?.abort();
+      this.#sessions.get(textArg(args.sessionKey))?.life.abort();
       return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
     },
     restart: (args) =>
@@ -57,6 +64,11 @@ export class LanguageServerManager {
       godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
       csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
     };
+  }
+
+  /** Ends the servers of projects in this folder, or below it. */
+  endWithin(folder: string): void {
+    for (const [sessionKey, session] of this.#sessions) if (isWithin(folder, session.folder)) this.#stop(sessionKey);
   }
 
   /** The application ends: nothing may be started any more. */
@@ -106,7 +118,7 @@ export class LanguageServerManager {
       return failed('The Godot runtime was not found. Put the Godot editor into the "godot-runtime" resources folder.');
     }
     const port = await getFreeTcpPort();
-    return this.#open(sessionKey, { projectRoot }, (options) => {
+    return this.#open(sessionKey, projectRoot, { projectRoot }, (options) => {
       const end = spawnGodotLanguageServer(godot, projectRoot, port, options.life);
       return Promise.race([bridgeTcpToWebSocket(port, options), end]);
     });
@@ -125,7 +137,7 @@ export class LanguageServerManager {
     // OmniSharp takes a solution or a folder, never a project file.
     const source = solutionPath ?? (projectFile ? cwd : null);
     const args = source ? [...launch.args, '-s', source] : launch.args;
-    return this.#open(sessionKey, { solutionPath, projectCount: projectPaths.length }, (options) =>
+    return this.#open(sessionKey, cwd, { solutionPath, projectCount: projectPaths.length }, (options) =>
       bridgeStdioToWebSocket({ command: launch.command, args, cwd, env: launch.env }, options),
     );
   }
@@ -133,14 +145,15 @@ export class LanguageServerManager {
   /** The session stands before its server does, so that the end of the application reaches a server that starts. */
   async #open(
     sessionKey: string,
+    folder: string,
     found: Partial<LanguageServerStartResult>,
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const session = new AbortController();
-    this.#sessions.set(sessionKey, session);
+    const life = new AbortController();
+    this.#sessions.set(sessionKey, { folder, life });
     try {
-      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: session.signal });
+      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: life.signal });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
     } catch (error) {
       this.#stop(sessionKey);
@@ -149,7 +162,7 @@ export class LanguageServerManager {
   }
 
   #stop(sessionKey: string): boolean {
-    this.#sessions.get(sessionKey)?.abort();
+    this.#sessions.get(sessionKey)?.life.abort();
     return this.#sessions.delete(sessionKey);
   }
 }
