@@ -20,8 +20,8 @@ interface ThreeDWorkState {
   run: ThreeDRun;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** The last result that could not be saved, until the next job. */
-  unsaved: Unsaved | null;
+  /** The last model that could not be saved, until the next job. */
+  unsaved: (Unsaved & { entryId: string }) | null;
 }
 
 interface ThreeDJob {
@@ -54,8 +54,9 @@ export class ThreeDWork {
       });
       this.list(result.entry, pending.id);
       this.state.setState({ run: { phase: 'made', hasFile: result.resultUrl !== null } });
+      const { entry } = result;
       void kept.then((outcome) => {
-        if (!outcome.isKept) this.state.setState({ unsaved: outcome });
+        if (entry && !outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry.id } });
       });
       return { ...result, kept };
     } catch (failure) {
