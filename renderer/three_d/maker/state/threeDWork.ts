@@ -9,7 +9,7 @@ import type { GenerationContext } from '../../../projects/model/generationContex
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
 
-export type ThreeDRun =
+type ThreeDRun =
   | { phase: 'idle' }
   /** `text` says what is being done. */
   | { phase: 'running'; text: string }
@@ -32,7 +32,7 @@ interface ThreeDJob {
 }
 
 /** The jobs of one 3D plugin, one at a time. They go on while people are elsewhere. */
-export class ThreeDWork {
+class ThreeDWork {
   readonly state = createStore<ThreeDWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
 
   /** null for a job that was refused because another one runs, and for one that has failed. */
