@@ -12,7 +12,7 @@ import { FsScopeRegistry } from '../host/fs/fsScopeRegistry';
 import { ScopedFsManager } from '../host/fs/scopedFs';
 import type { SessionFetchOptions } from '../host/shell/shell';
 import type { SourceResolver } from '../renderer/agents/codeAgent/codeQueries';
-import type { AgentSessionView, AgentTurnInput, UnifiedAgent } from '../renderer/agents/codeAgent/unifiedAgent';
+import type { AgentOutcome, EarlierTurn, TurnListener, UnifiedAgent } from '../renderer/agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../renderer/agents/composer/buildComposerMessage';
 import { pendingCurationOf } from '../renderer/agents/planning/pendingCuration';
 import type { PlanDocumentStreamEvent, PlanningAgent, PlanPrompt } from '../renderer/agents/planning/planningAgent';
@@ -322,37 +322,48 @@ describe('planning', () => {
   });
 });
 
+/** Hears of a turn of the code agent. */
+function listen(more: Partial<TurnListener> = {}) {
+  const onProgress = vi.fn<TurnListener['onProgress']>();
+  let onOutcome: TurnListener['onOutcome'] = async () => {};
+  const outcome = new Promise<AgentOutcome>((resolve) => {
+    onOutcome = async (told) => resolve(told);
+  });
+  return { listener: { sourceResolver, onProgress, onOutcome, ...more }, onProgress, outcome };
+}
+
 /** A code chat about the harbour's scripts. */
 const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
-  enter: () => computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor())),
+  enter: (takeUp: (turn: EarlierTurn) => TurnListener | null = () => null) =>
+    computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor(), takeUp)),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
-  attach: (view: AgentSessionView = {}, sessionId = 's') =>
-    computer.inPage(() => computer.services.unifiedCodeAgent.attachSession(sessionId, view)),
-  say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, more: Partial<AgentTurnInput> = {}) {
+  say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, sessionId = 's', more = {}) {
     const { contextManifest, context, mode, model, reasoningEffort } = new CodeFolder(files).startRequest(text);
-    return computer.inPage(() =>
-      computer.services.unifiedCodeAgent.runTurn({
-        ...this.editor(),
-        ...{ contextManifest, context, model, reasoningEffort, mode: mode === 'ask' ? 'ask' : 'agent' },
-        sessionId: 's',
-        messageId: 'm1',
-        input: {
-          displayText: text,
-          pendingFiles: [],
-          references: [],
-          content: [{ type: 'text', text }, ...content],
-          ...input,
+    const told = listen(more);
+    computer.inPage(() =>
+      computer.services.unifiedCodeAgent.runTurn(
+        {
+          ...this.editor(),
+          ...{ contextManifest, context, model, reasoningEffort, mode: mode === 'ask' ? 'ask' : 'agent' },
+          sessionId,
+          messageId: 'm1',
+          input: {
+            displayText: text,
+            pendingFiles: [],
+            references: [],
+            content: [{ type: 'text', text }, ...content],
+            ...input,
+          },
         },
-        sourceResolver,
-        onText: () => {},
-        ...more,
-      }),
+        told.listener,
+      ),
     );
+    return told;
   },
   /** The project knows where the stream tells the turn. */
   whenUnderWay: () =>
-    vi.waitFor(() => expect(coding.journal()).toMatchObject({ phase: 'running', resumeEventId: expect.any(String) })),
+    vi.waitFor(() => expect(coding.journal()).toMatchObject({ phase: 'running', taskId: expect.any(String) })),
   journal(): Record<string, unknown> | null {
     const path = join(project.quorvelRootPath!, '.quorvel/plugins/code.godot/agent-task.json');
     return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : null;
@@ -376,8 +387,8 @@ const sourceResolver: SourceResolver = {
 describe('the code agent', () => {
   it('gets the files that it asks for, and answers with a patch that fits them', async () => {
     await coding.enter();
-    const outcome = await coding.say('Add comments to airship.gd');
-    if (outcome.status !== 'completed') throw new Error(outcome.text);
+    const outcome = await coding.say('Add comments to airship.gd').outcome;
+    if (outcome.status !== 'completed') throw new Error(JSON.stringify(outcome));
     expect(outcome.answer.patch?.changes).toMatchObject([
       { path: 'scripts/airship.gd', operation: 'update', reason: '' },
     ]);
@@ -389,11 +400,12 @@ describe('the code agent', () => {
     const reference = (path: string, content: string) => ({ path, startLine: 1, endLine: 1, label: path, content });
     const [ship, pier] = [reference('ship.gd', 'ship'), reference('pier.gd', 'pier')];
     await coding.enter();
-    await coding.say('Look', {
+    const { outcome } = coding.say('Look', {
       content: [ship, ship, pier].map((item) => ({ type: 'code_reference', ...item })),
       references: [ship, pier].map(({ content: _, ...item }) => ({ ...item, fullFile: true })),
       pendingFiles: [new File(['art'], 'harbour.png', { type: 'image/png' })],
     });
+    await outcome;
     const uploads = await service.control.requests('POST /agent/files');
     expect(uploads.map(({ parts }) => parts?.find(({ name }) => name === 'file')?.filename).sort()).toEqual([
       'harbour.png',
@@ -428,23 +440,21 @@ describe('the code agent', () => {
         { id: '1700-6', type: 'completed' },
       ],
     });
-    const heard = vi.fn();
-    const turn = coding.say('Hello', {}, { onText: heard });
-    await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+    const { onProgress, outcome } = coding.say('Hello');
+    await vi.waitFor(() => expect(onProgress).toHaveBeenCalled());
     await service.control.dropStreams({ stream: 'agent', broken: true });
     await service.control.release();
-    expect(await turn).toMatchObject({ status: 'completed', text: 'Ships come in.' });
+    expect(await outcome).toMatchObject({ status: 'completed', text: 'Ships come in.' });
     expect((await service.control.waitForStream('agent')).lastEventId).toBe('1700-3');
   });
 
   it('says so when the service no longer knows what has happened', async () => {
     await coding.enter();
     await service.control.planTurn({ agent: 'code', holdAfter: 2 });
-    const heard = vi.fn();
-    const turn = coding.say('Say something about nothing', {}, { onText: heard });
-    await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+    const { onProgress, outcome } = coding.say('Say something about nothing');
+    await vi.waitFor(() => expect(onProgress).toHaveBeenCalled());
     await service.control.dropStreams({ forget: true });
-    expect(await turn).toEqual({
+    expect(await outcome).toEqual({
       status: 'error',
       text: 'The Agent event history could not be resumed. Please send the request again.',
       code: 'EVENT_REPLAY_RESET',
@@ -454,76 +464,56 @@ describe('the code agent', () => {
     // The next turn isn't held up by what was lost.
     await coding.leave();
     await coding.enter();
-    expect(await coding.say('Say something about nothing')).toMatchObject({ status: 'completed' });
-  });
-
-  it('finishes a turn that the application was killed in', async () => {
-    await coding.enter();
-    await service.control.planTurn({ agent: 'code', holdAfter: 1 });
-    void coding.say('Add comments to airship.gd');
-    await coding.whenUnderWay();
-    computer.kill();
-    await service.control.release();
-    await computer.start();
-    await coding.enter();
-    const outcome = await new Promise((onOutcome) =>
-      expect(coding.attach({ onOutcome, sourceResolver })).not.toBeNull(),
-    );
-    expect(outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
-    await vi.waitFor(() => expect(coding.journal()).toBeNull());
+    expect(await coding.say('Say something about nothing').outcome).toMatchObject({ status: 'completed' });
   });
 
   it('finishes the turns of two conversations that the application was killed in before it heard of either', async () => {
     await service.control.answer({ path: '/agent/events', times: 'always', hold: true });
     await coding.enter();
-    for (const sessionId of ['s', 't']) void coding.say('Say something about nothing', {}, { sessionId });
+    for (const sessionId of ['s', 't']) coding.say('Add comments to airship.gd', {}, sessionId);
     await vi.waitFor(() => expect(coding.journal()).toMatchObject({ taskId: expect.any(String), others: [{}] }));
     await service.control.waitForRequests('POST /agent', 2);
     computer.kill();
     await service.control.clearAnswers();
     await computer.start();
-    await coding.enter();
-    const outcomes = ['s', 't'].map(
-      (sessionId) => new Promise((onOutcome) => expect(coding.attach({ onOutcome }, sessionId)).not.toBeNull()),
-    );
-    expect(await Promise.all(outcomes)).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
+    const turns = { s: listen(), t: listen() };
+    await coding.enter(({ sessionId }) => turns[sessionId as 's' | 't'].listener);
+    for (const { outcome } of Object.values(turns)) {
+      expect(await outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
+    }
     await vi.waitFor(() => expect(coding.journal()).toBeNull());
   });
 
-  it('keeps an outcome that nobody was there for, also over a restart', async () => {
+  it('tells an outcome again that was not kept before the application ended', async () => {
     await coding.enter();
-    await service.control.planTurn({ agent: 'code', holdAfter: 1 });
-    const turn = coding.say('Say something about nothing');
-    await coding.whenUnderWay();
-    computer.inPage(() => computer.services.unifiedCodeAgent.detachSession('s'));
-    await coding.leave();
-    await service.control.release();
-    const { text } = await turn;
-
+    const onOutcome = vi.fn(() => new Promise<never>(() => {}));
+    coding.say('Say something about nothing', {}, 's', { onOutcome });
+    await vi.waitFor(() => expect(onOutcome).toHaveBeenCalled());
     computer.kill();
     await computer.start();
-    await coding.enter();
-    await vi.waitFor(() => expect(coding.attach()).toMatchObject({ phase: 'terminal', outcome: { text } }));
-    expect(coding.attach()).toBeNull();
+    const { listener, outcome } = listen();
+    await coding.enter(() => listener);
+    expect(await outcome).toMatchObject({ status: 'completed' });
   });
 
   it('leaves a turn to its account, which finds it again', async () => {
     await coding.enter();
     await service.control.planTurn({ agent: 'code', holdAfter: 2 });
-    const heard = vi.fn();
-    void coding.say('Say something about nothing', {}, { onText: heard });
-    await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+    const { onProgress } = coding.say('Say something about nothing');
+    await vi.waitFor(() => expect(onProgress).toHaveBeenCalled());
     await computer.inPage(() => computer.services.auth.signOut());
     await coding.leave();
     await computer.signIn(SECOND_EMAIL);
-    await coding.enter();
-    expect(coding.attach()).toBeNull();
+    const takeUp = vi.fn(() => null);
+    await coding.enter(takeUp);
+    expect(takeUp).not.toHaveBeenCalled();
     await service.control.release();
     await coding.leave();
 
     await computer.inPage(() => computer.services.auth.signOut());
     await computer.signIn();
-    await coding.enter();
-    await vi.waitFor(() => expect(coding.attach()).toMatchObject({ outcome: { status: 'completed' } }));
+    const { listener, outcome } = listen();
+    await coding.enter(() => listener);
+    expect(await outcome).toMatchObject({ status: 'completed' });
   });
 });

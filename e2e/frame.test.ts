@@ -43,7 +43,7 @@ it('leads over the sign-in to the plugin that an address names, and loads little
   app.answerFolderDialogs(join(folder, 'games'));
   await visit('/');
   await signIn(DEMO_EMAIL);
-  await button('New project').click();
+  await button('New Project').first().click();
   await page.getByRole('textbox', { name: 'Project name' }).fill('Skyforge');
   await page.getByRole('button', { name: 'Browse' }).click();
   await button('Create Project').click();

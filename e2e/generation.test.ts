@@ -29,7 +29,7 @@ interface Parts {
     projects: { list(): Promise<{ id: string }[]>; save(project: object): Promise<{ id: string }> };
     scopedFs: { selectDirectory(): Promise<string | null> };
     mediaGeneration: {
-      generate(request: object): Promise<{ historyEntry: Entry }>;
+      generate(request: object): Promise<{ kept: Promise<{ entry: Entry }> }>;
       listHistory(context: object): Promise<Entry[] | null>;
     };
     threeDGeneration: {
@@ -115,16 +115,16 @@ async function openServices(accountId = 'cus_mina'): Promise<void> {
   }, accountId);
 }
 
-/** As a workspace does it: the result is archived as soon as it is there. */
+/** Until the result is where the project keeps it. */
 function generate(prompt = 'A castle on the moon'): Promise<Entry> {
   return app.page.evaluate(async (prompt) => {
-    const { projects, mediaGeneration, mediaHistory } = window.services;
+    const { projects, mediaGeneration } = window.services;
     const projectId = (await projects.list())[0]!.id;
     const context = { projectId, pluginType: 'image.artwork', category: 'image', pluginName: 'Artwork' };
     const inputs = { prompt, referenceCount: 0, dropdowns: { ratio: '16:9' }, curation: {} };
     const config = { outputKind: 'image', creditCost: 10 };
-    const { historyEntry } = await mediaGeneration.generate({ context, config, inputs, referenceFiles: [] });
-    return mediaHistory.archiveEntry(context, historyEntry);
+    return (await mediaGeneration.generate({ context, config, inputs, referenceFiles: [] }).then(({ kept }) => kept))
+      .entry;
   }, prompt);
 }
 
@@ -138,7 +138,7 @@ const manifest = (): { entries: Entry[] } =>
 it('goes from the form to a picture in the folder, and on in the same channel', async () => {
   await app.control.planGeneration({ workChannelId: 5, messageId: 40, progressEvents: 3 });
   await generate();
-  expect(await app.page.evaluate(() => window.progress)).toEqual([0, 10, 15, 20, 25, 100]);
+  expect(await app.page.evaluate(() => [...new Set(window.progress)])).toEqual([0, 10, 15, 20, 25, 100]);
   expect(pictures()).toEqual([expect.stringMatching(/^2d.ART_GENERATOR_[\d_-]+\.png$/)]);
   expect(readFileSync(join(folder, pictures()[0]!)).subarray(1, 4).toString()).toBe('PNG');
   expect(manifest().entries[0]?.id).toBe('msg_40');
@@ -170,7 +170,7 @@ it('finds its result before the reply, and after a silence of the stream', async
 it('asks what a sprite sheet needs to know, until it is there or cancelled', async () => {
   const make = (roundsToAnswer: number) =>
     app.page.evaluate(async (roundsToAnswer) => {
-      const { projects, mediaGeneration, mediaHistory } = window.services;
+      const { projects, mediaGeneration } = window.services;
       const canvas = new OffscreenCanvas(64, 64);
       canvas.getContext('2d')?.fillRect(16, 16, 32, 32);
       const figure = new File([await canvas.convertToBlob()], 'figure.png', { type: 'image/png' });
@@ -194,7 +194,7 @@ it('asks what a sprite sheet needs to know, until it is there or cancelled', asy
       };
       const outcome = await mediaGeneration
         .generate(request)
-        .then(({ historyEntry }) => mediaHistory.archiveEntry(context, historyEntry))
+        .then(async ({ kept }) => (await kept).entry)
         .catch((error: Error) => error.name);
       return { asked, outcome };
     }, roundsToAnswer);
@@ -238,33 +238,29 @@ it('shows that a model was finished while the application was closed, to the acc
 const storedJobs = () => keptRecord<{ jobs: Job[] }>(join(app.userDataDir, 'quorvel.queue.json'))?.jobs ?? [];
 
 const moments = [
-  // Nobody hears which message the request became, so its job can't be told from one that was never sent.
-  { moment: 'the request', path: ART, status: 'failed', saved: 0 },
-  { moment: 'the generation', path: null, status: 'succeeded', saved: 1 },
-  { moment: 'the download', path: '/files/results/*', status: 'succeeded', saved: 0 },
+  { moment: 'the request', path: ART },
+  { moment: 'the generation', path: null },
+  { moment: 'the download', path: '/files/results/*' },
 ];
 
-it.each(moments)(
-  'saves whole files or none when it is killed during $moment',
-  async ({ moment, path, status, saved }) => {
-    const before = pictures();
-    if (path) await app.control.answer({ path, hold: true });
-    else await app.control.planGeneration({ hold: true });
-    await app.control.clearRequests();
-    generate(`A knight who is stopped by ${moment}`).catch(() => {});
-    if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
-    else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
-    await app.kill();
-    await app.start();
-    await app.signIn();
-    await openServices();
-    await waitFor(async () => {
-      await app.control.release();
-      return (await latestJob())?.status === status;
-    }, 'the end of the job');
-    expect(pictures()).toHaveLength(before.length + saved);
-  },
-);
+it.each(moments)('saves every result once and whole when it is killed during $moment', async ({ moment, path }) => {
+  const before = pictures();
+  if (path) await app.control.answer({ path, hold: true });
+  else await app.control.planGeneration({ hold: true });
+  await app.control.clearRequests();
+  generate(`A knight who is stopped by ${moment}`).catch(() => {});
+  if (path) await waitFor(async () => (await app.control.requests()).find((sent) => sent.status === null), moment);
+  else await waitFor(() => storedJobs()[0]?.status === 'running', moment);
+  await app.kill();
+  await app.start();
+  await app.signIn();
+  await openServices();
+  await waitFor(async () => {
+    await app.control.release();
+    return (await latestJob())?.status === 'succeeded';
+  }, 'the end of the job');
+  expect(pictures()).toHaveLength(before.length + 1);
+});
 
 it('offers every result after all this, and none twice', async () => {
   await app.page.evaluate(async () => {

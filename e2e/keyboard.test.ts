@@ -59,7 +59,7 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   await keyboard.press('Enter');
   await waitForFocus('Home');
 
-  await tabTo('New project');
+  await tabTo('New Project');
   await keyboard.press('Enter');
   await waitForFocus('Project name');
   await keyboard.type('Skyforge');
@@ -93,5 +93,5 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   await keyboard.press('Enter');
   await waitForFocus('Home');
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
-  await tabTo('New project');
+  await tabTo('New Project');
 });

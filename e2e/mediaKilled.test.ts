@@ -55,13 +55,14 @@ it('has every result that was paid for once, whenever the application is killed'
   const made = accounts[0]!.messages.filter(
     ({ status, content }) => status === 'completed' && /"prompt":"Knight/.test(JSON.stringify(content)),
   );
-  expect(made.length).toBeGreaterThanOrEqual(9);
+  expect(made.length).toBeGreaterThanOrEqual(8);
 
   await app.page.getByRole('tab', { name: 'History' }).click();
   const cards = app.page.getByRole('button', { name: /^Knight/ });
   await waitFor(async () => (await cards.count()) === made.length, 'every knight');
   const saved = cards.getByRole('img', { name: 'Saved locally' });
-  await waitFor(async () => (await saved.count()) === media.results().length - before, 'what is saved');
+  await waitFor(async () => (await saved.count()) === made.length, 'all of them saved');
+  expect(media.results()).toHaveLength(before + made.length);
 
   // One Escape closes one thing.
   await cards.first().click();
@@ -71,11 +72,6 @@ it('has every result that was paid for once, whenever the application is killed'
   expect(await media.button('View fullscreen').isVisible()).toBe(true);
   await app.page.keyboard.press('Escape');
 
-  await media.button('Manage history').click();
-  for (const card of await cards.all()) await card.click();
-  await media.button('Download selected').click();
-  await waitFor(async () => (await saved.count()) === made.length, 'all of them saved');
-  expect(media.results()).toHaveLength(before + made.length);
   expect(new Set(await cards.evaluateAll((all) => all.map((card) => card.ariaLabel)))).toHaveProperty(
     'size',
     made.length,

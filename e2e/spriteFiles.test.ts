@@ -66,7 +66,8 @@ it('opens GIFs with their times and plays', async () => {
   const red = [255, 0, 0, 255];
   const blue = [0, 0, 255, 255];
   expect(endless.pixels).toEqual([red, blue, red].map((color) => [...clear, ...color, ...clear, ...clear]));
-  expect([await open([100, 100], -1), await open([100, 100], 2)].map(({ plays }) => plays)).toEqual([1, 2]);
+  expect(await open([100, 100], -1)).toMatchObject({ plays: 1 });
+  expect(await open([0, 10, 20], 1)).toMatchObject({ plays: 2, times: [100, 100, 20] });
 });
 
 it.each([

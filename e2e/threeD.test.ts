@@ -210,13 +210,13 @@ it('shows a failed job once, and lets people try again', async () => {
   await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
   await control.planGeneration({ outcome: 'failed' });
   await generate().click();
-  await page.getByRole('alert').getByText('3D operation failed (work channel 9).').waitFor();
+  await page.getByRole('alert').getByText('The generation ended as planned: failed.').waitFor();
   expect(await generate().isEnabled()).toBe(true);
 
-  // The request may have arrived: the next one would be paid for, too.
+  // The service has never got it: nothing keeps people from the next try.
   await control.answer({ method: 'POST', path: '/plugins/3d-generator', body: '{"workChannelId": 9, "wor' });
   await generate().click();
-  await page.getByText('No answer came. Your request may have arrived all the same').waitFor();
+  await page.getByText('The reply could not be read. Try again later.').waitFor();
   await tab('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
 });
@@ -226,6 +226,7 @@ it('takes a picture from another plugin', async () => {
   await page.goto(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A lantern keeper');
   await generate().click();
+  await page.getByRole('img', { name: 'Saved locally' }).waitFor();
   await page.getByRole('combobox', { name: 'Use in' }).click();
   await page.getByRole('option', { name: 'AI 3D maker' }).click();
   await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();

@@ -45,7 +45,9 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
     scope,
     shell,
     leaveFolder: (path) => {
-      for (const programs of [terminals, pseudoTerminals, languageServers]) programs.endWithin(path);
+      terminals.endWithin(path);
+      pseudoTerminals.endWithin(path);
+      return languageServers.endWithin(path);
     },
   });
   const unsavedCopies = new UnsavedCopies(() => scope.createOwnFolder('unsaved'));

@@ -14,14 +14,14 @@ const control = async (webUrl, method, body) => {
 };
 
 /** Gives the account of the service, and the profile of the application, a project for each length. */
-export async function writeHistories(webUrl, profile) {
+export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS) {
   const [account] = (await control(webUrl, 'GET')).accounts;
   const picture = account.messages.find(({ content }) => /\.png$/.test(content.result)).content;
   const projects = [];
   const index = [];
   const messages = [];
   let nextId = 1000;
-  for (const [name, length] of Object.entries(HISTORY_LENGTHS)) {
+  for (const [name, length] of Object.entries(lengths)) {
     const [remoteProjectId, workChannelId] = [nextId++, nextId++];
     const rootPath = join(profile, 'projects', name);
     const results = Array.from({ length }, (_, age) => {

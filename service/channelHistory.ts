@@ -27,15 +27,18 @@ function pageOf(c: Context<ServiceEnv>, matches: (message: ChannelMessage) => bo
     refuse(400, `limit must be a number from 1 to ${MOST_ITEMS_A_PAGE}.`);
   }
   if (order !== 'asc' && order !== 'desc') refuse(400, 'sort_order must be asc or desc.');
+  const all = c.var.account.messages;
   const after = cursor === undefined ? undefined : positiveId(cursor);
-  const placed = c.var.account.messages.map((message, index) => ({ message, place: index + 1 }));
-  if (order === 'desc') placed.reverse();
-  const rest = placed.filter(
-    ({ message, place }) =>
-      (after === undefined || (order === 'desc' ? place < after : place > after)) && matches(message),
-  );
-  const page = rest.slice(0, most);
-  const hasNext = rest.length > page.length;
+  const step = order === 'desc' ? -1 : 1;
+  const first = order === 'desc' ? Math.min((after ?? Number.POSITIVE_INFINITY) - 1, all.length) : (after ?? 0) + 1;
+  const page: { message: ChannelMessage; place: number }[] = [];
+  // No further than to the first of the next page: readers of long histories ask hundreds of times.
+  for (let place = first; place >= 1 && place <= all.length && page.length <= most; place += step) {
+    const message = all[place - 1];
+    if (message && matches(message)) page.push({ message, place });
+  }
+  const hasNext = page.length > most;
+  if (hasNext) page.pop();
   return { messages: page.map(({ message }) => message), hasNext, nextCursor: hasNext ? page.at(-1)!.place : null };
 }
 

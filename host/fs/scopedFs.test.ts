@@ -323,7 +323,7 @@ describe('file operations', () => {
   it('end what runs in a folder before they take it away', async () => {
     const left: string[] = [];
     const ops = startManager({
-      leaveFolder: (path) => {
+      leaveFolder: async (path) => {
         expect(existsSync(path)).toBe(true);
         left.push(path);
       },
@@ -452,6 +452,17 @@ describe('downloads', () => {
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
       'Blocked download protocol: ftp:',
     );
+  });
+
+  it.each([
+    ['a page', { 'Content-Type': 'text/html; charset=utf-8' }, '<h1>Welcome to the hotel</h1>'],
+    ['an empty file', { 'Content-Type': 'image/png' }, ''],
+  ])('are no files when the server sends %s', async (what, headers, body) => {
+    const ops = await startWithProject();
+    whileServing = (response) => response.writeHead(200, headers).end(body);
+    const download = ops.downloadToFile({ url: `${address}/hero.png`, path: join(project, 'hero.png') }, page);
+    await expect(download).rejects.toThrow(`The server has sent ${what}`);
+    expect(readdirSync(project)).toEqual([]);
   });
 
   it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {

@@ -53,7 +53,7 @@ export interface ScopedFsOptions {
   platform?: NodeJS.Platform;
   hiddenDirs?: HiddenQuorvelDirs;
   /** Ends what the application itself runs in a folder that is about to go. */
-  leaveFolder?: (path: string) => void;
+  leaveFolder?: (path: string) => Promise<void>;
 }
 
 export class ScopedFsManager {
@@ -62,7 +62,7 @@ export class ScopedFsManager {
   readonly #shell: ScopedFsOptions['shell'];
   readonly #platform: NodeJS.Platform;
   readonly #hiddenDirs: HiddenQuorvelDirs;
-  readonly #leaveFolder: (path: string) => void;
+  readonly #leaveFolder: (path: string) => Promise<void>;
   readonly #turns = new DriveTurns();
   /** Folders in which nothing of an earlier run is left. */
   readonly #tidied = new Set<string>();
@@ -75,7 +75,7 @@ export class ScopedFsManager {
     this.#shell = shell;
     this.#platform = platform;
     this.#hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
-    this.#leaveFolder = leaveFolder ?? (() => {});
+    this.#leaveFolder = leaveFolder ?? (async () => {});
   }
 
   /** Every operation that was asked for has ended. Downloads are given up: nobody knows how long they take. */
@@ -156,7 +156,7 @@ export class ScopedFsManager {
     delete: this.#inTurn(async (path) => {
       const target = await this.#scope.locateRemovable(path);
       await this.#tidy(target);
-      this.#leaveFolder(path);
+      await this.#leaveFolder(path);
       await this.#scope.reach(target, removeWhole).catch(unlessMissing(undefined));
       return { path };
     }),

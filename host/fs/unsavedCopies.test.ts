@@ -32,6 +32,17 @@ it('keeps the latest copy of each place of work, with no more than its own piece
   expect(readdirSync(folder)).toEqual([]);
 });
 
+it('drops what lies within a place together with it', async () => {
+  const page = new TestPage();
+  const { ops } = new UnsavedCopies(() => folder);
+  for (const work of ['sky/code', 'sky/sprite', 'skylark/code']) {
+    await ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [] }, page);
+  }
+  await ops.dropUnsavedWork({ work: 'sky' }, page);
+  expect(readdirSync(folder)).toHaveLength(1);
+  expect(await ops.readUnsavedWork({ work: 'skylark/code' }, page)).toEqual({ index: 'skylark/code' });
+});
+
 it('gives up what the page had open when people let it go, and nothing of other places or pages', async () => {
   const page = new TestPage();
   const copies = new UnsavedCopies(() => folder);

@@ -11,6 +11,8 @@ import { remove, replace } from './patiently';
 
 const INDEX = 'index.json';
 const nameOf = (text: string): string => createHash('sha256').update(text).digest('hex').slice(0, 40);
+/** The folder's name for a place of work. What lies within a place ("project/editor") begins with the place's own name. */
+const placeOf = (work: unknown): string => textArg(work).split('/').map(nameOf).join('-');
 
 export class UnsavedCopies {
   readonly #folder: () => string;
@@ -57,13 +59,15 @@ export class UnsavedCopies {
       });
     },
     readUnsavedPiece: ({ work, name }) =>
-      this.#inTurn(nameOf(textArg(work)), async () => ({
-        bytes: await readFile(join(this.#folder(), nameOf(textArg(work)), nameOf(textArg(name)))),
+      this.#inTurn(placeOf(work), async () => ({
+        bytes: await readFile(join(this.#folder(), placeOf(work), nameOf(textArg(name)))),
       })),
     dropUnsavedWork: async (args, page) => {
-      const work = nameOf(textArg(args.work));
-      this.#open.get(page)?.delete(work);
-      await this.#drop(work);
+      const place = placeOf(args.work);
+      this.#open.get(page)?.delete(place);
+      await this.#drop(place);
+      const kept = await readdir(this.#folder()).catch(() => []);
+      await Promise.all(kept.filter((work) => work.startsWith(`${place}-`)).map((work) => this.#drop(work)));
       return { dropped: true };
     },
   };
@@ -75,7 +79,7 @@ export class UnsavedCopies {
 
   /** Whoever lets a page go that has asked about unsaved work gives it up. */
   #opened(place: unknown, page: PageSender): string {
-    const work = nameOf(textArg(place));
+    const work = placeOf(place);
     let open = this.#open.get(page);
     if (!open) {
       open = new Set();

@@ -186,6 +186,23 @@ describe.skipIf(lacks.unixPrograms)('the life of a server', () => {
     await ended(third);
   });
 
+  it('goes on until a file of another project is open, and begins anew when it has died', async () => {
+    const [first, second] = [project('first', 'project.godot'), project('second', 'project.godot')];
+    const openFile = (file: string) => start('auto', folder, { activeFilePath: join(folder, file) });
+    const started = await openFile('first/a.gd');
+    const pid = await processOf(first);
+    expect(await openFile('first/README.md')).toMatchObject({ started: false, reason: 'unsupported-language' });
+    expect(await openFile('first/b.gd')).toEqual(started);
+    expect(() => process.kill(pid, 0)).not.toThrow();
+
+    process.kill(pid, 'SIGKILL');
+    await vi.waitFor(async () => expect((await openFile('first/b.gd')).websocketUrl).not.toBe(started.websocketUrl));
+    const next = await processOf(first);
+    await openFile('second/a.gd');
+    await ended(next);
+    await processOf(second);
+  });
+
   it('ends with the application also while its port is still closed', async () => {
     const root = project('game', 'project.godot', 'keep-port-closed');
     const started = start('gdscript', root);

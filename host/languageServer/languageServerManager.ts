@@ -11,12 +11,18 @@ import { errorMessage } from '../../shared/errorMessage';
 import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
-import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
+import {
+  detectLanguageProject,
+  findGodotProjectRoot,
+  findUnityProjectEntry,
+  type LanguageProjectDetection,
+} from './languageProject';
 import {
   type BridgeOptions,
   bridgeStdioToWebSocket,
   bridgeTcpToWebSocket,
   getFreeTcpPort,
+  ServerLife,
   spawnGodotLanguageServer,
 } from './languageServerBridge';
 
@@ -25,8 +31,9 @@ export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolv
 interface Session {
   /** That of the project. */
   folder: string;
-  /** Aborting it ends the server, its bridge, or whatever stands of them while it starts. */
-  life: AbortController;
+  life: ServerLife;
+  /** What the page was told, once the server runs. */
+  started?: LanguageServerStartResult;
 }
 
 export class LanguageServerManager {
@@ -48,7 +55,11 @@ export class LanguageServerManager {
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
       this.#sessions.get(textArg(args.sessionKey))?.life.abort();
-      return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
+      return this.#inTurn(args, async (sessionKey) => {
+        const session = this.#sessions.get(sessionKey);
+        await session?.life.end();
+        return { stopped: this.#stop(sessionKey) };
+      });
     },
     restart: (args) =>
       this.#inTurn(args, (sessionKey) => {
@@ -67,8 +78,9 @@ export class LanguageServerManager {
   }
 
   /** Ends the servers of projects in this folder, or below it. */
-  endWithin(folder: string): void {
-    for (const [sessionKey, session] of this.#sessions) if (isWithin(folder, session.folder)) this.#stop(sessionKey);
+  async endWithin(folder: string): Promise<void> {
+    const sessions = [...this.#sessions.values()].filter((session) => isWithin(folder, session.folder));
+    await Promise.all(sessions.map(({ life }) => life.end()));
   }
 
   /** The application ends: nothing may be started any more. */
@@ -90,24 +102,40 @@ export class LanguageServerManager {
     const rootPath = textArg(args.rootPath);
     if (!sessionKey || !rootPath) throw new Error('sessionKey and rootPath are required');
     const root = resolve(rootPath);
-    this.#stop(sessionKey);
-    if (!(await isDirectory(root))) return failed(`Workspace folder does not exist: ${root}`);
-
     const serverId = textArg(args.serverId);
+    const isThere = await isDirectory(root);
+    if (serverId === 'auto' && isThere) {
+      const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
+      return this.#startFitting(sessionKey, await detectLanguageProject(root, activeFilePath));
+    }
+    this.#stop(sessionKey);
+    if (!isThere) return failed(`Workspace folder does not exist: ${root}`);
     if (serverId === 'gdscript') return this.#startGodot(sessionKey, root);
     if (serverId === 'csharp') return this.#startCSharp(sessionKey, root);
-    if (serverId !== 'auto') throw new Error(`Unsupported serverId: ${serverId}`);
+    throw new Error(`Unsupported serverId: ${serverId}`);
+  }
 
-    const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
-    const project = await detectLanguageProject(root, activeFilePath);
+  /**
+   * Each start costs: engines write into the project while they start. So the server that runs stays as long as no other
+   * one is needed.
+   */
+  async #startFitting(sessionKey: string, project: LanguageProjectDetection): Promise<LanguageServerStartResult> {
     if (project.serverId === null) {
       return { started: false, websocketUrl: null, error: null, degraded: false, ...project };
     }
-    const result =
-      project.serverId === 'gdscript'
-        ? await this.#startGodot(sessionKey, project.projectRoot)
-        : await this.#startCSharp(sessionKey, project.projectRoot);
-    return { ...result, ...project };
+    const { serverId, projectRoot } = project;
+    const running = this.#sessions.get(sessionKey);
+    const { started } = running?.life.signal.aborted === false ? running : {};
+    if (started?.serverId === serverId && started.projectRoot === projectRoot) return started;
+    this.#stop(sessionKey);
+    const answer =
+      serverId === 'gdscript'
+        ? await this.#startGodot(sessionKey, projectRoot)
+        : await this.#startCSharp(sessionKey, projectRoot);
+    const result = { ...answer, ...project };
+    const session = this.#sessions.get(sessionKey);
+    if (session) session.started = result;
+    return result;
   }
 
   async #startGodot(sessionKey: string, root: string): Promise<LanguageServerStartResult> {
@@ -150,10 +178,10 @@ export class LanguageServerManager {
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const life = new AbortController();
+    const life = new ServerLife();
     this.#sessions.set(sessionKey, { folder, life });
     try {
-      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: life.signal });
+      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
     } catch (error) {
       this.#stop(sessionKey);

@@ -32,11 +32,17 @@ export function createGenerationServices(parts: Parts): GenerationServices {
     return {
       ...stores,
       mediaGeneration: loadOnUse(
-        async () => new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(),
+        async () =>
+          new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(
+            stores.mediaHistory,
+          ),
         ['generate'],
       ),
       threeDGeneration: loadOnUse(
-        async () => new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(),
+        async () =>
+          new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(
+            stores.mediaHistory,
+          ),
         THREE_D_METHODS,
       ),
     };

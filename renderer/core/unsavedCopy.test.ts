@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { memoryUnsavedWork } from './ports/unsavedWork';
-import { type UnsavedContents, UnsavedCopy } from './unsavedCopy';
+import { dropUnsavedCopies, type UnsavedContents, UnsavedCopy } from './unsavedCopy';
 
 const place = { projectId: 'prj_1', editor: 'sprite' };
 const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
@@ -30,6 +30,21 @@ it('keeps what is unsaved within a second, and writes each piece once', async ()
   expect(text(await left!.readPiece('two'))).toBe('bytes of two');
   await expect(left!.readPiece('one')).rejects.toThrow();
   expect(await new UnsavedCopy(store, { ...place, editor: 'code' }, () => null).read()).toBeNull();
+});
+
+it('goes with its project, whatever the editors are called', async () => {
+  const store = memoryUnsavedWork();
+  const copyOf = (projectId: string, editor: string) =>
+    new UnsavedCopy(store, { projectId, editor }, () => contentsOf(editor));
+  const copies = [copyOf('prj_1', 'sprite'), copyOf('prj_1', 'code:/games/a b'), copyOf('prj_2', 'sprite')];
+  for (const copy of copies) copy.changed();
+  await Promise.all(copies.map((copy) => copy.flush()));
+  await dropUnsavedCopies(store, 'prj_1');
+  expect((await Promise.all(copies.map((copy) => copy.read()))).map((left) => left?.index)).toEqual([
+    undefined,
+    undefined,
+    ['sprite'],
+  ]);
 });
 
 it('leaves nothing behind an answer, not even what was being written', async () => {

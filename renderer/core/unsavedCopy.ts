@@ -13,6 +13,14 @@ export interface UnsavedContents {
   pieces: ReadonlyMap<string, () => Bytes>;
 }
 
+/** The signed-in account's copies of a project lie within one place. */
+const placeOfProject = (projectId: string) =>
+  encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
+
+/** For a project that is deleted: nobody can go on with what was unsaved in it. */
+export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promise<void> =>
+  store.drop(placeOfProject(projectId));
+
 interface Place {
   projectId: string;
   editor: string;
@@ -36,7 +44,7 @@ export class UnsavedCopy {
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
-    this.work = JSON.stringify([SessionStore.getState().accountId, projectId, editor]);
+    this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
   }
 
   /** What an earlier run has left. */

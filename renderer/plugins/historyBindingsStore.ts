@@ -24,3 +24,8 @@ export const historyBindingsStore = create<HistoryBindings>()((set) => ({
         : { workspaces: { ...workspaces, [workChannelId]: (workspaces[workChannelId] ?? 0) + 1 } }),
     })),
 }));
+
+/** Grows whenever the history of one of the work channels may have changed. */
+export function bindingsRevision(workspaces: readonly number[], state = historyBindingsStore.getState()): number {
+  return workspaces.reduce((sum, id) => sum + (state.workspaces[id] ?? 0), state.connectionRevision);
+}

@@ -4,8 +4,8 @@ import type { LibraryCatalogService } from './model/libraryCatalog';
 import type { LocalVaultService } from './model/localVault';
 import type { MediaHistory } from './model/mediaHistory';
 import type { PluginCatalog } from './model/pluginCatalog';
-import type { Project } from './model/project';
 import type {
+  OpenProjectFolder,
   PersistCoordinator,
   ProjectArtifacts,
   ProjectConnection,
@@ -39,8 +39,8 @@ declare module '../core/services' {
     projectFolders?: ProjectFolders;
     projectCovers: ProjectCovers;
     projectArtifacts: ProjectArtifacts;
-    /** With local projects. Adds a folder that the user picks; null when the dialog is dismissed. */
-    openLocalProjectFolder?: () => Promise<Project | null>;
+    /** With local projects. */
+    openLocalProjectFolder?: OpenProjectFolder;
 
     queue: JobQueue;
     assets: AssetRepository;

@@ -12,6 +12,7 @@ export function EmptyState({ title, description, action, icon }: EmptyStateProps
   return (
     <div
       data-ui="empty-state"
+      role="status"
       className="flex flex-col items-center gap-2 rounded-2xl border border-dashed border-line px-6 py-8 text-center"
     >
       {icon && (

@@ -1,6 +1,6 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { ScrollStrip } from './ScrollStrip';
 
 const strip = (activeKey: string, step?: number) => (
@@ -46,6 +46,25 @@ it('keeps the active choice in the middle and offers to scroll where more choice
   const before = row().scrollLeft;
   await userEvent.click(screen.getByRole('button', { name: 'Next' }));
   expect(row().scrollLeft).toBe(before + 50);
+});
+
+it('keeps the active choice in the middle of the room that is left beside the buttons', () => {
+  const resized: (() => void)[] = [];
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(callback: () => void) {
+        resized.push(callback);
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+  render(strip('b'));
+  room = 60;
+  act(() => resized.at(-1)?.());
+  expect(row().scrollLeft).toBe(120);
+  vi.unstubAllGlobals();
 });
 
 it('has no buttons where everything fits', () => {

@@ -33,19 +33,24 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
     setHidden((known) => (known.before === before && known.after === after ? known : { before, after }));
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `measure` only reads the element.
-  useEffect(() => {
-    if (!row.current) return;
-    const observer = new ResizeObserver(measure);
-    for (const element of [row.current, ...row.current.children]) observer.observe(element);
-    return () => observer.disconnect();
-  }, [keys.length]);
-
-  useEffect(() => {
+  const showActive = () => {
     const active = row.current?.children[activeIndex];
     if (!row.current || !(active instanceof HTMLElement)) return;
     row.current.scrollLeft = active.offsetLeft - (row.current.clientWidth - active.offsetWidth) / 2;
-  }, [activeIndex]);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both functions only look at the elements.
+  useEffect(() => {
+    if (!row.current) return;
+    showActive();
+    // Also when the two buttons come and take their room.
+    const observer = new ResizeObserver(() => {
+      showActive();
+      measure();
+    });
+    for (const element of [row.current, ...row.current.children]) observer.observe(element);
+    return () => observer.disconnect();
+  }, [keys.length, activeIndex]);
 
   const scroll = (direction: 1 | -1) => {
     if (row.current) row.current.scrollLeft += direction * (step ?? row.current.clientWidth * 0.8);
@@ -55,7 +60,13 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
   return (
     <div className={classNames('quorvel-strip', className)}>
       {overflows && (
-        <button type="button" aria-label={previousLabel} aria-disabled={!hidden.before} onClick={() => scroll(-1)}>
+        <button
+          type="button"
+          data-roving="off"
+          aria-label={previousLabel}
+          aria-disabled={!hidden.before}
+          onClick={() => scroll(-1)}
+        >
           <ChevronLeft aria-hidden size={18} />
         </button>
       )}
@@ -69,7 +80,13 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
         {children}
       </div>
       {overflows && (
-        <button type="button" aria-label={nextLabel} aria-disabled={!hidden.after} onClick={() => scroll(1)}>
+        <button
+          type="button"
+          data-roving="off"
+          aria-label={nextLabel}
+          aria-disabled={!hidden.after}
+          onClick={() => scroll(1)}
+        >
           <ChevronRight aria-hidden size={18} />
         </button>
       )}

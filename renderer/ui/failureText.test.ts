@@ -22,6 +22,14 @@ it('says in their language that the server failed, unless it says more itself', 
   expect(failureText(new ApiError(message, 503, { message }))).toBe(message);
 });
 
+it('tells in their language what the system refuses, and where', () => {
+  setCurrentLanguage('fr-FR');
+  const told = (message: string) => failureText(new Error(message));
+  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toBe('Le disque est plein: C:\\Sky\\a (2).png');
+  expect(told('The disk is full. (ENOSPC)')).toBe('Le disque est plein.');
+  expect(told('Time: 5 (late)')).toBe('Time: 5 (late)');
+});
+
 it('speaks of a reply of another shape as people do', () => {
   const { error } = z.object({ planType: z.string() }).safeParse({});
   expect(failureText(error)).toBe('The reply could not be read. Try again later.');

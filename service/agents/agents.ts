@@ -41,6 +41,7 @@ export class Agents {
 
   /** Lets a turn take its course once its request has been answered, or before. */
   async follow(c: Context<ServiceEnv>, { planned }: Course, go: () => Promise<void>): Promise<void> {
+    if (planned.loseReply) c.env.outgoing.destroy();
     if (planned.eventsFirst) await go();
     else afterReply(c, () => void go());
   }

@@ -39,6 +39,8 @@ export const PlannedTurn = z.strictObject({
   reply: z.record(z.string(), z.unknown()).optional(),
   /** All events go out before the reply. */
   eventsFirst: z.boolean().optional(),
+  /** The turn goes as ever, but the connection breaks before its reply. */
+  loseReply: z.boolean().optional(),
   /** The turn goes as ever, but its end is "failed" with this message. */
   failure: z.string().optional(),
   /** Every event comes twice, under the same id. */

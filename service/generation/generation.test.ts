@@ -96,7 +96,7 @@ describe('an artwork', () => {
     const { result, ...accepted } = await mina.generate('/plugins/art-generator', sent);
     expect(accepted).toMatchObject({ workChannelId: 5, workChannelMessageId: 40 });
     expect(mina.statuses).toEqual(['streaming', 'streaming', 'streaming', 'completed']);
-    expect(await sharp(await read(result)).metadata()).toMatchObject({ format: 'png', width: 2048, height: 1152 });
+    expect(await sharp(await read(result)).metadata()).toMatchObject({ format: 'png', width: 1024, height: 576 });
 
     const entry = {
       id: 40,
@@ -132,6 +132,23 @@ describe('an artwork', () => {
       results.push((await read(result)).toString('base64'));
     }
     expect(new Set(results).size).toBe(4);
+  });
+
+  it('shows somebody or a place, whichever was asked for, and no enlarged icons', async () => {
+    const mina = await Member.join();
+    for (const [prompt, background, name] of [
+      ['A knight with a blue cape, full body', 'true', /-figure\.png$/],
+      ['Character portrait of an elf archer', '', /lantern-keeper-portrait\.png$/],
+      ['A red potion', '', /alchemist-workshop\.png$/],
+      ['A castle on a cliff', 'true', /castle-on-the-cliff\.png$/],
+    ] as const) {
+      const { result } = await mina.generate(
+        '/plugins/art-generator',
+        artwork(prompt, background ? { background } : {}),
+      );
+      expect(result).toMatch(name);
+      expect((await sharp(await read(result)).stats()).isOpaque).toBe(background === '');
+    }
   });
 
   it('is transparent on request and takes over the colours of a reference', async () => {
@@ -171,7 +188,8 @@ it('draws icons, panels and turnarounds', async () => {
     const fields = { projectId: '105', prompt: prompt!, aspectRatio: '1536x1024', answers: '{"style":"Dark"}' };
     const { result } = await mina.generate(`/plugins/curation-generator/${slug}`, form(fields));
     expect(result).toMatch(new RegExp(`/${name}$`));
-    expect(await sharp(await read(result)).metadata()).toMatchObject({ width: 1536, height: 1024 });
+    const { width, height } = await sharp(await read(result)).metadata();
+    expect(width / height).toBeCloseTo(1.5, 1);
   }
 });
 

@@ -11,6 +11,8 @@ export const GenerationPlan = z
     eventsFirst: z.boolean(),
     /** The reply names no message. */
     anonymousReply: z.boolean(),
+    /** The connection breaks in place of the reply; the generation goes on. */
+    lostReply: z.boolean(),
     /** How many "streaming" events come before the end. */
     progressEvents: z.int().min(0),
     /** How many rounds of questions a sprite sheet asks. */

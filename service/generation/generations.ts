@@ -2,6 +2,7 @@
 // account's stream, and the outcome stands in the history.
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context } from 'hono';
 import { afterReply, refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
@@ -120,6 +121,10 @@ export class Generations {
       await new Promise<void>((ask) => void this.follow({ ...work, ask }).then(ask));
       await wait(EVENTS_TRAVEL_MS);
     } else afterReply(c, () => void this.follow(work));
+    if (plan.lostReply) {
+      c.env.outgoing.destroy();
+      return RESPONSE_ALREADY_SENT;
+    }
     return c.json({
       workChannelId,
       ...(!plan.anonymousReply && { workChannelMessageId: entry.messageId }),

@@ -105,12 +105,15 @@ it('creates an account once everything required is given', async () => {
     'href',
     'https://web.example/terms/marketing',
   );
+  const password = screen.getByLabelText('Password');
+  expect(document.getElementById(password.getAttribute('aria-describedby') ?? '')?.textContent).toMatch(/^Use 8–20/);
   await user.type(screen.getByLabelText('Email'), ' ana@example.com');
-  await user.type(screen.getByLabelText('Password'), 'abcd1234');
+  await user.type(password, 'abcd1234');
   await user.type(screen.getByLabelText('Confirm password'), 'abcd123');
   await user.click(screen.getByLabelText('I agree to the terms of service (required)'));
   await press('Sign up');
   expect(alerts()).toEqual([expect.stringContaining('Check your email address')]);
+  expect([...document.querySelectorAll('[aria-invalid="true"]')]).toEqual([screen.getByLabelText('Confirm password')]);
   expect(signUp).not.toHaveBeenCalled();
 
   await user.type(screen.getByLabelText('Confirm password'), '4');
@@ -125,6 +128,8 @@ it('creates an account once everything required is given', async () => {
     isMarketingAgreed: false,
   });
   expect(screen.queryByLabelText('Email')).toBeNull();
+  await press('Sign in');
+  expect(screen.getByLabelText('Email')).toHaveProperty('value', 'ana@example.com');
 });
 
 it('sends a temporary password once', async () => {

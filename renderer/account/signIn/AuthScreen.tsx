@@ -16,17 +16,27 @@ type Screen = 'login' | 'signup' | 'forgot';
 
 export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen }) {
   const [screen, setScreen] = useState(initialScreen);
-  const goToSignIn = () => setScreen('login');
+  const [email, setEmail] = useState('');
+  const goToSignIn = (knownEmail = '') => {
+    setEmail(knownEmail);
+    setScreen('login');
+  };
   return (
     <AuthFrame>
-      {screen === 'login' && <SignIn onSwitch={setScreen} />}
+      {screen === 'login' && <SignIn email={email} onSwitch={setScreen} />}
       {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
       {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
     </AuthFrame>
   );
 }
 
-function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
+interface SignInProps {
+  /** Filled in already. */
+  email: string;
+  onSwitch(screen: Screen): void;
+}
+
+function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const browser = useBrowserSignIn();
@@ -42,6 +52,7 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
       description={t('auth.continueTo')}
       form={
         <EmailSignInForm
+          email={knownEmail}
           signIn={signIn}
           labels={{
             email: t('auth.email'),

@@ -6,6 +6,8 @@ import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
 
 interface EmailSignInFormProps {
+  /** What the field begins with. */
+  email: string;
   /** A failure's message is shown as it is. */
   signIn(email: string, password: string): Promise<unknown>;
   labels: Record<'email' | 'password' | 'submit' | 'pending' | 'invalidEmail' | 'requiredPassword', string>;
@@ -13,9 +15,9 @@ interface EmailSignInFormProps {
 
 const signInSchema = z.object({ email: emailSchema, password: z.string().min(1) });
 
-export function EmailSignInForm({ signIn, labels }: EmailSignInFormProps) {
+export function EmailSignInForm({ email, signIn, labels }: EmailSignInFormProps) {
   const { register, handleSubmit, formState } = useSchemaForm(signInSchema, {
-    defaultValues: { email: '', password: '' },
+    defaultValues: { email, password: '' },
   });
   const { errors } = formState;
   const { mutateAsync, isPending, error } = useMutation({

@@ -10,16 +10,24 @@ import { emailSchema } from './credentialRules';
 
 const recoverySchema = z.object({ email: emailSchema });
 
-export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
+interface ForgotPasswordFormProps {
+  /** With the address that the password was sent to. */
+  onBack(email?: string): void;
+}
+
+export function ForgotPasswordForm({ onBack }: ForgotPasswordFormProps) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(recoverySchema, { defaultValues: { email: '' } });
   const recovery = useMutation({
-    mutationFn: ({ email }: z.infer<typeof recoverySchema>) => auth.sendTemporaryPassword(email),
+    mutationFn: async ({ email }: z.infer<typeof recoverySchema>) => {
+      await auth.sendTemporaryPassword(email);
+      return email;
+    },
   });
 
   return (
-    <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={onBack}>
+    <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={() => onBack(recovery.data)}>
       {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
       <form
         noValidate

@@ -19,20 +19,28 @@ const signUpSchema = z
   })
   .refine(({ password, passwordConfirm }) => password === passwordConfirm, { path: ['passwordConfirm'] });
 
-export function SignUpForm({ onBack }: { onBack(): void }) {
+interface SignUpFormProps {
+  /** With the address of the account, once there is one. */
+  onBack(email?: string): void;
+}
+
+export function SignUpForm({ onBack }: SignUpFormProps) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(signUpSchema, {
     defaultValues: { email: '', password: '', passwordConfirm: '', terms: false, marketing: false },
   });
-  const isInvalid = Object.keys(formState.errors).length > 0;
+  const { errors } = formState;
+  const isInvalid = Object.keys(errors).length > 0;
   const signUp = useMutation({
-    mutationFn: ({ email, password, terms, marketing }: z.infer<typeof signUpSchema>) =>
-      auth.signUp({ email, password, isTermsOfServiceAgreed: terms, isMarketingAgreed: marketing }),
+    mutationFn: async ({ email, password, terms, marketing }: z.infer<typeof signUpSchema>) => {
+      await auth.signUp({ email, password, isTermsOfServiceAgreed: terms, isMarketingAgreed: marketing });
+      return email;
+    },
   });
 
   return (
-    <AuthFormPage title={t('auth.signUp')} done={signUp.isSuccess} onBack={onBack}>
+    <AuthFormPage title={t('auth.signUp')} done={signUp.isSuccess} onBack={() => onBack(signUp.data)}>
       {signUp.isSuccess ? (
         <FormDone>{t('auth.signUpComplete')}</FormDone>
       ) : (
@@ -41,21 +49,30 @@ export function SignUpForm({ onBack }: { onBack(): void }) {
           className="quorvel-form-stack"
           onSubmit={handleSubmit((values) => signUp.mutateAsync(values).catch(() => {}))}
         >
-          <InputField {...register('email')} type="email" autoComplete="email" label={t('auth.email')} />
+          <InputField
+            {...register('email')}
+            type="email"
+            autoComplete="email"
+            label={t('auth.email')}
+            aria-invalid={!!errors.email}
+          />
           <InputField
             {...register('password')}
             type="password"
             autoComplete="new-password"
             label={t('auth.password')}
+            hint={t('auth.invalidPassword')}
+            aria-invalid={!!errors.password}
           />
           <InputField
             {...register('passwordConfirm')}
             type="password"
             autoComplete="new-password"
             label={t('auth.confirmPassword')}
+            aria-invalid={!!errors.passwordConfirm}
           />
           <div className="flex flex-col gap-3 text-label">
-            <Consent {...register('terms')} label={t('auth.agreeTerms')}>
+            <Consent {...register('terms')} label={t('auth.agreeTerms')} aria-invalid={!!errors.terms}>
               <TermsLink page="service">{t('auth.termsOfService')}</TermsLink>
               <TermsLink page="privacy">{t('auth.privacyPolicy')}</TermsLink>
             </Consent>

@@ -44,6 +44,15 @@ export class UnifiedAgentEventStream {
     }
   }
 
+  /** Tells everything after this event again, for somebody who comes to a stream that others hold. */
+  rewind(eventId: string): Promise<void> {
+    this.opening = this.enqueue(async () => {
+      await this.close();
+      await this.open(eventId);
+    });
+    return this.opening;
+  }
+
   /** For each `connect` that has succeeded, once. */
   async disconnect(): Promise<void> {
     if (this.references === 0) return;

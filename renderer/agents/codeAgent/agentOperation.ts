@@ -1,6 +1,10 @@
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 
+const MINUTE_MS = 60_000;
+/** So many minutes without a word from the service end whatever it was asked for. */
+export const LONGEST_SILENCE = 15;
+
 /** Something that the service was asked for, and whose course it tells in events. */
 export abstract class AgentOperation {
   /** The ids by which events name it. */
@@ -10,7 +14,8 @@ export abstract class AgentOperation {
 
   protected lastSequence: number | null = null;
   private readonly seenEventIds = new Set<string>();
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private silentMinutes = 0;
+  private timer: ReturnType<typeof setInterval> | undefined;
   private listening: Promise<void> | null = null;
 
   constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'connect' | 'disconnect'>) {}
@@ -19,6 +24,8 @@ export abstract class AgentOperation {
   abstract fail(error: unknown): void;
   /** The service no longer knows what has happened since the last event. */
   abstract loseHistory(): void;
+  /** Called after every minute of silence. */
+  protected abstract hearNothing(minutes: number): void;
 
   /** After a reconnect the stream repeats itself. Whatever is new counts as heard from now on. */
   hears({ eventId, sequence }: UnifiedAgentEvent): boolean {
@@ -26,6 +33,7 @@ export abstract class AgentOperation {
     if (eventId !== null) this.seenEventIds.add(eventId);
     if (sequence !== null && this.lastSequence !== null && sequence <= this.lastSequence) return false;
     this.lastSequence = sequence ?? this.lastSequence;
+    this.silentMinutes = 0;
     return true;
   }
 
@@ -35,13 +43,18 @@ export abstract class AgentOperation {
     return this.listening;
   }
 
-  protected startWaiting(timeoutMs: number, onTimeout: () => void): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(onTimeout, timeoutMs);
+  /** Counts minute by minute: however long the computer sleeps, that is one. */
+  protected startWaiting(): void {
+    clearInterval(this.timer);
+    this.silentMinutes = 0;
+    this.timer = setInterval(() => {
+      this.silentMinutes += 1;
+      this.hearNothing(this.silentMinutes);
+    }, MINUTE_MS);
   }
 
   protected stopWaiting(): void {
-    clearTimeout(this.timer);
+    clearInterval(this.timer);
     const { listening } = this;
     this.listening = null;
     listening?.then(() => this.stream.disconnect()).catch(() => {});

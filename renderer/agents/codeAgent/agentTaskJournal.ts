@@ -4,6 +4,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
 import { replaceFile } from '../../projects/model/files/replaceFile';
+import { TaskChains } from '../../projects/model/files/taskChains';
 import { localRoot } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
 import type { EditorScope } from './unifiedAgent';
@@ -26,29 +27,32 @@ const TaskRecord = z.object({
   /** Whose turn it is, and after which event the stream tells all of it again. */
   accountId: z.string().optional(),
   resumeEventId: z.string().optional(),
+  /** The message that the next outcome answers. */
+  messageId: z.string().optional(),
+  answeredInteractionIds: z.array(z.string()).optional(),
 });
 const AgentTaskJournalEntry = TaskRecord.extend({ pluginType: z.string() });
 export type AgentTaskJournalEntry = z.infer<typeof AgentTaskJournalEntry>;
-/** The latest turn, and those of other sessions that were under way beside it. */
+/** The latest turn, and those that were under way beside it. */
 const JournalFile = AgentTaskJournalEntry.extend({ others: z.array(AgentTaskJournalEntry).default([]) });
 /** Of the time when a work channel stood in the plugin's place. */
 const LegacyEntry = TaskRecord.extend({ workChannelId: z.string() });
 
 type Scope = Pick<EditorScope, 'localProjectId' | 'pluginType'>;
-type TurnScope = Scope & Pick<AgentTaskJournalEntry, 'sessionId'>;
-/** One for each session, the latest first. */
+/** The latest first. */
 type Entries = readonly AgentTaskJournalEntry[];
 
 const MOST_ENTRIES = 10;
 
 /**
- * Keeps beside each code plugin of a project how far its turns have come, so that a later visit hears the rest. Writes
- * go on in the background, the latest state first; one that fails is a warning, since the turn itself doesn't need it.
+ * Keeps beside each code plugin of a project how far its turns have come, so that a later start hears the rest. A write
+ * that fails is a warning, since the turn itself doesn't need it.
  */
 export class AgentTaskJournal {
   /** What each file holds, or will hold soon. */
   private readonly entries = new Map<string, Entries>();
-  private readonly writing = new Set<string>();
+  private readonly written = new Map<string, Entries>();
+  private readonly writes = new TaskChains();
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -66,24 +70,33 @@ export class AgentTaskJournal {
     return since ?? read;
   }
 
-  save(entry: AgentTaskJournalEntry): void {
+  /** Resolves once the disk has it, or has refused it. */
+  save(entry: AgentTaskJournalEntry): Promise<void> {
     // What couldn't be resumed is told by the latest turn alone.
-    const others = this.without(entry).filter(({ failureCode }) => !failureCode);
-    this.put(entry, [entry, ...others].slice(0, MOST_ENTRIES));
+    const others = this.without(entry, entry.requestIds[0]).filter(({ failureCode }) => !failureCode);
+    return this.put(entry, [entry, ...others].slice(0, MOST_ENTRIES));
   }
 
-  clear(scope: TurnScope): void {
-    this.put(scope, this.without(scope));
+  /** A turn is known by the request that began it. */
+  clear(scope: Scope, startId: string): Promise<void> {
+    return this.put(scope, this.without(scope, startId));
   }
 
-  private without(scope: TurnScope): Entries {
-    return (this.entries.get(keyOf(scope)) ?? []).filter(({ sessionId }) => sessionId !== scope.sessionId);
+  private without(scope: Scope, startId: string | undefined): Entries {
+    return (this.entries.get(keyOf(scope)) ?? []).filter(({ requestIds }) => requestIds[0] !== startId);
   }
 
-  private put(scope: Scope, entries: Entries): void {
+  private put(scope: Scope, entries: Entries): Promise<void> {
     const key = keyOf(scope);
     this.entries.set(key, entries);
-    if (!this.writing.has(key)) void this.writeLatest(scope);
+    return this.writes.run(key, async () => {
+      const latest = this.entries.get(key) ?? [];
+      if (latest === this.written.get(key)) return;
+      this.written.set(key, latest);
+      await this.write(scope, latest).catch((error: unknown) => {
+        console.warn('Could not write the Agent task journal.', error);
+      });
+    });
   }
 
   private async readEntries({ localProjectId, pluginType, legacyChannelId }: EditorScope): Promise<Entries> {
@@ -103,18 +116,6 @@ export class AgentTaskJournal {
     if (!legacy) return [];
     const { workChannelId: _, ...record } = legacy;
     return [{ ...record, pluginType }];
-  }
-
-  private async writeLatest(scope: Scope): Promise<void> {
-    const key = keyOf(scope);
-    this.writing.add(key);
-    for (let written: Entries = []; written !== this.entries.get(key); ) {
-      written = this.entries.get(key) ?? [];
-      await this.write(scope, written).catch((error: unknown) => {
-        console.warn('Could not write the Agent task journal.', error);
-      });
-    }
-    this.writing.delete(key);
   }
 
   private async write({ localProjectId, pluginType }: Scope, [latest, ...others]: Entries): Promise<void> {

@@ -1,32 +1,31 @@
-import { errorMessage } from '../../../shared/errorMessage';
+import { failureMessage } from '../../core/api/failureMessage';
+import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
+import type { StreamingPatch } from '../sessions/chatMessage';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
-import { AgentOperation, newAgentRequestId } from './agentOperation';
-import type { PatchDelta } from './agentPatch';
+import { AgentOperation, LONGEST_SILENCE, newAgentRequestId } from './agentOperation';
 import { answerQuestions } from './agentQuestions';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
-import type { SourceResolver } from './codeQueries';
 import { eventIdAt } from './eventIds';
 import { type Fields, textOf } from './fields';
 import { settlementFromEventData } from './parseResponseItem';
 import type { AgentAnswer, AgentResponseItem, CodeRequestItem, HistoryRequestItem } from './responseItems';
 import { sendContinue } from './sendContinue';
-import type { AgentOutcome, AgentPhase, AgentSessionSnapshot, AgentSessionView } from './unifiedAgent';
+import { mergePatchDelta } from './streamingPatch';
+import type { AgentOutcome, AgentPhase, TurnListener } from './unifiedAgent';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
-export const REPLAY_RESET = 'EVENT_REPLAY_RESET';
+const REPLAY_RESET = 'EVENT_REPLAY_RESET';
 
 export interface TurnParts {
   api: UnifiedAgentApi;
   stream: UnifiedAgentEventStream;
   feed: AgentEventFeed;
   journal?: AgentTaskJournal;
-  timeoutMs: number;
-  /** `isSeen`: somebody was there to take the outcome. */
-  onEnd(turn: AgentTurn, isSeen: boolean): void;
+  onEnd(turn: AgentTurn): void;
 }
 
 interface TurnOwner {
@@ -34,60 +33,62 @@ interface TurnOwner {
   localProjectId: string;
   pluginType: string;
   accountId: string | null;
+  /** What the next outcome answers: the user's message, or the questions that they were asked. */
+  messageId?: string;
 }
 
 /** One turn of the code agent. It gives out an outcome at its end, and whenever it needs the user before. */
 export class AgentTurn extends AgentOperation {
-  /** The request that begins it. */
-  readonly startId = newAgentRequestId('req-agent');
   phase: AgentPhase = 'running';
   /** The last one that was given out. */
   outcome: AgentOutcome | undefined;
   private text = '';
-  private patchDeltas: PatchDelta[] = [];
+  private patch: StreamingPatch | undefined;
   private answer: AgentAnswer | null = null;
   private pendingInteractionId: string | null = null;
-  private readonly handledInteractions = new Set<string>();
-  view: AgentSessionView | null = null;
-  private waiter: ((outcome: AgentOutcome) => void) | null = null;
+  /** Questions that the service has its answers to. The stream asks them again after a restart. */
+  private readonly answered: Set<string>;
   private endWork: () => void = () => {};
   /** Resolves when nothing that is still under way is wanted any more. */
   private readonly over = new Promise<null>((resolve) => {
     this.endWork = () => resolve(null);
   });
 
+  /** The service has said something of it. */
+  private isConfirmed: boolean;
   private lastEventId: string | null = null;
   /** After this event the stream tells the whole turn; null while nothing was heard. */
   private knownStartId: string | null;
-  private createdAt = nowIso();
-  /** How far the turn had come when the application was closed. */
-  private earlier: AgentTaskJournalEntry | null = null;
-  /** A question from before anybody has lent the project's files. */
-  private postponed: CodeRequestItem | HistoryRequestItem | null = null;
+  private readonly createdAt: string;
 
   constructor(
     private readonly parts: TurnParts,
     readonly owner: TurnOwner,
-    /** null: nobody can answer the agent; undefined: nobody has come yet who might. */
-    private resolver?: SourceResolver | null,
+    private listener: TurnListener,
+    /** How far it had come when the application was closed. The stream has to tell all of it again. */
+    private readonly earlier?: AgentTaskJournalEntry,
   ) {
     super(parts.stream);
-    this.requestIds.add(this.startId);
-    this.knownStartId = parts.feed.lastEventId;
+    this.knownStartId = earlier?.resumeEventId ?? parts.feed.lastEventId;
+    this.createdAt = earlier?.createdAt ?? nowIso();
+    this.taskId = earlier?.taskId ?? null;
+    this.operationId = earlier?.operationId ?? null;
+    this.isConfirmed = this.taskId !== null;
+    this.answered = new Set(earlier?.answeredInteractionIds);
+    for (const id of earlier?.requestIds ?? [newAgentRequestId('req-agent')]) this.requestIds.add(id);
+    if (earlier?.phase === 'waiting_curation') {
+      // The questions are kept; the stream needn't tell them again.
+      this.phase = earlier.phase;
+      this.pendingInteractionId = earlier.pendingInteractionId;
+    } else if (earlier) {
+      this.startWaiting();
+    }
   }
 
-  /** Takes up a turn that the application was closed in. The stream has to tell all of it again. */
-  static takeUp(parts: TurnParts, entry: AgentTaskJournalEntry): AgentTurn {
-    const { sessionId, localProjectId, pluginType, accountId = null } = entry;
-    const turn = new AgentTurn(parts, { sessionId, localProjectId, pluginType, accountId });
-    turn.earlier = entry;
-    turn.createdAt = entry.createdAt;
-    turn.knownStartId = entry.resumeEventId ?? null;
-    turn.taskId = entry.taskId;
-    turn.operationId = entry.operationId;
-    for (const requestId of entry.requestIds) turn.requestIds.add(requestId);
-    turn.armTimeout();
-    return turn;
+  /** The id of the request that begins it. */
+  get startId(): string {
+    const [startId = ''] = this.requestIds;
+    return startId;
   }
 
   get resumeEventId(): string {
@@ -98,34 +99,21 @@ export class AgentTurn extends AgentOperation {
     return this.phase === 'terminal';
   }
 
-  nextOutcome(): Promise<AgentOutcome> {
-    this.armTimeout();
-    return new Promise((resolve) => {
-      this.waiter = resolve;
-    });
+  /** People were told that nobody knows of it, and nothing has been heard since. */
+  get isDoubtful(): boolean {
+    return this.outcome?.status === 'unconfirmed' && !this.isConfirmed;
   }
 
-  attach(view: AgentSessionView): AgentSessionSnapshot {
-    this.view = view;
-    if (this.resolver === undefined) {
-      this.resolver = view.sourceResolver ?? null;
-      this.parts.feed.enqueue(() => this.answerPostponed());
-    }
-    const { phase, text, patchDeltas, outcome } = this;
-    return { phase, text, patchDeltas: [...patchDeltas], ...(outcome && { outcome }) };
-  }
-
-  /** A view that was replaced meanwhile takes nothing with it. */
-  detach(view = this.view): void {
-    if (this.view === view) this.view = null;
-  }
-
-  /** The reply can come after any event, even the last. */
-  accepted({ taskId, requestId }: Pick<AgentAccepted, 'taskId' | 'requestId'>): void {
+  /** Sends the request that begins the turn. Its events tell what has become of it, whatever becomes of the reply. */
+  async begin(send: () => Promise<AgentAccepted>): Promise<void> {
+    await this.record();
     if (this.isOver) return;
-    this.taskId = taskId;
-    this.requestIds.add(requestId);
-    this.record();
+    this.startWaiting();
+    try {
+      this.accepted(await send());
+    } catch (error) {
+      if (!mayHaveArrived(error)) this.fail(error);
+    }
   }
 
   awaits(interactionId: string): boolean {
@@ -135,26 +123,21 @@ export class AgentTurn extends AgentOperation {
   /** The user has answered the questions. What was said before them stands in the conversation. */
   async goOn(
     interactionId: string,
+    messageId: string,
     input: AgentContinueRequest['input'],
-    resolver: SourceResolver,
-    view: AgentSessionView | null,
-  ): Promise<AgentOutcome> {
+    listener: TurnListener,
+  ): Promise<void> {
     this.phase = 'running';
-    this.pendingInteractionId = null;
-    this.resolver = resolver;
-    this.view = view;
-    this.text = '';
-    this.patchDeltas = [];
-    this.answer = null;
-    this.outcome = undefined;
-    const outcome = this.nextOutcome();
+    this.owner.messageId = messageId;
+    this.listener = listener;
+    this.beginAfresh();
+    this.startWaiting();
     try {
       await this.listen(this.parts.feed.lastEventId);
       await this.reply(interactionId, input);
     } catch (error) {
       this.fail(error);
     }
-    return outcome;
   }
 
   async apply({
@@ -169,23 +152,20 @@ export class AgentTurn extends AgentOperation {
     this.lastEventId = eventId ?? this.lastEventId;
     const isFirst = this.knownStartId === null;
     this.knownStartId ??= eventId;
+    this.taskId ??= taskId;
+    this.isConfirmed = true;
     switch (eventName) {
       case 'started':
         this.operationId = operationId ?? this.operationId;
-        this.taskId = taskId ?? this.taskId;
         if (taskId && requestId) this.requestIds.add(requestId);
         break;
       case 'delta': {
+        if (this.phase === 'waiting_curation') return;
         const text = textOf(data, 'text');
-        if (text) {
-          this.text += text;
-          this.view?.onText?.(text);
-        }
-        if (event.patchDelta) {
-          this.patchDeltas.push(event.patchDelta);
-          this.view?.onPatchDelta?.(event.patchDelta);
-        }
-        if (event.responseItem) await this.take(event.responseItem, event.sequence);
+        this.text += text ?? '';
+        if (event.patchDelta) this.patch = mergePatchDelta(this.patch, event.patchDelta);
+        if (text || event.patchDelta) this.listener.onProgress(this.text, this.patch);
+        if (event.responseItem) await this.take(event.responseItem);
         break;
       }
       case 'completed':
@@ -195,12 +175,13 @@ export class AgentTurn extends AgentOperation {
         this.failWith(textOf(data, 'message') ?? 'The Agent request failed.', textOf(data, 'code'));
         break;
     }
-    // Words needn't be counted: a later run hears all of them again.
-    if (eventName !== 'delta' || event.responseItem || isFirst) this.record();
+    // Words needn't be counted: a later run hears all of them again. Questions are, once they are kept.
+    const isNews = eventName !== 'delta' || event.responseItem || isFirst;
+    if (isNews && this.phase !== 'waiting_curation') void this.record();
   }
 
   fail(error: unknown): void {
-    this.failWith(errorMessage(error));
+    this.failWith(failureMessage(error));
   }
 
   loseHistory(): void {
@@ -214,23 +195,36 @@ export class AgentTurn extends AgentOperation {
   /** Ends without an outcome: whoever waits for one belongs to another account. */
   abandon(): void {
     this.phase = 'terminal';
-    this.view = null;
     this.stopWaiting();
     this.endWork();
   }
 
+  protected hearNothing(minutes: number): void {
+    const isLast = minutes >= LONGEST_SILENCE;
+    if (isLast && this.isConfirmed) this.failWith('The Agent stopped responding. Please try again.');
+    else if (isLast) this.end();
+    else if (minutes === 1 && !this.isConfirmed) this.giveOut({ status: 'unconfirmed' });
+  }
+
+  /** The reply can come after any event, even the last. */
+  private accepted({ taskId, requestId }: Pick<AgentAccepted, 'taskId' | 'requestId'>): void {
+    this.taskId = taskId;
+    this.isConfirmed = true;
+    this.requestIds.add(requestId);
+    void this.record();
+  }
+
   /** What a later run has to know to hear the rest. */
-  record(failureCode?: string): void {
+  private async record(failureCode?: string): Promise<void> {
     if (this.isOver && !failureCode) return;
-    const { localProjectId, pluginType, sessionId, accountId } = this.owner;
-    this.parts.journal?.save({
-      localProjectId,
-      pluginType,
-      sessionId,
+    const { accountId, ...owner } = this.owner;
+    await this.parts.journal?.save({
+      ...owner,
       taskId: this.taskId,
       operationId: this.operationId,
       requestIds: [...this.requestIds],
       pendingInteractionId: this.pendingInteractionId,
+      answeredInteractionIds: [...this.answered],
       phase: this.phase,
       lastEventId: this.lastEventId,
       lastSequence: this.lastSequence,
@@ -242,7 +236,7 @@ export class AgentTurn extends AgentOperation {
     });
   }
 
-  private async take(item: AgentResponseItem, sequence: number | null): Promise<void> {
+  private async take(item: AgentResponseItem): Promise<void> {
     if (this.isOver || this.phase === 'waiting_patch') return;
     if (item.responseType === 'answer') {
       const isPatch = item.answerKind === 'patch';
@@ -252,9 +246,12 @@ export class AgentTurn extends AgentOperation {
       return;
     }
     const { interactionId } = item;
-    if (this.handledInteractions.has(interactionId) || this.wasAnswered(interactionId, sequence)) return;
-    this.handledInteractions.add(interactionId);
-    if (item.responseType === 'curation_request') {
+    const isAnswered = this.answered.has(interactionId);
+    if (item.responseType !== 'curation_request') {
+      if (!isAnswered) await this.answerAgent(item);
+    } else if (isAnswered) {
+      this.beginAfresh();
+    } else {
       this.phase = 'waiting_curation';
       this.pendingInteractionId = interactionId;
       const { text, taskId, operationId } = this;
@@ -265,33 +262,19 @@ export class AgentTurn extends AgentOperation {
         taskId: taskId ?? '',
         operationId,
       });
-    } else if (this.resolver === undefined) {
-      this.postponed = item;
-    } else {
-      await this.answerAgent(item, this.resolver);
     }
   }
 
-  /** Whether the application had dealt with the question before it was closed. */
-  private wasAnswered(interactionId: string, sequence: number | null): boolean {
-    const { lastSequence = null, pendingInteractionId } = this.earlier ?? {};
-    return (
-      sequence !== null && lastSequence !== null && sequence <= lastSequence && interactionId !== pendingInteractionId
-    );
+  private beginAfresh(): void {
+    this.text = '';
+    this.patch = undefined;
+    this.answer = null;
+    this.outcome = undefined;
   }
 
-  private async answerPostponed(): Promise<void> {
-    const { postponed } = this;
-    this.postponed = null;
-    if (postponed) await this.answerAgent(postponed, this.resolver ?? null).catch((error) => this.fail(error));
-  }
-
-  private async answerAgent(
-    item: CodeRequestItem | HistoryRequestItem,
-    resolver: SourceResolver | null,
-  ): Promise<void> {
+  private async answerAgent(item: CodeRequestItem | HistoryRequestItem): Promise<void> {
     const { interactionId } = item;
-    const answer = answerQuestions(item, resolver, (file, { queryId, path }) => {
+    const answer = answerQuestions(item, this.listener.sourceResolver, (file, { queryId, path }) => {
       const delivery = { taskId: this.knownTaskId(), interactionId, queryId, path };
       return this.parts.api.uploadFile(this.owner.localProjectId, file, delivery);
     });
@@ -306,10 +289,13 @@ export class AgentTurn extends AgentOperation {
     this.requestIds.add(requestId);
     const request: AgentContinueRequest = { action: 'continue', requestId, taskId, interactionId, input };
     const accepted = await sendContinue(this.parts.api, request, {
-      mayHaveArrived: this.earlier !== null,
+      mayHaveArrived: this.earlier !== undefined,
       isWanted: () => !this.isOver,
     });
+    this.answered.add(interactionId);
+    this.pendingInteractionId = null;
     if (accepted) this.accepted(accepted);
+    else void this.record();
   }
 
   private knownTaskId(): string {
@@ -340,22 +326,25 @@ export class AgentTurn extends AgentOperation {
     this.giveOut({ status: 'error', text, ...(code && { code }) });
   }
 
-  private armTimeout(): void {
-    this.startWaiting(this.parts.timeoutMs, () => this.failWith('The Agent stopped responding. Please try again.'));
-  }
-
   private giveOut(outcome: AgentOutcome): void {
     if (this.isOver) return;
-    this.stopWaiting();
     this.outcome = outcome;
-    const { waiter, view } = this;
-    this.waiter = null;
-    if (outcome.status !== 'needs_curation') {
-      this.phase = 'terminal';
-      this.endWork();
-      this.parts.onEnd(this, view !== null && (waiter !== null || view.onOutcome !== undefined));
+    const kept = this.listener.onOutcome(outcome);
+    if (outcome.status === 'unconfirmed') return;
+    if (outcome.status === 'needs_curation') {
+      this.stopWaiting();
+      void kept.then(() => this.record());
+    } else {
+      this.end(kept, outcome.status === 'error' ? outcome.code : undefined);
     }
-    view?.onOutcome?.(outcome);
-    waiter?.(outcome);
+  }
+
+  /** The journal of a turn stays until its outcome is kept: the application may be closed before. */
+  private end(kept: Promise<unknown> = Promise.resolve(), code?: string): void {
+    this.abandon();
+    this.parts.onEnd(this);
+    void kept.then(() =>
+      code === REPLAY_RESET ? this.record(code) : this.parts.journal?.clear(this.owner, this.startId),
+    );
   }
 }

@@ -2,8 +2,8 @@ import { ApiError } from '../../core/api/apiError';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
-/** A line that is cut for a moment must not cost a turn that is half done. */
-const PAUSES_MS = [1_000, 3_000];
+/** A line that is cut must not cost a turn that is half done. The last pause is for all further attempts. */
+const PAUSES_MS = [1_000, 3_000, 10_000];
 
 interface Sending {
   /** The agent may have got the same answer already. */
@@ -17,19 +17,17 @@ export async function sendContinue(
   request: AgentContinueRequest,
   { mayHaveArrived, isWanted }: Sending,
 ): Promise<AgentAccepted | null> {
-  let isRepeated = mayHaveArrived;
-  for (const pause of [...PAUSES_MS, null]) {
+  for (let attempt = 0; isWanted(); attempt += 1) {
     try {
       return await api.continue(request);
     } catch (error) {
       const status = error instanceof ApiError ? error.status : null;
       // It takes each answer once.
-      if (status === 409 && isRepeated) return null;
-      if (status !== 0 || pause === null) throw error;
-      await new Promise((next) => setTimeout(next, pause));
-      if (!isWanted()) return null;
-      isRepeated = true;
+      if (status === 409 && (mayHaveArrived || attempt > 0)) return null;
+      // Without a reply, and when a gateway speaks for the service, the same answer can go out again.
+      if (status !== 0 && status !== 502 && status !== 504) throw error;
     }
+    await new Promise((next) => setTimeout(next, PAUSES_MS[attempt] ?? PAUSES_MS.at(-1)));
   }
   return null;
 }

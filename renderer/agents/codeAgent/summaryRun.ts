@@ -1,6 +1,6 @@
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
-import { AgentOperation } from './agentOperation';
+import { AgentOperation, LONGEST_SILENCE } from './agentOperation';
 import type { SummaryRequest } from './agentRequests';
 import { asFields, textOf } from './fields';
 import { readSummary } from './summaryResult';
@@ -8,7 +8,6 @@ import type { SummaryResult } from './unifiedAgent';
 
 interface SummaryParts {
   stream: UnifiedAgentEventStream;
-  timeoutMs: number;
   onText?(text: string): void;
   onEnd(run: SummaryRun): void;
 }
@@ -33,7 +32,7 @@ export class SummaryRun extends AgentOperation {
     });
     // It can fail before anybody waits for it.
     this.result.catch(() => {});
-    this.startWaiting(parts.timeoutMs, () => this.fail(new Error('The summary stopped responding.')));
+    this.startWaiting();
   }
 
   async apply({ eventName, data }: UnifiedAgentEvent): Promise<void> {
@@ -60,6 +59,10 @@ export class SummaryRun extends AgentOperation {
 
   loseHistory(): void {
     this.fail(new Error('The summary event history could not be resumed.'));
+  }
+
+  protected hearNothing(minutes: number): void {
+    if (minutes >= LONGEST_SILENCE) this.fail(new Error('The summary stopped responding.'));
   }
 
   private end(): void {

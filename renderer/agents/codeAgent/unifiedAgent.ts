@@ -1,8 +1,8 @@
 // The code agent of the service, as the code chat uses it. A turn is asked for once, and everything after that comes as
-// events; each turn ends with exactly one outcome, whoever is looking at it then.
+// events, whoever is looking; it ends with exactly one outcome.
 import type { ComposerMessage } from '../composer/buildComposerMessage';
+import type { StreamingPatch } from '../sessions/chatMessage';
 import type { RollingSummary } from '../sessions/chatSession';
-import type { PatchDelta } from './agentPatch';
 import type { AgentCurationAnswers, AgentMode, AgentModelOption, SummaryRequest } from './agentRequests';
 import type { SourceResolver } from './codeQueries';
 import type { AgentAnswer, AgentSettlement, CurationRequestItem } from './responseItems';
@@ -31,29 +31,27 @@ export interface CompletedOutcome {
 export type AgentOutcome =
   | CurationOutcome
   | CompletedOutcome
+  /** No reply has come, nor any word of the turn. It may have been taken, and paid for; another outcome can still follow. */
+  | { status: 'unconfirmed' }
   /** `code` "EVENT_REPLAY_RESET": the service no longer knows what happened in the turn. */
   | { status: 'error'; text: string; code?: string }
   | { status: 'cancelled'; text: string };
 
-/** What a view wants to hear of a turn while it runs. */
-export interface AgentTurnView {
-  onText?(text: string): void;
-  onPatchDelta?(delta: PatchDelta): void;
-}
-
-/** A view that comes to a turn later than its request. */
-export interface AgentSessionView extends AgentTurnView {
-  onOutcome?(outcome: AgentOutcome): void;
-  /** Answers what the agent asks in a turn that an earlier run of the application began. */
-  sourceResolver?: SourceResolver;
+/** Whoever has begun a turn, or takes it up after a restart, hears of it until its end. */
+export interface TurnListener {
+  /** Answers what the agent asks of the project. */
+  sourceResolver: SourceResolver;
+  /** The answer as far as it is written. */
+  onProgress(text: string, patch?: StreamingPatch): void;
+  /** Resolves once the outcome is kept: until then the next start is told it again. */
+  onOutcome(outcome: AgentOutcome): Promise<unknown>;
 }
 
 /** `contextManifest` says which versions `context` holds. */
-export interface AgentTurnInput extends AgentTurnView {
+export interface AgentTurnInput {
   sessionId: string;
   localProjectId: string;
   pluginType: string;
-  legacyChannelId?: string;
   model: string;
   reasoningEffort: string;
   mode: AgentMode;
@@ -62,23 +60,14 @@ export interface AgentTurnInput extends AgentTurnView {
   /** The id of the user's message. */
   messageId: string;
   input: ComposerMessage;
-  sourceResolver: SourceResolver;
 }
 
-export interface ContinuedInteraction extends AgentTurnView {
+export interface ContinuedInteraction {
   sessionId: string;
   interactionId: string;
+  /** The id of the message with the questions. */
+  messageId: string;
   input: AgentCurationAnswers;
-  sourceResolver: SourceResolver;
-}
-
-/** How far a turn has come. */
-export interface AgentSessionSnapshot {
-  phase: AgentPhase;
-  text: string;
-  patchDeltas: PatchDelta[];
-  /** The last one that the turn gave out. */
-  outcome?: AgentOutcome;
 }
 
 export interface SummaryResult extends RollingSummary {
@@ -93,24 +82,27 @@ export interface EditorScope {
   legacyChannelId?: string;
 }
 
+/** A turn that the application was closed in. */
+export interface EarlierTurn {
+  sessionId: string;
+  /** What it answers. Earlier versions didn't write it down. */
+  messageId?: string;
+  /** The user has to answer first. */
+  isWaiting: boolean;
+}
+
 export interface UnifiedAgent {
   /** Those of the last refresh. */
   getModelOptions(): AgentModelOption[];
   refreshModelOptions(): Promise<AgentModelOption[]>;
-  /**
-   * Listens to the service for as long as a workbench is open. Once it resolves, a turn that the application was closed in
-   * is there again: attach to its session then.
-   */
-  enterEditor(scope: EditorScope): Promise<void>;
+  /** Listens to the service for as long as a workbench is open, and goes on with the turns that `takeUp` has a listener for. */
+  enterEditor(scope: EditorScope, takeUp: (turn: EarlierTurn) => TurnListener | null): Promise<void>;
   leaveEditor(): Promise<void>;
-  /** Fails only when there is no model to ask; everything else is an outcome. Ends the session's turn before. */
-  runTurn(turn: AgentTurnInput): Promise<AgentOutcome>;
+  /** Ends the session's turn before. */
+  runTurn(turn: AgentTurnInput, listener: TurnListener): void;
   /** Answers the questions that the session's turn waits with. */
-  continueInteraction(answers: ContinuedInteraction): Promise<AgentOutcome>;
-  /** Hands the session's turn to a view, or the outcome that nobody has seen yet; null when there is neither. */
-  attachSession(sessionId: string, view: AgentSessionView): (AgentSessionSnapshot & { detach(): void }) | null;
-  detachSession(sessionId: string): void;
-  /** Ends the turn here; the service isn't told. */
+  continueInteraction(answers: ContinuedInteraction, listener: TurnListener): void;
+  /** Ends the session's turns here; the service isn't told. */
   cancel(sessionId: string): void;
   summarize(
     request: Omit<SummaryRequest, 'requestId'> & { requestId?: string; onText?(text: string): void },

@@ -5,22 +5,27 @@ import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import type { AgentTaskJournal } from './agentTaskJournal';
 import { normalizeAgentEvent } from './parseAgentEvent';
-import type { AgentTurnInput } from './unifiedAgent';
+import type { AgentOutcome, AgentTurnInput, TurnListener } from './unifiedAgent';
 import { UnifiedAgentApi } from './unifiedAgentApi';
 import { UnifiedCodeAgent } from './unifiedCodeAgent';
 
 const MODEL = { id: 'code-2', supportedReasoningEfforts: ['low', 'medium'], defaultReasoningEffort: 'medium' };
 const accepted = { taskId: 'task_1', requestId: 'r', operationType: 'agent', status: 'accepted' };
+const MINUTE = 60_000;
 
 let server: ScriptedServer;
 let agent: UnifiedCodeAgent;
 let emit: (event: Record<string, unknown>) => void;
-const stream = { connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), isHeld: false };
+const stream = {
+  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn() },
+  isHeld: false,
+};
 const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };
 
 beforeEach(() => {
   vi.clearAllMocks();
-  for (const call of [stream.connect, stream.disconnect, stream.acknowledgeApplied]) call.mockResolvedValue(undefined);
+  const calls = [stream.connect, stream.disconnect, stream.acknowledgeApplied, stream.rewind, journal.save];
+  for (const call of calls) call.mockResolvedValue(undefined);
   journal.load.mockResolvedValue([]);
   server = new ScriptedServer()
     .on('GET', '/agent/models', () => ({ models: [MODEL] }))
@@ -36,7 +41,7 @@ beforeEach(() => {
   };
   agent = new UnifiedCodeAgent({
     api: new UnifiedAgentApi(server),
-    stream: { ...stream, subscribe } as unknown as UnifiedAgentEventStream,
+    stream: Object.assign(stream, { subscribe }) as unknown as UnifiedAgentEventStream,
     journal: journal as unknown as AgentTaskJournal,
     session: () => ({ accountId: 'ann', sessionEpoch: 1 }),
   });
@@ -46,29 +51,55 @@ beforeEach(() => {
   };
 });
 
-const turn = (more: Partial<AgentTurnInput> = {}) =>
-  agent.runTurn({
-    sessionId: 's',
-    localProjectId: 'p',
-    pluginType: 'code.godot',
-    model: 'code-2',
-    reasoningEffort: 'high',
-    mode: 'agent',
-    contextManifest: {},
-    context: {},
-    messageId: 'm',
-    input: { displayText: 'Hi', content: [{ type: 'text', text: 'Hi' }], pendingFiles: [], references: [] },
-    sourceResolver: { resolveCodeQueries: async () => [], resolveHistoryQueries: async () => [] },
-    onText: () => {},
+const sourceResolver: TurnListener['sourceResolver'] = {
+  resolveCodeQueries: async () => [],
+  resolveHistoryQueries: async () => [],
+};
+
+/** Whoever listens, and all that they are told. */
+function listen(more: Partial<TurnListener> = {}) {
+  const outcomes: AgentOutcome[] = [];
+  const texts: string[] = [];
+  const listener: TurnListener = {
+    sourceResolver,
+    onProgress: (text) => texts.push(text),
+    onOutcome: async (outcome) => outcomes.push(outcome),
     ...more,
-  });
-/** The turn, once the service has taken it. */
-async function startedTurn(more?: Partial<AgentTurnInput>) {
-  const outcome = turn(more);
-  await vi.waitFor(() => expect(journal.save).toHaveBeenCalled());
-  return { outcome };
+  };
+  const outcome = async (place = 0) => {
+    await vi.waitFor(() => expect(outcomes.length).toBeGreaterThan(place));
+    return outcomes[place];
+  };
+  return { listener, outcomes, texts, outcome };
 }
-const item = (responseType: string, data: object = {}, more: object = {}) => ({
+
+function turn(more: Partial<AgentTurnInput> = {}, own: Partial<TurnListener> = {}) {
+  const told = listen(own);
+  agent.runTurn(
+    {
+      sessionId: 's',
+      localProjectId: 'p',
+      pluginType: 'code.godot',
+      model: 'code-2',
+      reasoningEffort: 'high',
+      mode: 'agent',
+      contextManifest: {},
+      context: {},
+      messageId: 'm',
+      input: { displayText: 'Hi', content: [{ type: 'text', text: 'Hi' }], pendingFiles: [], references: [] },
+      ...more,
+    },
+    told.listener,
+  );
+  return told;
+}
+/** The turn, once the service has taken it. */
+async function startedTurn(...given: Parameters<typeof turn>) {
+  const told = turn(...given);
+  await vi.waitFor(() => expect(journal.save).toHaveBeenCalledWith(expect.objectContaining({ taskId: 'task_1' })));
+  return told;
+}
+const item = (responseType: string, data: object, more: object = {}) => ({
   type: 'delta',
   data: { delta_type: 'response_item', item: { responseType, interactionId: 'i1', responseId: 'r1', data, ...more } },
 });
@@ -95,7 +126,7 @@ it('takes the usual effort for one that the model lacks, and binds the next turn
     const { outcome } = await startedTurn();
     emit(answer());
     emit({ type: 'completed' });
-    expect(await outcome).toMatchObject({ status: 'completed', text: '(empty response)' });
+    expect(await outcome()).toMatchObject({ status: 'completed', text: '(empty response)' });
     expect(sent().at(-1)).toMatchObject({ model: 'code-2', reasoningEffort: 'medium' });
     expect(sent().at(-1)?.usageGroupId).toBe(group);
     journal.save.mockClear();
@@ -112,51 +143,96 @@ it.each([
   ['a failure', [{ type: 'failed', data: { message: 'No.', code: 'X' } }], { text: 'No.', code: 'X' }],
   ['a failure without a word', [{ type: 'failed' }], { text: 'The Agent request failed.' }],
 ])('ends a turn with an error after %s, and knows it no more', async (_what, events, error) => {
-  const { outcome } = await startedTurn();
+  const { outcomes, texts } = await startedTurn();
   for (const event of [...events, { type: 'delta', data: { text: 'late' } }]) emit(event);
-  expect(await outcome).toEqual({ status: 'error', ...error });
   await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenCalledTimes(events.length + 1));
-  expect(agent.attachSession('s', {})).toBeNull();
+  expect([outcomes, texts]).toEqual([[{ status: 'error', ...error }], []]);
   expect(journal.clear).toHaveBeenCalled();
 });
 
 it('takes each event once, in the order of the task', async () => {
-  const heard: string[] = [];
-  const { outcome } = await startedTurn({ onText: (text) => heard.push(text) });
+  const { outcome, texts } = await startedTurn();
   emit({ type: 'delta', sequence: 5, eventId: '1-5', data: { text: 'a' } });
   emit({ type: 'delta', sequence: 6, eventId: '1-5', data: { text: 'a' } });
   emit({ type: 'delta', sequence: 4, eventId: '1-9', data: { text: 'old' } });
   emit({ type: 'delta', sequence: null, eventId: null, data: { text: 'b' } });
   emit({ ...answer({ summary: 'short' }), sequence: 8 });
   emit({ type: 'completed', sequence: 9 });
-  expect(await outcome).toMatchObject({ text: 'ab', summary: 'short' });
-  expect(heard).toEqual(['a', 'b']);
+  expect(await outcome()).toMatchObject({ text: 'ab', summary: 'short' });
+  expect(texts).toEqual(['a', 'ab']);
 });
 
 it('waits for the user as long as it takes, and for the right questions', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
-  const { outcome } = await startedTurn();
+  const { outcome, outcomes } = await startedTurn();
   const questions = [{ question_id: 'q', question: 'Which?', options: [{ id: 'a', label: 'A' }] }];
   emit(item('curation_request', { summary: 'I need to know.', questions }));
   emit(item('curation_request', { questions }));
-  expect(await outcome).toMatchObject({ status: 'needs_curation', text: 'I need to know.', taskId: 'task_1' });
-  await vi.advanceTimersByTimeAsync(2_000_000);
+  expect(await outcome()).toMatchObject({ status: 'needs_curation', text: 'I need to know.', taskId: 'task_1' });
+  await vi.advanceTimersByTimeAsync(30 * MINUTE);
+  expect(outcomes).toHaveLength(1);
 
-  const reply = (interactionId: string) =>
-    agent.continueInteraction({
-      sessionId: 's',
-      interactionId,
-      input: { type: 'curation_answers', answers: [{ questionId: 'q', selectedOptionId: 'a' }] },
-      sourceResolver: { resolveCodeQueries: async () => [], resolveHistoryQueries: async () => [] },
-    });
+  const reply = (interactionId: string) => {
+    const input = { type: 'curation_answers' as const, answers: [{ questionId: 'q', selectedOptionId: 'a' }] };
+    const told = listen();
+    agent.continueInteraction({ sessionId: 's', interactionId, messageId: 'card', input }, told.listener);
+    return told;
+  };
   const tooLate = { status: 'error', text: 'This Agent interaction is no longer waiting for an answer.' };
-  expect(await reply('i0')).toEqual(tooLate);
+  expect(await reply('i0').outcome()).toEqual(tooLate);
   const next = reply('i1');
-  expect(await reply('i1')).toEqual(tooLate);
+  expect(await reply('i1').outcome()).toEqual(tooLate);
   await vi.waitFor(() => expect(sent()).toHaveLength(2));
   expect(sent()[1]).toMatchObject({ action: 'continue', taskId: 'task_1', interactionId: 'i1' });
-  await vi.advanceTimersByTimeAsync(900_000);
-  expect(await next).toEqual({ status: 'error', text: 'The Agent stopped responding. Please try again.' });
+
+  // It may take long, as long as it is heard of.
+  await vi.advanceTimersByTimeAsync(14 * MINUTE);
+  emit({ type: 'delta', data: { text: 'Wait' } });
+  await vi.advanceTimersByTimeAsync(14.5 * MINUTE);
+  expect(next.outcomes).toEqual([]);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(next.outcomes).toEqual([{ status: 'error', text: 'The Agent stopped responding. Please try again.' }]);
+});
+
+describe('a turn whose reply is lost', () => {
+  it('is written down before it is sent, and goes on as its events tell', async () => {
+    server.on('POST', '/agent', () => {
+      expect(journal.save).toHaveBeenCalledExactlyOnceWith(
+        expect.objectContaining({ messageId: 'm', taskId: null, requestIds: [expect.stringContaining('req-agent')] }),
+      );
+      return 502;
+    });
+    const { outcome } = turn();
+    await vi.waitFor(() => expect(sent()).toHaveLength(1));
+    emit({ type: 'started', requestId: sent()[0]?.requestId });
+    emit(answer({ displayText: 'Done.' }));
+    emit({ type: 'completed' });
+    expect(await outcome()).toMatchObject({ status: 'completed', text: 'Done.' });
+  });
+
+  it('is in doubt after a silent minute, and still gets its answer, whatever is asked meanwhile', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    const replies = [502, { ...accepted, taskId: 'task_2' }];
+    server.on('POST', '/agent', () => replies.shift());
+    const first = turn();
+    await vi.waitFor(() => expect(sent()).toHaveLength(1));
+    await vi.advanceTimersByTimeAsync(3 * MINUTE);
+    expect(first.outcomes).toEqual([{ status: 'unconfirmed' }]);
+
+    const second = turn({ messageId: 'm2' });
+    await vi.waitFor(() => expect(sent()).toHaveLength(2));
+    agent.cancel('s');
+    expect(await second.outcome()).toMatchObject({ status: 'cancelled' });
+    emit({ type: 'started', requestId: sent()[0]?.requestId });
+    emit(answer({ displayText: 'Late.' }));
+    emit({ type: 'completed' });
+    expect(await first.outcome(1)).toMatchObject({ status: 'completed', text: 'Late.' });
+  });
+
+  it('has failed when the service can’t have got it', async () => {
+    server.on('POST', '/agent', () => 402);
+    expect(await turn().outcome()).toMatchObject({ status: 'error' });
+  });
 });
 
 describe('a turn that is stopped', () => {
@@ -166,7 +242,7 @@ describe('a turn that is stopped', () => {
     const early = turn();
     agent.cancel('s');
     models.open({ models: [MODEL] });
-    expect(await early).toEqual({ status: 'cancelled', text: 'Cancelled.' });
+    expect(await early.outcome()).toEqual({ status: 'cancelled', text: 'Cancelled.' });
 
     const upload = gate<object>();
     server.on('POST', '/agent/files', () => upload.passed).on('DELETE', '/agent/files/f1', () => null);
@@ -174,94 +250,114 @@ describe('a turn that is stopped', () => {
     const late = turn({ input });
     await vi.waitFor(() => expect(server.to('/agent/files')).toHaveLength(1));
     agent.cancel('s');
-    expect(await late).toMatchObject({ status: 'cancelled' });
+    expect(await late.outcome()).toMatchObject({ status: 'cancelled' });
     upload.open({ attachmentId: 'f1' });
     await vi.waitFor(() => expect(server.to('/agent/files/f1')).toHaveLength(1));
     expect(sent()).toEqual([]);
   });
 
   it('holds up no other, whatever it still reads', async () => {
-    const { outcome } = await startedTurn({
-      sourceResolver: { resolveCodeQueries: () => new Promise(() => {}), resolveHistoryQueries: async () => [] },
-    });
+    const reading = { ...sourceResolver, resolveCodeQueries: () => new Promise<never>(() => {}) };
+    const { outcome } = await startedTurn({}, { sourceResolver: reading });
     emit(item('code_request', { queries: [{ queryId: 'q', path: 'a.gd' }] }));
     server.on('POST', '/agent', () => ({ ...accepted, taskId: 'task_2' }));
     const other = turn({ sessionId: 'other' });
     await vi.waitFor(() => expect(sent()).toHaveLength(2));
     agent.cancel('s');
-    expect(await outcome).toMatchObject({ status: 'cancelled' });
+    expect(await outcome()).toMatchObject({ status: 'cancelled' });
     await vi.waitFor(() => expect(journal.save).toHaveBeenCalledWith(expect.objectContaining({ taskId: 'task_2' })));
     emit({ type: 'failed', taskId: 'task_2' });
-    expect(await other).toMatchObject({ status: 'error' });
+    expect(await other.outcome()).toMatchObject({ status: 'error' });
   });
 });
 
 it('gives up an earlier turn only once the next can be sent', async () => {
-  const { outcome } = await startedTurn();
+  const { outcomes, outcome } = await startedTurn();
   emit(item('curation_request', { questions: [] }));
-  await outcome;
+  await outcome();
   server.on('GET', '/agent/models', () => ({ models: [] }));
-  await expect(turn()).rejects.toThrow('No agent models are currently available.');
-  expect(agent.attachSession('s', {})).toMatchObject({ phase: 'waiting_curation' });
-  expect(stream.disconnect).toHaveBeenCalledTimes(1);
+  expect(await turn().outcome()).toEqual({ status: 'error', text: 'No agent models are currently available.' });
+  expect(outcomes).toHaveLength(1);
 });
 
-it('shows an outcome once to whoever comes later', async () => {
-  const { outcome } = await startedTurn();
-  agent.detachSession('s');
+it('knows of an outcome until it is kept', async () => {
+  const keeping = gate();
+  await startedTurn({}, { onOutcome: () => keeping.passed });
   emit(answer({ displayText: 'Done.' }));
   emit({ type: 'completed' });
-  await outcome;
+  await vi.waitFor(() => expect(stream.disconnect).toHaveBeenCalled());
   expect(journal.clear).not.toHaveBeenCalled();
-  expect(agent.attachSession('s', {})).toMatchObject({ phase: 'terminal', text: 'Done.', outcome: await outcome });
-  expect(agent.attachSession('s', {})).toBeNull();
-  expect(journal.clear).toHaveBeenCalledOnce();
+  keeping.open();
+  await vi.waitFor(() => expect(journal.clear).toHaveBeenCalledOnce());
 });
 
-it('answers again when the line was cut, and knows when its first answer had arrived', async () => {
+it('answers again for as long as the line is cut, and knows when its first answer had arrived', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const { outcome } = await startedTurn();
-  const replies = [0, 409];
+  const replies = [0, 0, 502, 0, 409];
   server.on('POST', '/agent', () => replies.shift());
   emit(item('history_request', { queries: [{ queryId: 'q' }] }));
   await vi.waitFor(() => expect(sent()).toHaveLength(2));
-  await vi.advanceTimersByTimeAsync(1_000);
+  await vi.advanceTimersByTimeAsync(MINUTE);
   emit(answer({ displayText: 'Done.' }));
   emit({ type: 'completed' });
-  expect(await outcome).toMatchObject({ status: 'completed' });
-  expect(sent()[2]).toEqual(sent()[1]);
+  expect(await outcome()).toMatchObject({ status: 'completed' });
+  expect(sent()).toHaveLength(6);
+  expect(sent()[5]).toEqual(sent()[1]);
 });
 
-it('asks only what was open when the application was closed', async () => {
-  const earlier = {
-    ...{
-      localProjectId: 'p',
-      pluginType: 'code.godot',
-      sessionId: 's',
-      accountId: 'ann',
-      createdAt: '',
-      updatedAt: '',
-    },
-    ...{ taskId: 'task_1', operationId: null, requestIds: [], phase: 'waiting_curation', pendingInteractionId: 'i2' },
-    ...{ resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
+describe('after a restart', () => {
+  const entry = {
+    ...{ localProjectId: 'p', pluginType: 'code.godot', sessionId: 's', accountId: 'ann', messageId: 'm' },
+    ...{ createdAt: '', updatedAt: '', taskId: 'task_1', operationId: null, requestIds: ['r1'], phase: 'running' },
+    ...{ pendingInteractionId: null, resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
   };
-  journal.load.mockResolvedValue([{ ...earlier, sessionId: 't', taskId: 'task_0', resumeEventId: '10-0' }, earlier]);
-  await agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' });
-  expect(stream.connect).toHaveBeenCalledWith('9-0');
-  const onOutcome = vi.fn();
-  expect(agent.attachSession('s', { onOutcome })).toMatchObject({ phase: 'running', text: '' });
-  emit(item('curation_request', { questions: [] }));
-  emit(item('curation_request', { questions: [] }, { interactionId: 'i2' }));
-  await vi.waitFor(() => expect(onOutcome).toHaveBeenCalledOnce());
-  expect(onOutcome.mock.calls[0]).toMatchObject([{ status: 'needs_curation', request: { interactionId: 'i2' } }]);
+  const enter = (entries: object[], takeUp: Parameters<UnifiedCodeAgent['enterEditor']>[1]) => {
+    journal.load.mockResolvedValue(entries);
+    return agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, takeUp);
+  };
+
+  it('hears all of its turns again, and repeats no answer', async () => {
+    const other = { ...entry, sessionId: 't', taskId: 'task_0', requestIds: ['r0'], resumeEventId: '10-0' };
+    const told = listen();
+    const takeUp = vi.fn(() => told.listener);
+    await enter([other, { ...entry, answeredInteractionIds: ['i1', 'i2'] }], takeUp);
+    expect(takeUp).toHaveBeenCalledWith({ sessionId: 's', messageId: 'm', isWaiting: false });
+    expect(stream.connect).toHaveBeenCalledWith('9-0');
+    emit(item('history_request', { queries: [] }));
+    emit({ type: 'delta', data: { text: 'I need to know.' } });
+    emit(item('curation_request', { questions: [] }, { interactionId: 'i2' }));
+    emit(item('history_request', { queries: [] }, { interactionId: 'i3' }));
+    await vi.waitFor(() => expect(sent()).toMatchObject([{ interactionId: 'i3' }]));
+    emit({ type: 'delta', data: { text: 'Done.' } });
+    emit(answer());
+    emit({ type: 'completed' });
+    expect(await told.outcome()).toMatchObject({ status: 'completed', text: 'Done.' });
+  });
+
+  it('has the stream begin again for a turn that others did not wait for', async () => {
+    stream.isHeld = true;
+    await enter([entry], () => listen().listener);
+    stream.isHeld = false;
+    expect(stream.rewind).toHaveBeenCalledWith('9-0');
+  });
+
+  it('waits on for the user', async () => {
+    const told = listen();
+    await enter([{ ...entry, phase: 'waiting_curation', pendingInteractionId: 'i1' }], () => told.listener);
+    const input = { type: 'curation_answers' as const, answers: [] };
+    agent.continueInteraction({ sessionId: 's', interactionId: 'i1', messageId: 'card', input }, told.listener);
+    await vi.waitFor(() => expect(sent()).toMatchObject([{ interactionId: 'i1', taskId: 'task_1' }]));
+  });
 });
 
 it('leaves the stream only where it was entered', async () => {
   const opening = gate();
   stream.connect.mockReturnValueOnce(opening.passed).mockRejectedValueOnce(new Error('No host.'));
-  const entered = agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' });
+  const enter = () => agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, () => null);
+  const entered = enter();
   const left = agent.leaveEditor();
-  const refused = agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' });
+  const refused = enter();
   const nothing = agent.leaveEditor();
   await vi.waitFor(() => expect(stream.connect).toHaveBeenCalledTimes(1));
   expect(stream.disconnect).not.toHaveBeenCalled();

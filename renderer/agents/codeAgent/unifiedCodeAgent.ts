@@ -1,44 +1,39 @@
-import { ApiError } from '../../core/api/apiError';
 import type { ReadSession } from '../../projects/link/sessionSnapshot';
 import { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import { newAgentRequestId } from './agentOperation';
 import type { AgentModelOption, AgentTurnRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
-import { AgentTurn, REPLAY_RESET, type TurnParts } from './agentTurn';
+import { AgentTurn, type TurnParts } from './agentTurn';
 import { earliestEventId } from './eventIds';
 import { SummaryRun } from './summaryRun';
 import type {
-  AgentOutcome,
-  AgentSessionView,
   AgentTurnInput,
-  AgentTurnView,
   ContinuedInteraction,
+  EarlierTurn,
   EditorScope,
   SummaryResult,
+  TurnListener,
   UnifiedAgent,
 } from './unifiedAgent';
 import type { UnifiedAgentApi } from './unifiedAgentApi';
 import { uploadUserContent } from './uploadUserContent';
-
-const OPERATION_TIMEOUT_MS = 900_000;
 
 interface AgentParts {
   api: UnifiedAgentApi;
   stream: UnifiedAgentEventStream;
   journal?: AgentTaskJournal;
   session: ReadSession;
-  timeoutMs?: number;
 }
+
+type TakeUp = (turn: EarlierTurn) => TurnListener | null;
 
 export class UnifiedCodeAgent implements UnifiedAgent {
   private readonly feed: AgentEventFeed;
   private readonly turnParts: TurnParts;
-  /** In the order in which they began. A session has a second one only while the models for it are being read. */
+  /** In the order in which they began. */
   private readonly turns = new Set<AgentTurn>();
   private readonly summaries = new Set<SummaryRun>();
-  /** Turns that ended while nobody was looking, by session. */
-  private readonly unseen = new Map<string, AgentTurn>();
   /** What binds the next turn of a session to its last summary. */
   private readonly usageGroups = new Map<string, string>();
   private modelOptions: AgentModelOption[] = [];
@@ -48,9 +43,9 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   private readonly holdsStream: boolean[] = [];
 
   constructor(private readonly parts: AgentParts) {
-    const { api, stream, journal, timeoutMs = OPERATION_TIMEOUT_MS } = parts;
+    const { api, stream, journal } = parts;
     this.feed = new AgentEventFeed(stream);
-    this.turnParts = { api, stream, journal, timeoutMs, feed: this.feed, onEnd: (...end) => this.keepEnd(...end) };
+    this.turnParts = { api, stream, journal, feed: this.feed, onEnd: (turn) => this.remove(turn) };
   }
 
   getModelOptions(): AgentModelOption[] {
@@ -64,17 +59,21 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return this.refreshing;
   }
 
-  enterEditor(scope: EditorScope): Promise<void> {
+  enterEditor(scope: EditorScope, takeUp: TakeUp): Promise<void> {
     return this.inTurn(async () => {
+      const { stream } = this.parts;
       let isHeld = false;
       const earlier: AgentTurn[] = [];
       try {
         const entries = await this.readJournal(scope);
-        for (const entry of entries) earlier.push(...this.takeUp(entry));
-        const from = earliestEventId(earlier.map(({ resumeEventId }) => resumeEventId));
-        await this.parts.stream.connect(from ?? entries[0]?.lastEventId ?? null);
+        earlier.push(...entries.flatMap((entry) => this.takeUp(entry, takeUp)));
+        const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
+        const from = earliestEventId(running.map(({ resumeEventId }) => resumeEventId));
+        // Whoever holds the stream hears some of it again, and knows it.
+        if (from && stream.isHeld) await stream.rewind(from);
+        await stream.connect(from ?? entries[0]?.lastEventId ?? null);
         isHeld = true;
-        await Promise.all(earlier.map((turn) => turn.listen(null)));
+        await Promise.all(running.map((turn) => turn.listen(null)));
       } catch (error) {
         for (const turn of earlier) this.drop(turn);
         throw error;
@@ -90,47 +89,28 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     });
   }
 
-  runTurn(input: AgentTurnInput): Promise<AgentOutcome> {
-    const { sessionId, localProjectId, pluginType, sourceResolver } = input;
+  runTurn(input: AgentTurnInput, listener: TurnListener): void {
+    const { sessionId, localProjectId, pluginType, messageId } = input;
     const { accountId } = this.parts.session();
-    const turn = new AgentTurn(this.turnParts, { sessionId, localProjectId, pluginType, accountId }, sourceResolver);
-    turn.view = viewOf(input);
-    // From here on it can be stopped, left and looked at, and no event is too early for it.
+    const owner = { sessionId, localProjectId, pluginType, accountId, messageId };
+    const turn = new AgentTurn(this.turnParts, owner, listener);
+    // From here on it can be stopped, and no event is too early for it.
     this.add(turn);
-    const outcome = turn.nextOutcome();
-    return Promise.race([outcome, this.start(turn, input).then(() => outcome)]);
+    this.start(turn, input).catch((error: unknown) => turn.fail(error));
   }
 
-  continueInteraction({
-    sessionId,
-    interactionId,
-    input,
-    sourceResolver,
-    ...view
-  }: ContinuedInteraction): Promise<AgentOutcome> {
-    const turn = this.turnOf(sessionId);
-    if (turn?.awaits(interactionId)) return turn.goOn(interactionId, input, sourceResolver, viewOf(view));
+  continueInteraction(
+    { sessionId, interactionId, messageId, input }: ContinuedInteraction,
+    listener: TurnListener,
+  ): void {
+    const turn = this.turnsOf(sessionId).find((each) => each.awaits(interactionId));
     const text = 'This Agent interaction is no longer waiting for an answer.';
-    return Promise.resolve({ status: 'error', text });
-  }
-
-  attachSession(sessionId: string, view: AgentSessionView) {
-    const turn = this.turnOf(sessionId);
-    if (turn) return { ...turn.attach(view), detach: () => turn.detach(view) };
-    const ended = this.unseen.get(sessionId);
-    if (!ended?.outcome) return null;
-    this.unseen.delete(sessionId);
-    this.parts.journal?.clear(ended.owner);
-    const { phase, outcome } = ended;
-    return { phase, text: outcome.text, patchDeltas: [], outcome, detach: () => {} };
-  }
-
-  detachSession(sessionId: string): void {
-    this.turnOf(sessionId)?.detach();
+    if (turn) void turn.goOn(interactionId, messageId, input, listener);
+    else void listener.onOutcome({ status: 'error', text });
   }
 
   cancel(sessionId: string): void {
-    this.turnOf(sessionId)?.cancel();
+    this.endTurns(sessionId);
   }
 
   async summarize({
@@ -139,9 +119,8 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     ...given
   }: Parameters<UnifiedAgent['summarize']>[0]): Promise<SummaryResult> {
     const { api, stream } = this.parts;
-    const { timeoutMs } = this.turnParts;
     const request = { ...given, requestId };
-    const run = new SummaryRun(request, { stream, timeoutMs, onText, onEnd: (ended) => this.removeSummary(ended) });
+    const run = new SummaryRun(request, { stream, onText, onEnd: (ended) => this.removeSummary(ended) });
     this.summaries.add(run);
     this.feed.add(run);
     try {
@@ -164,7 +143,6 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     for (const turn of this.turns) turn.abandon();
     this.turns.clear();
     for (const run of this.summaries) run.fail(new Error('The account has changed.'));
-    this.unseen.clear();
     this.usageGroups.clear();
     this.modelOptions = [];
     this.refreshing = null;
@@ -176,58 +154,35 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     for (const run of this.summaries) run.fail(new Error('Disposed.'));
   }
 
-  /** Rejects only when there is no model to ask. */
   private async start(turn: AgentTurn, input: AgentTurnInput): Promise<void> {
-    let choice: ModelChoice;
-    try {
-      choice = chooseModel(await this.refreshModelOptions(), input);
-    } catch (error) {
-      if (turn.isOver) return;
-      this.drop(turn);
-      throw error;
-    }
+    const choice = chooseModel(await this.refreshModelOptions(), input);
     if (turn.isOver) return;
-    const { sessionId } = input;
-    for (const earlier of this.turns) if (earlier !== turn && earlier.owner.sessionId === sessionId) earlier.cancel();
-    this.unseen.delete(sessionId);
-
-    const attachmentIds: string[] = [];
-    try {
-      await this.send(turn, input, choice, attachmentIds);
-    } catch (error) {
-      // The events have told already that the service took the request: only its reply was lost.
-      const isUnderWay = turn.taskId !== null && error instanceof ApiError && error.status === 0;
-      if (!isUnderWay) turn.fail(error);
-    }
-    if (turn.outcome?.status === 'error' || turn.outcome?.status === 'cancelled') await this.discard(attachmentIds);
-  }
-
-  /** Names what it has uploaded as soon as it is there. */
-  private async send(turn: AgentTurn, input: AgentTurnInput, choice: ModelChoice, attachmentIds: string[]) {
     const { api } = this.parts;
     const { sessionId, localProjectId, mode, contextManifest, context, messageId } = input;
+    this.endTurns(sessionId, turn);
     await turn.listen(this.feed.lastEventId);
-    const uploaded = await uploadUserContent(input.input, {
+    const { content, attachmentIds } = await uploadUserContent(input.input, {
       uploadFile: (file) => api.uploadFile(localProjectId, file),
       discard: (ids) => this.discard(ids),
     });
-    attachmentIds.push(...uploaded.attachmentIds);
-    if (turn.isOver) return;
-    const usageGroupId = this.usageGroups.get(sessionId);
-    const accepted = await api.start({
-      action: 'start',
-      requestId: turn.startId,
-      localProjectId,
-      sessionId,
-      ...choice,
-      ...(usageGroupId && { usageGroupId }),
-      mode,
-      contextManifest,
-      context,
-      userInput: { messageId, content: uploaded.content },
+    await turn.begin(async () => {
+      const usageGroupId = this.usageGroups.get(sessionId);
+      const accepted = await api.start({
+        action: 'start',
+        requestId: turn.startId,
+        localProjectId,
+        sessionId,
+        ...choice,
+        ...(usageGroupId && { usageGroupId }),
+        mode,
+        contextManifest,
+        context,
+        userInput: { messageId, content },
+      });
+      if (this.usageGroups.get(sessionId) === usageGroupId) this.usageGroups.delete(sessionId);
+      return accepted;
     });
-    if (this.usageGroups.get(sessionId) === usageGroupId) this.usageGroups.delete(sessionId);
-    turn.accepted(accepted);
+    if (turn.outcome?.status === 'error' || turn.outcome?.status === 'cancelled') await this.discard(attachmentIds);
   }
 
   private async discard(attachmentIds: readonly string[]): Promise<void> {
@@ -249,11 +204,14 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return entries.filter((entry) => !entry.failureCode && (entry.accountId ?? accountId) === accountId);
   }
 
-  /** A turn that an earlier run was closed in. The stream has to be opened for it, since it tells nothing twice. */
-  private takeUp(entry: AgentTaskJournalEntry): AgentTurn[] {
-    const isKnown = this.turnOf(entry.sessionId) !== undefined || this.unseen.has(entry.sessionId);
-    if (isKnown || !entry.accountId || !entry.resumeEventId || this.parts.stream.isHeld) return [];
-    const turn = AgentTurn.takeUp(this.turnParts, entry);
+  private takeUp(entry: AgentTaskJournalEntry, takeUp: TakeUp): AgentTurn[] {
+    const { accountId, localProjectId, pluginType, sessionId, messageId, resumeEventId, requestIds, phase } = entry;
+    const isKnown = [...this.turns].some(({ startId }) => startId === requestIds[0]);
+    if (isKnown || !accountId || !resumeEventId) return [];
+    const listener = takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
+    if (!listener) return [];
+    const owner = { sessionId, localProjectId, pluginType, accountId, messageId };
+    const turn = new AgentTurn(this.turnParts, owner, listener, entry);
     this.add(turn);
     return [turn];
   }
@@ -278,18 +236,13 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     this.feed.remove(run);
   }
 
-  private turnOf(sessionId: string): AgentTurn | undefined {
-    return [...this.turns].findLast(({ owner }) => owner.sessionId === sessionId);
+  /** An answer that nobody can be sure of is not given up: it may be paid for. */
+  private endTurns(sessionId: string, except?: AgentTurn): void {
+    for (const turn of this.turnsOf(sessionId)) if (turn !== except && !turn.isDoubtful) turn.cancel();
   }
 
-  /** The journal of a turn stays until its outcome was seen: the application may be closed before. */
-  private keepEnd(turn: AgentTurn, isSeen: boolean): void {
-    this.remove(turn);
-    const { outcome, owner } = turn;
-    const isCancelled = outcome?.status === 'cancelled';
-    if (!isSeen && !isCancelled) this.unseen.set(owner.sessionId, turn);
-    if (outcome?.status === 'error' && outcome.code === REPLAY_RESET) turn.record(REPLAY_RESET);
-    else if (isSeen || isCancelled) this.parts.journal?.clear(owner);
+  private turnsOf(sessionId: string): AgentTurn[] {
+    return [...this.turns].filter(({ owner }) => owner.sessionId === sessionId);
   }
 
   private inTurn(step: () => Promise<void>): Promise<void> {
@@ -297,11 +250,6 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     this.editors = done.catch(() => {});
     return done;
   }
-}
-
-/** Nobody looks at a turn that was begun without a view. */
-function viewOf({ onText, onPatchDelta }: AgentTurnView): AgentTurnView | null {
-  return onText || onPatchDelta ? { onText, onPatchDelta } : null;
 }
 
 type ModelChoice = Pick<AgentTurnRequest, 'model' | 'reasoningEffort'>;

@@ -6,6 +6,8 @@ import { gate } from '../../core/testing/gate';
 import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
+import { contentAsText } from './contentItems';
+import { giveBack } from './keptDrafts';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -95,6 +97,16 @@ it('lifts links out of the text, and takes pictures and code from the clipboard'
   expect(text().value).toBe('See  and ! now');
 });
 
+it('leaves links where they are for an agent that takes a text alone', async () => {
+  const { onSendInput } = renderComposer({ keepsLinks: true });
+  const written = 'Level 1 like https://a.kr/one, level 2\nlike https://a.kr/two.png !';
+  await userEvent.type(text(), written.replace('\n', '{Shift>}{Enter}{/Shift}'));
+  expect(paste({ 'text/plain': 'https://a.kr/three' })).toBe(false);
+  expect([text().value, chips()]).toEqual([written, []]);
+  await userEvent.keyboard('{Enter}');
+  expect(contentAsText(onSendInput.mock.lastCall![0].content)).toBe(written);
+});
+
 it('sends once at a time, and keeps everything when the message cannot be built', async () => {
   const pending = gate();
   const onSendInput = vi.fn((_: ComposerMessage): unknown => pending.passed);
@@ -134,6 +146,19 @@ it('puts a requested draft in place of the text, as often as it is asked', async
   await userEvent.type(text(), ', with feeling');
   change({ draftRequest: { id: 2, text: 'Once more' } });
   expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
+});
+
+it('takes back what could not be sent, unless something has been written since', async () => {
+  renderComposer({ conversation: 'c', filesProblem: 'Not yet.' });
+  const files = [new File(['x'], 'wave.png', { type: 'image/png' })];
+  act(() => expect(giveBack('c', { text: 'Like this', files })).toBe(true));
+  expect([text().value, chips()]).toEqual(['Like this', ['wave.png']]);
+  act(() => expect(giveBack('c', { text: 'And this', files: [] })).toBe(false));
+  expect(text().value).toBe('Like this');
+
+  expect([screen.getByRole('alert').textContent, sendButton().disabled]).toEqual(['Not yet.', true]);
+  await userEvent.click(screen.getByRole('button', { name: 'Remove wave.png' }));
+  expect([screen.queryByRole('alert'), sendButton().disabled]).toEqual([null, false]);
 });
 
 it('keeps what was not sent in its conversation, also over a reload, and shows it to nobody else', async () => {

@@ -35,6 +35,22 @@ export function appendTextContent(items: AgentContentItem[], text: string): void
   else if (text !== '') items.push({ type: 'text', text });
 }
 
+/** Everything as one text, for an agent that takes nothing else: what was written as it was, and the rest below it. */
+export function contentAsText(items: readonly AgentContentItem[]): string {
+  const text = items.reduce((above, item) => {
+    const own = textOfItem(item);
+    const isWritten = item.type === 'text' || /(^|\s)$/.test(above);
+    return isWritten ? above + own : `${above}\n${own}`;
+  }, '');
+  return text.trim();
+}
+
+function textOfItem(item: AgentContentItem): string {
+  if (item.type === 'text') return item.text;
+  if (item.type === 'code_reference') return item.content;
+  return item.type === 'external_url' ? item.url : '';
+}
+
 /** The part for a reference that brings its text along. */
 export function codeReferenceContentItem(reference: CodeReference): CodeReferenceItem | null {
   const { startLine, endLine, content } = reference;

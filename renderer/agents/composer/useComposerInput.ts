@@ -22,8 +22,8 @@ interface ComposerInput {
   /** What is there at first. */
   keptText?: string;
   draftRequest?: DraftRequest;
-  /** Without it a message is nothing but its text, and links stay in there. */
-  onSendInput?: unknown;
+  /** Links leave the text and become chips. */
+  liftsLinks: boolean;
   referenceCandidates: readonly { path: string }[];
   codeReferences: readonly CodeReference[];
   updateCodeReferences(references: CodeReference[]): void;
@@ -45,7 +45,7 @@ const NONE: readonly string[] = [];
 export function useComposerInput({
   keptText = '',
   draftRequest,
-  onSendInput,
+  liftsLinks,
   referenceCandidates,
   codeReferences,
   updateCodeReferences,
@@ -125,7 +125,7 @@ export function useComposerInput({
     // Changing the text now would break up the syllable that is being composed.
     const composing = 'isComposing' in nativeEvent && nativeEvent.isComposing;
     const { text, cursor, urls } =
-      onSendInput && !composing ? liftUrlsFromText(value, at) : { text: value, cursor: at, urls: [] };
+      liftsLinks && !composing ? liftUrlsFromText(value, at) : { text: value, cursor: at, urls: [] };
     if (urls.length === 0) {
       setDraft(value);
       setCaret(at);
@@ -151,13 +151,13 @@ export function useComposerInput({
     const files = [...clipboardData.files, ...ofItems.filter((file) => file !== null)];
     const hasImageLink = links.some(({ raw }) => urlResourceType(raw) === 'image');
     const images = hasImageLink ? [] : dedupeDroppedFiles(files).filter(isImageFile);
-    if (images.length === 0 && links.length === 0) return;
-
-    event.preventDefault();
-    addExternalUrls(links.map(({ raw }) => raw));
+    const lifted = liftsLinks ? links : [];
+    // The words that come with a picture alone are its name, or the place where it is from.
+    if (lifted.length > 0 || (images.length > 0 && links.length === 0)) event.preventDefault();
+    addExternalUrls(lifted.map(({ raw }) => raw));
     addFiles(images);
-    if (links.length === 0) return;
-    const rest = links.reduceRight((text, { start, end }) => removeRange(text, start, end), pasted);
+    if (lifted.length === 0) return;
+    const rest = lifted.reduceRight((text, { start, end }) => removeRange(text, start, end), pasted);
     const { text, cursor } = insertAtRange(draft, currentTarget.selectionStart, currentTarget.selectionEnd, rest);
     write(text, cursor);
   };
@@ -194,6 +194,8 @@ export function useComposerInput({
     onPaste,
     onKeyDown,
     insertSuggestion,
+    /** Puts a text in the place of what is there. */
+    replace: (text: string) => write(text, text.length),
     /** Takes out what was sent. Somebody may have written on meanwhile. */
     reset(sent: string) {
       setDraft((now) => (now.startsWith(sent) ? now.slice(sent.length) : ''));

@@ -1,6 +1,6 @@
 import './documents.css';
 import { useRef } from 'react';
-import { MessageListSkeleton, useRovingFocus } from '../../ui';
+import { MessageListSkeleton, ScrollStrip, useRovingFocus } from '../../ui';
 import type { PlanningDocument } from '../planning/planningAgent';
 import { DocumentViewer, type DocumentViewerProps } from './DocumentViewer';
 
@@ -12,6 +12,11 @@ interface DocumentTabsPanelProps extends Omit<DocumentViewerProps, 'document' | 
   loading: boolean;
   onSelect: (id: string) => void;
 }
+
+/** The strip's choices as tabs above a page. */
+const TAB =
+  'h-full max-w-55 truncate rounded-none border-0 border-r bg-transparent leading-10 focus-visible:-outline-offset-2 ' +
+  'aria-[current=page]:border-line-soft aria-[current=page]:bg-surface/45 aria-[current=page]:text-ink aria-[current=page]:shadow-[inset_0_2px_0_var(--color-accent)]';
 
 /** The documents of a conversation, one tab each. */
 export function DocumentTabsPanel({
@@ -30,21 +35,34 @@ export function DocumentTabsPanel({
   return (
     <aside aria-label={labels.documents} className="quorvel-documents">
       {documents.length > 0 && (
-        <nav ref={tabs} aria-label={labels.documents} className="quorvel-documents__tabs" {...roving}>
-          {documents.map(({ id, name }) => (
-            <button
-              key={id}
-              type="button"
-              title={name}
-              aria-current={id === activeDocumentId ? 'page' : undefined}
-              onClick={() => {
-                place.current = 0;
-                onSelect(id);
-              }}
-            >
-              {name}
-            </button>
-          ))}
+        <nav
+          ref={tabs}
+          aria-label={labels.documents}
+          className="quorvel-documents__tabs"
+          {...roving}
+          onWheel={({ target, deltaX, deltaY }) => {
+            // Most mice have one wheel, and up and down there is nothing.
+            const row = deltaX === 0 && (target as Element).closest('.quorvel-strip__row');
+            if (row) row.scrollBy({ left: deltaY, behavior: 'instant' });
+          }}
+        >
+          <ScrollStrip activeKey={activeDocumentId ?? ''} previousLabel={labels.previous} nextLabel={labels.next}>
+            {documents.map(({ id, name }) => (
+              <button
+                key={id}
+                type="button"
+                className={TAB}
+                title={name}
+                aria-current={id === activeDocumentId ? 'page' : undefined}
+                onClick={() => {
+                  place.current = 0;
+                  onSelect(id);
+                }}
+              >
+                {name}
+              </button>
+            ))}
+          </ScrollStrip>
         </nav>
       )}
       {active ? (

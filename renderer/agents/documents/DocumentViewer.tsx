@@ -11,6 +11,9 @@ const NEAR_END = 48;
 
 export interface DocumentLabels {
   documents: string;
+  /** For the buttons that move the row of tabs. */
+  previous: string;
+  next: string;
   empty: string;
   loading: string;
   version: string;

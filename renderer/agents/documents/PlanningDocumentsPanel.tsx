@@ -6,7 +6,7 @@ import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPlugi
 import { joinPath } from '../../projects/model/files/paths';
 import { localRoot } from '../../projects/model/project';
 import type { PersistDestination } from '../../projects/model/projectServices';
-import { useTranslation } from '../../text';
+import { useTranslation, useUiText } from '../../text';
 import { ConfirmDialog } from '../../ui';
 import { MarkdownMessageText } from '../messages/MarkdownMessageText';
 import type { PlanningDocument } from '../planning/planningAgent';
@@ -38,6 +38,7 @@ interface DownloadTarget {
 
 export function PlanningDocumentsPanel({ channel, plugin, onDelete, ...panel }: PlanningDocumentsPanelProps) {
   const { t } = useTranslation();
+  const ui = useUiText();
   const { scopedFs } = useServices();
   const { project, pluginWorkspaceAvailable, busy, browse, save } = useProjectArtifactSave(channel, plugin);
   const { documents, writtenDocumentId } = panel;
@@ -129,6 +130,8 @@ export function PlanningDocumentsPanel({ channel, plugin, onDelete, ...panel }: 
         onRequestDelete={(document) => setDeletion({ document, state: 'asking' })}
         labels={{
           documents: t('agent.documents'),
+          previous: ui('Show previous items'),
+          next: ui('Show next items'),
           empty: t('agent.documentsEmpty'),
           loading: t('common.loading'),
           version: t('agent.documentVersion'),

@@ -5,6 +5,7 @@
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { TaskChains } from '../../projects/model/files/taskChains';
+import type { OpenProjectFolder } from '../../projects/model/projectServices';
 import { afterRecovery } from '../../projects/store/afterRecovery';
 import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
@@ -34,7 +35,8 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
     projectImportTransaction: imports,
     localProjectConnection: connection,
     desktopProjectOps: {
-      openLocalProjectFolder: () => openLocalProjectFolder({ fs, index, store, caches, connection, turns }),
+      openLocalProjectFolder: (mayReplace: Parameters<OpenProjectFolder>[0]) =>
+        openLocalProjectFolder({ fs, index, store, caches, connection, turns }, mayReplace),
     },
   };
 }

@@ -9,8 +9,12 @@ import {
   type ProjectRecords,
 } from '../../projects/memory/mockRepositories';
 import { PersistedMockProjectRepository } from '../../projects/memory/persistedMockProjectRepository';
-import type { Project } from '../../projects/model/project';
-import type { ProjectArtifacts, ProjectCovers, ProjectFolders } from '../../projects/model/projectServices';
+import type {
+  OpenProjectFolder,
+  ProjectArtifacts,
+  ProjectCovers,
+  ProjectFolders,
+} from '../../projects/model/projectServices';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../../projects/model/repositories';
 import type { LocalProjectConnection } from '../../projects/store/localProjectConnection';
 import { ProjectArtifactLister } from '../../projects/store/projectArtifactLister';
@@ -30,7 +34,7 @@ interface RuntimeRepositories {
   /** With local projects. */
   localProjectConnection?: LocalProjectConnection;
   /** The services that exist with local projects only. */
-  desktopProjectOps: { openLocalProjectFolder?: () => Promise<Project | null> };
+  desktopProjectOps: { openLocalProjectFolder?: OpenProjectFolder };
 }
 
 interface ProjectRepositories extends RuntimeRepositories {

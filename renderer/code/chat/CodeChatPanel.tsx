@@ -4,6 +4,7 @@ import type { ComposerMessage } from '../../agents/composer/buildComposerMessage
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
+import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
@@ -12,6 +13,8 @@ import type { useCodeAgentChat } from './useCodeAgentChat';
 
 interface CodeChatPanelProps {
   chat: ReturnType<typeof useCodeAgentChat>;
+  /** Names the plugin whose chat it is. */
+  scope: string;
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
@@ -23,7 +26,7 @@ interface CodeChatPanelProps {
 }
 
 /** The column in which people talk with the code agent. */
-export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
+export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
@@ -32,6 +35,7 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
   /** What was sent last in each session, files and all. */
   const sent = useRef(new Map<string, ComposerMessage>());
   const isEmpty = messages.length === 0;
+  const conversation = `${scope}:${activeSessionId}`;
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
@@ -100,13 +104,15 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
       {scroll.detached && (
         <button
           type="button"
-          className="mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
+          // Else messages, which are layers of their own, lie above it.
+          className="relative mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
           onClick={scroll.jumpToLatest}
         >
           <ArrowDown aria-hidden className="size-3.5" />
           {text('Jump to latest')}
         </button>
       )}
+      <AgentNews key={`news ${conversation}`} messages={messages} busy={busy} />
       <footer className="flex flex-none flex-col gap-2 border-t border-line-soft p-3">
         <TurnControls chat={chat} />
         {!busy && turnState && lastQuestion !== undefined && (
@@ -121,6 +127,8 @@ export function CodeChatPanel({ chat, headerActions, onReviewPatch, ...panel }: 
         )}
         {!(historyLoading && isEmpty) && (
           <ChatComposer
+            key={conversation}
+            conversation={conversation}
             fullWidth
             variant="code"
             placeholder={t('code.askAgent')}

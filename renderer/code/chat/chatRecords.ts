@@ -1,20 +1,23 @@
 // The records that the code chat writes into its sessions.
-import type { PatchChange, PatchDelta } from '../../agents/codeAgent/agentPatch';
+import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import type { AgentCurationAnswer } from '../../agents/codeAgent/agentRequests';
 import type { AgentAnswer, CurationRequestItem } from '../../agents/codeAgent/responseItems';
 import type { AgentOutcome, CurationOutcome } from '../../agents/codeAgent/unifiedAgent';
 import { attachmentLabel, isImageFile } from '../../agents/composer/attachments';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
 import type {
   AssistantTextMessage,
   ChatMessage,
+  CurationAnswer,
+  CurationMessage,
   CurationPrompt,
   MessageAttachment,
-  StreamingPatch,
   UserMessage,
 } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
-import { getCurrentLanguage, translateKey } from '../../text';
-import { patchesUnderWay } from './patchesUnderWay';
+import { getCurrentLanguage, translateKey, translateUiText } from '../../text';
+import { failureText } from '../../ui';
 
 const TITLE_LENGTH = 42;
 
@@ -56,9 +59,11 @@ export const textMessage = (
   turnState?: AssistantTextMessage['turnState'],
 ): AssistantTextMessage => ({ id, role: 'assistant', kind: 'text', text, ...(turnState && { turnState }) });
 
+const inTheirLanguage = (text: string) => translateUiText(text, getCurrentLanguage());
+
 export function failureMessage(id: string, error: unknown, turnState?: 'failed'): AssistantTextMessage {
-  const reason = error instanceof Error ? `: ${error.message}` : '.';
-  return textMessage(id, `Something went wrong with this turn${reason}`, turnState);
+  const reason = error instanceof Error ? `: ${failureText(error)}` : '.';
+  return textMessage(id, `${inTheirLanguage('Something went wrong with this turn')}${reason}`, turnState);
 }
 
 function answerToMessage(id: string, answer: AgentAnswer, outcomeText: string): ChatMessage {
@@ -115,6 +120,9 @@ function curationMessage(id: string, { text, request, taskId }: CurationOutcome,
   };
 }
 
+const UNCONFIRMED =
+  'No answer has come. Your message may have arrived all the same, and cost credits. If an answer comes later, it appears here.';
+
 /** What a turn leaves in the conversation. */
 export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: string): ChatMessage {
   switch (outcome.status) {
@@ -122,23 +130,38 @@ export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: s
       return curationMessage(id, outcome, userQuery);
     case 'completed':
       return answerToMessage(id, outcome.answer, outcome.text);
+    case 'unconfirmed':
+      return textMessage(id, inTheirLanguage(UNCONFIRMED));
     case 'cancelled':
-      return textMessage(id, outcome.text, 'cancelled');
+      return textMessage(id, inTheirLanguage(outcome.text), 'cancelled');
     case 'error':
-      return textMessage(id, outcome.text, 'failed');
+      return textMessage(id, inTheirLanguage(outcome.text), 'failed');
   }
 }
 
-export function mergePatchDelta(patch: StreamingPatch | undefined, delta: PatchDelta): StreamingPatch {
-  const { changeIndex, unifiedDiffDelta } = delta;
-  const changes = patch?.changes ?? [];
-  const known = changes.find((change) => change.changeIndex === changeIndex)?.text ?? '';
-  return {
-    changes: [
-      ...changes.filter((change) => change.changeIndex !== changeIndex),
-      { changeIndex, text: known + unifiedDiffDelta },
-    ].sort((a, b) => a.changeIndex - b.changeIndex),
-  };
+/** The same questions with what people have said to them. */
+export function withAnswers(questions: CurationMessage, answers: readonly CurationFormAnswer[]): CurationMessage {
+  const given = answers.map(({ prompt_id, selected_ids, free_text }): [string, CurationAnswer] => [
+    prompt_id,
+    { selectedIds: selected_ids, ...(free_text && { freeText: free_text }) },
+  ]);
+  return { ...questions, answers: Object.fromEntries(given) };
+}
+
+/** As the agent gets them: only what was answered. */
+export function agentAnswers({ park, answers = {} }: CurationMessage): AgentCurationAnswer[] {
+  return park.prompts.flatMap(({ promptId, customInputId }) => {
+    const { selectedIds = [], freeText = '' } = answers[promptId] ?? {};
+    const [selectedOptionId] = selectedIds;
+    const text = freeText.trim();
+    const hasText = text !== '' && customInputId !== undefined;
+    if (selectedOptionId === undefined && !hasText) return [];
+    return {
+      questionId: promptId,
+      ...(selectedOptionId !== undefined && { selectedOptionId }),
+      ...(hasText && { customInputId, text }),
+    };
+  });
 }
 
 const CUT_OFF = 'The application ended before this change was confirmed. Look whether the file has it.';
@@ -146,7 +169,7 @@ const CUT_OFF = 'The application ended before this change was confirmed. Look wh
 /** Nobody may take approved changes for made ones when the application ended while it made them. */
 export function showCutOffPatches(session: ChatSession): ChatSession {
   const messages = session.messages.map((message, place) => {
-    if (message.kind !== 'patchApproval' || !message.patch || patchesUnderWay.has(message.id)) return message;
+    if (message.kind !== 'patchApproval' || !message.patch) return message;
     if (!message.changes.every(({ decision }) => decision)) return message;
     const later = session.messages.slice(place + 1);
     const made = new Set(later.flatMap((each) => (each.kind === 'edits' ? each.edits.map(({ path }) => path) : [])));
@@ -154,7 +177,7 @@ export function showCutOffPatches(session: ChatSession): ChatSession {
       decision === 'approved' && !made.has(path.trim().replaceAll('\\', '/'));
     if (!message.changes.some(isCutOff)) return message;
     const changes = message.changes.map((change) =>
-      isCutOff(change) ? { ...change, decision: 'conflict' as const, reason: CUT_OFF } : change,
+      isCutOff(change) ? { ...change, decision: 'conflict' as const, reason: inTheirLanguage(CUT_OFF) } : change,
     );
     return { ...message, changes };
   });

@@ -90,6 +90,16 @@ describe('the limits', () => {
     expect(await builder.build(folder)).toMatchObject({ truncated, graph: { node_count: count } });
   });
 
+  it('leave out the deepest files, and never one that is open', async () => {
+    const addon = gdFiles(2000);
+    await write({ ...addon, 'z/hero.gd': 'class_name Hero', 'z/deep/far.gd': 'class_name Far' });
+    await files.mkdir('/game/z');
+    const { graphVersion, file_index } = await builder.build({ ...folder, openPaths: ['z/deep/far.gd'] });
+    expect(file_index).toContain('z/deep/far.gd');
+    expect(await symbolsOf('z/deep/far.gd')).toBeUndefined();
+    expect(await builder.isCurrent({ ...folder, graphVersion })).toBe(true);
+  });
+
   it('analyses what was left over, and never what is too large', async () => {
     const large = (name: string, size: number) => `class_name ${name}\n`.padEnd(size, '#');
     const names = Array.from({ length: 65 }, (_, index) => `C${100 + index}`);
@@ -165,6 +175,12 @@ describe('the version', () => {
     expect(await versionOf({})).toBe(versions[3]);
   });
 
+  it('stays the same when files are written anew, by people or by an engine', async () => {
+    const before = await versionOf({ 'a.gd': 'one', 'icon.png': 'x' });
+    const byEngines = { 'project.godot': 'config', 'icon.png.import': 'x', 'a.gd.uid': 'x', 'b/c.cs.meta': 'x' };
+    expect(await versionOf({ 'a.gd': 'one', ...byEngines, 'Game.sln': 'x' })).toBe(before);
+  });
+
   it('is still current once the unsaved texts that it tells of are saved', async () => {
     await write({ 'a.gd': 'one', 'b.gd': 'two' });
     const overlays = [
@@ -181,7 +197,7 @@ describe('the version', () => {
     await write({ 'a.gd': 'ONE', 'new.json': '{}' });
     expect(await isCurrent([])).toBe(true);
     expect(await isCurrent([{ path: 'a.gd', content: 'more' }])).toBe(false);
-    await write({ 'b.gd': 'two' });
+    await write({ 'b.gd': 'three' });
     expect(await isCurrent([])).toBe(false);
     expect(await builder.isCurrent({ ...folder, graphVersion: 0 })).toBe(true);
     // Nothing unsaved was remembered on the disk.

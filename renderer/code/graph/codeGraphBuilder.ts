@@ -1,5 +1,7 @@
 // Sums up a code folder for the code agent: its files, what they declare, and how they hang together. What is known of a
 // file is kept until its contents change. Everything happens on the page's thread, in steps of a few milliseconds.
+
+import { takeBreaths } from '../../core/takeBreaths';
 import { codeFilePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem, SourceOverlay } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
@@ -8,11 +10,12 @@ import { type CodeGraphCache, cacheKey } from './codeGraphCache';
 import { EntryReader } from './entryReader';
 import { normalizeSourcePath } from './findReferenced';
 import type { CodeGraphFileEntry } from './sourceAnalysis';
-import { takeBreaths } from './takeBreaths';
 import { walkProjectFiles } from './walkProjectFiles';
 
 /** Unsaved texts by the path of their file. */
 type Overlays = ReadonlyMap<string, string>;
+
+type GraphRequest = Parameters<CodeGraph['build']>[0];
 
 interface Run {
   key: string;
@@ -30,8 +33,9 @@ export class CodeGraphBuilder implements CodeGraph {
     private readonly cache: CodeGraphCache,
   ) {}
 
-  build({ overlays = [], ...folder }: CodeFolder & { overlays?: readonly SourceOverlay[] }): Promise<ProjectCodeGraph> {
-    return this.shareRun(folder, new Map(overlays.map(({ path, content }) => [normalizeSourcePath(path), content])));
+  build({ overlays = [], openPaths = [], ...folder }: GraphRequest): Promise<ProjectCodeGraph> {
+    const unsaved = new Map(overlays.map(({ path, content }) => [normalizeSourcePath(path), content]));
+    return this.shareRun(folder, unsaved, openPaths);
   }
 
   async isCurrent({
@@ -55,15 +59,19 @@ export class CodeGraphBuilder implements CodeGraph {
     return this.cache.invalidate(folder, paths);
   }
 
-  private async shareRun(folder: CodeFolder, overlays: Overlays): Promise<ProjectCodeGraph> {
-    const key = `${cacheKey(folder)}\0${folder.rootPath}`;
+  private async shareRun(
+    folder: CodeFolder,
+    overlays: Overlays,
+    openPaths: readonly string[] = [],
+  ): Promise<ProjectCodeGraph> {
+    const key = [cacheKey(folder), folder.rootPath, ...openPaths].join('\0');
     const isSame = (run: Run) =>
       run.key === key &&
       run.overlays.size === overlays.size &&
       [...overlays].every(([path, text]) => run.overlays.get(path) === text);
     const shared = [...this.runs].find(isSame);
     if (shared) return shared.graph;
-    const run = { key, overlays, graph: this.run(folder, overlays) };
+    const run = { key, overlays, graph: this.run(folder, overlays, openPaths) };
     this.runs.add(run);
     try {
       const graph = await run.graph;
@@ -74,22 +82,25 @@ export class CodeGraphBuilder implements CodeGraph {
     }
   }
 
-  private async run(folder: CodeFolder, overlays: Overlays): Promise<ProjectCodeGraph> {
+  private async run(folder: CodeFolder, overlays: Overlays, openPaths: readonly string[]): Promise<ProjectCodeGraph> {
     const { rootPath } = folder;
     const fs = this.fileSystemForRoot(rootPath);
     const walked = await walkProjectFiles(fs, rootPath);
-    // With the files that aren't on the disk yet.
-    const paths = [...new Set([...walked.paths, ...overlays.keys()])].sort();
+    // With the files that aren't on the disk yet, and those that people look at beyond the limits.
+    const known = new Set([...walked.paths, ...overlays.keys()]);
+    const added = new Set(openPaths.filter((path) => !known.has(path)));
+    const paths = [...known, ...added].sort();
     if (paths.length === 0) return emptyCodeGraph(walked.truncated);
 
     const stored = await this.cache.load(folder).catch(() => null);
-    const known = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
+    const remembered = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
     const breathe = takeBreaths();
-    const reader = new EntryReader(fs, overlays, known, breathe);
+    const reader = new EntryReader(fs, overlays, remembered, breathe);
     const entries = await reader.read(paths);
-    const graph = await assembleCodeGraph(entries, walked.truncated || reader.truncated, breathe);
+    const isTruncated = walked.truncated || reader.truncated;
+    const graph = await assembleCodeGraph(entries, { isTruncated, added }, breathe);
 
-    const isNews = entries.length !== known.size || entries.some((entry) => entry !== known.get(entry.path));
+    const isNews = entries.length !== remembered.size || entries.some((entry) => entry !== remembered.get(entry.path));
     if (overlays.size === 0 && isNews) {
       const found = { rootPath, entries: new Map(entries.map((entry) => [entry.path, entry])) };
       // Nobody waits for the disk, and the next build can do without it.

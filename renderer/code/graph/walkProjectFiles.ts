@@ -3,7 +3,10 @@ import type { ExplorerFileSystem } from '../model/codeServices';
 
 const LIMITS = { maxDepth: 6, maxEntriesPerDir: 400, maxFiles: 2000 };
 
-/** Lists the files of a code folder by their paths from it. `truncated` says that there are more. */
+/**
+ * Lists the files of a code folder by their paths from it: those that lie higher up come first, so that the limits cut off
+ * the deepest. `truncated` says that there are more.
+ */
 export async function walkProjectFiles(
   fs: Pick<ExplorerFileSystem, 'listDir'>,
   root: string,
@@ -12,28 +15,24 @@ export async function walkProjectFiles(
   const { maxDepth, maxEntriesPerDir, maxFiles } = { ...LIMITS, ...limits };
   const paths: string[] = [];
   let truncated = false;
-
-  const visit = async (folder: string, prefix: string, depth: number): Promise<void> => {
-    if (depth >= maxDepth) {
-      truncated = true;
-      return;
-    }
-    // A folder that nobody may read has nothing to tell.
-    const entries = await fs.listDir(folder).catch(() => []);
-    if (entries.length > maxEntriesPerDir) truncated = true;
-    for (const { name, path, kind } of entries.slice(0, maxEntriesPerDir)) {
-      if (paths.length >= maxFiles) {
-        truncated = true;
-        return;
+  let level = [{ path: root, prefix: '' }];
+  for (let depth = 0; level.length > 0 && depth < maxDepth; depth += 1) {
+    const below: typeof level = [];
+    for (const folder of level) {
+      // A folder that nobody may read has nothing to tell.
+      const entries = await fs.listDir(folder.path).catch(() => []);
+      if (entries.length > maxEntriesPerDir) truncated = true;
+      const folders = entries.filter(({ kind }) => kind === 'directory');
+      const files = entries.filter(
+        ({ kind, name }) => kind !== 'directory' && !(depth === 0 && SKIPPED_ROOT_FILES.has(name)),
+      );
+      for (const { name } of files.slice(0, maxEntriesPerDir)) paths.push(folder.prefix + name);
+      for (const { name, path } of folders.slice(0, Math.max(0, maxEntriesPerDir - files.length))) {
+        if (!SKIPPED_PROJECT_DIRS.has(name)) below.push({ path, prefix: `${folder.prefix}${name}/` });
       }
-      if (kind === 'directory') {
-        if (!SKIPPED_PROJECT_DIRS.has(name)) await visit(path, `${prefix}${name}/`, depth + 1);
-      } else if (depth > 0 || !SKIPPED_ROOT_FILES.has(name)) {
-        paths.push(prefix + name);
-      }
+      if (paths.length > maxFiles) return { paths: paths.slice(0, maxFiles), truncated: true };
     }
-  };
-
-  await visit(root, '', 0);
-  return { paths, truncated };
+    level = below;
+  }
+  return { paths, truncated: truncated || level.length > 0 };
 }

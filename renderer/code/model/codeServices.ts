@@ -102,8 +102,10 @@ export interface SourceOverlay {
 
 /** Sums up code folders for the code agent. */
 export interface CodeGraph {
-  /** Lays the texts of unsaved tabs over the files. Never fails. */
-  build(folder: CodeFolder & { overlays?: readonly SourceOverlay[] }): Promise<ProjectCodeGraph>;
+  /** Lays the texts of unsaved tabs over the files. Those that are open are told of in any case. Never fails. */
+  build(
+    folder: CodeFolder & { overlays?: readonly SourceOverlay[]; openPaths?: readonly string[] },
+  ): Promise<ProjectCodeGraph>;
   /**
    * Whether the folder still is what the graph with this version told of it. Of the unsaved texts given here, it lays over
    * the files only those that the graph was made with.

@@ -107,10 +107,10 @@ describe('patchFolder', () => {
 
   it('touches nothing when a diff fails, the caller refuses, or a file is no text', async () => {
     const fs = await new TestFolder(texts).fill();
-    const attempt = (list: ProposedChange[], refuse?: () => void) =>
+    const attempt = (list: ProposedChange[], refuse?: () => Promise<void>) =>
       patchFolder({ fs, rootPath: '/game' }, list, refuse);
     await expect(attempt([...changes, change('gone.gd', 'x', 'y')])).rejects.toThrow('File does not exist: gone.gd.');
-    const refuse = () => {
+    const refuse = async () => {
       throw new Error('typed meanwhile');
     };
     await expect(attempt(changes, refuse)).rejects.toThrow('typed meanwhile');

@@ -21,12 +21,12 @@ export async function patchFolder(
   { fs, rootPath }: Folder,
   changes: readonly ProposedChange[],
   /** The last chance to refuse: it runs right before the first write. */
-  beforeWriting: () => void = () => {},
+  beforeWriting: () => Promise<void> = async () => {},
 ): Promise<PatchedFile[]> {
   const earlier = await readTargets({ fs, rootPath }, changes);
   const files = [...earlier].flatMap(([path, content]) => (content === null ? [] : { path, content }));
   const results = applyUnifiedPatches(changes, files);
-  beforeWriting();
+  await beforeWriting();
   await new FolderUpdate({ fs, rootPath }, earlier).write(outcomeOf(results));
   return results;
 }

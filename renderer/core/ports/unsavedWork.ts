@@ -1,6 +1,6 @@
 import { invokeFs } from '../desktopBridge';
 
-/** Copies of unsaved work that outlive the page, each under the name of its place of work. */
+/** Copies of unsaved work that outlive the page, each under the name of its place of work, such as "project/editor". */
 export interface UnsavedWork {
   keep(
     work: string,
@@ -9,6 +9,7 @@ export interface UnsavedWork {
   /** The index; null where nothing was left unsaved. */
   read(work: string): Promise<string | null>;
   readPiece(work: string, name: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** With everything within the place. */
   drop(work: string): Promise<void>;
 }
 
@@ -36,8 +37,11 @@ export function memoryUnsavedWork(): UnsavedWork {
       return new Uint8Array(bytes);
     },
     drop: async (work) => {
-      indexes.delete(work);
-      kept.delete(work);
+      for (const place of indexes.keys()) {
+        if (place !== work && !place.startsWith(`${work}/`)) continue;
+        indexes.delete(place);
+        kept.delete(place);
+      }
     },
   };
 }

@@ -2,6 +2,7 @@
 // missed.
 import type { ApiClient } from '../../core/api/apiClient';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import { noteDeletedMessages } from '../history/serverHistory';
 import { isOutcome } from './correlation';
 import type { RequestIdentity } from './generationErrors';
 import { HistoryMessageContent, type WorkChannelHistoryMessage, WorkChannelHistoryPage } from './serviceReplies';
@@ -54,14 +55,18 @@ async function collectCursorPages<Item, Cursor>(
 
 const PAGE_SIZE = 50;
 
-/** Everything that the channel holds, newest first; or as much as is enough. */
+/** Newest first, from the cursor on. */
+export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number) {
+  return api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
+}
+
+/** What the channel holds, newest first, as far down as is enough. */
 export function listChannelMessages(
   api: ApiClient,
   workChannelId: number,
-  isEnough: (items: readonly WorkChannelHistoryMessage[]) => boolean = () => false,
+  isEnough: (items: readonly WorkChannelHistoryMessage[]) => boolean,
 ): Promise<WorkChannelHistoryMessage[]> {
-  const loadPage = (cursor?: number) =>
-    api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
+  const loadPage = (cursor?: number) => readChannelPage(api, workChannelId, cursor);
   return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
 }
 
@@ -132,6 +137,7 @@ export function readContent({ content }: WorkChannelHistoryMessage): HistoryMess
   return HistoryMessageContent.safeParse(content).data ?? null;
 }
 
-export function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {
-  return api.delete('/ai-workspace/plugins/history', { messageIds });
+export async function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {
+  await api.delete('/ai-workspace/plugins/history', { messageIds });
+  noteDeletedMessages(api, messageIds);
 }

@@ -1,5 +1,6 @@
-import { ZodError } from 'zod';
+import { ZodError, z } from 'zod';
 import { ApiError } from '../../core/api/apiError';
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 
 /** The request that an event or a result is compared with. */
 export interface RequestIdentity {
@@ -51,7 +52,27 @@ export class SpriteGenerationCancelled extends Error {
   }
 }
 
-/** What is said of a generation that the service has ended with another status than "completed". */
-export function endedWithoutResult(status: string, workChannelId: number, operation = 'Generation'): string {
-  return `${operation} ${status} (work channel ${workChannelId}).`;
+/** What the service says of a generation that it has ended without a result. */
+const Explained = z.object({
+  error: z
+    .union([z.string(), z.object({ message: z.string() }).transform(({ message }) => message)])
+    .pipe(z.string().min(1)),
+});
+
+/** The service has ended a generation with another status than "completed". */
+export class GenerationEnded extends Error {
+  override readonly name = 'GenerationEnded';
+  /** In the person's language; null when the service gives none. */
+  readonly reason: string | null;
+
+  constructor(
+    { status, work_channel_id, data }: PluginStreamEvent,
+    operation = 'Generation',
+    /** The message that tells of the failure as well, and of nothing else. */
+    readonly messageId: number | null = null,
+  ) {
+    const reason = Explained.safeParse(data).data?.error ?? null;
+    super(reason ?? `${operation} ${status} (work channel ${work_channel_id}).`);
+    this.reason = reason;
+  }
 }

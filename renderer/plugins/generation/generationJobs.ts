@@ -1,16 +1,22 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces';
+import { sendForProject } from '../../projects/link/sendForProject';
 import { type ReadSession, SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory } from '../../projects/model/mediaHistory';
+import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { ProjectSync } from '../../projects/model/projectServices';
 import type { QueueJob } from '../../projects/model/queueJob';
+import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
-import { createGenerationJob, markResultUnconfirmed, saveJobAndNotify } from '../../projects/results/queueJobs';
-import { GenerationResultUnconfirmed, type RequestIdentity, SpriteGenerationCancelled } from './generationErrors';
+import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
+import { afterFailure, afterKeeping } from './jobEnding';
+import { findRequest } from './jobRequest';
+import { type Kept, keepResult, type Made } from './keepResult';
+import { type Found, newestMessageId, type SentRequest, sendOnce } from './sentRequest';
+import type { PluginRequestAccepted } from './serviceReplies';
 import { StreamLog } from './streamLog';
 
 /** What the services that generate are built from. */
@@ -19,9 +25,9 @@ export interface GenerationPorts {
   stream: PluginStream;
   queue: JobQueue;
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
-  projectSync?: Pick<ProjectSync, 'ensureProjectLinked'>;
-  /** Where results are saved that came while nobody followed them. */
-  mediaHistory?: Pick<MediaHistory, 'archiveEntry'>;
+  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew'>;
+  /** Where results are saved. */
+  mediaHistory: Pick<MediaHistory, 'listEntries' | 'archiveEntry' | 'appendOutput'>;
   session: ReadSession;
   onQueueChanged(): void;
   onProjectsChanged(): void;
@@ -33,13 +39,27 @@ interface JobTexts {
   label?: string;
 }
 
-type Ports = Omit<GenerationPorts, 'api' | 'projectSync' | 'mediaHistory'>;
+/** A request that is ready to leave. */
+interface PreparedRequest {
+  post(): Promise<PluginRequestAccepted>;
+  trace: Trace | null;
+}
 
-/** Follows requests to the service, each as a job of the queue from its beginning to its end. */
+/** By this it is found out what the service has taken when its answer is lost. */
+interface Trace {
+  /** Kept in the job before the request leaves. */
+  note: JsonMap;
+  find(): Promise<Found<PluginRequestAccepted>>;
+}
+
+/**
+ * Takes every generation from the press of the button to its place in the project: a record on the disk, the request, what
+ * the service tells of it, and the result in the folder and in the history. Only then has the job succeeded.
+ */
 export class GenerationJobs {
   private readonly running = new Set<string>();
 
-  constructor(private readonly ports: Ports) {}
+  constructor(private readonly ports: GenerationPorts) {}
 
   /** Whether the job is followed now; a look back must leave it alone. */
   isRunning(jobId: string): boolean {
@@ -47,33 +67,39 @@ export class GenerationJobs {
   }
 
   /**
-   * The operation sends the request, calls `accepted` as soon as the service has taken it, and gives the result. Before
-   * that, a job that can't be stored stops everything. Afterwards it stops nothing: the result is paid for.
+   * The operation sends the request, follows it to its end, and gives what was made. Before the request, a job that can't be
+   * stored stops everything. Afterwards it stops nothing: the result is paid for. It is saved while people go on; `kept`
+   * tells how that has ended.
    */
-  async run<T>(
+  async run<Result extends { made: Made }>(
     context: GenerationContext,
     { prompt, label }: JobTexts,
-    operation: (job: RunningJob) => Promise<{ value: T; url?: string | null }>,
-  ): Promise<T> {
+    operation: (job: RunningJob) => Promise<Result>,
+  ): Promise<Result & { kept: Promise<Kept> }> {
     const { queue, onQueueChanged, stream, projects } = this.ports;
     const session = new SessionSnapshot(this.ports.session);
     // A result of a project that can't be reached would belong to no project at all.
     if (!(await projects.getById(context.projectId))) throw new ProjectFolderMissingError();
-    const created = createGenerationJob(context, prompt);
-    const stored = await saveJobAndNotify(queue, { ...created, ...(label && { label }) }, onQueueChanged);
+    const { legacyWorkChannelId } = context;
+    const created = {
+      ...createGenerationJob(context, prompt),
+      ...(label && { label }),
+      ...(legacyWorkChannelId && { result: { legacyWorkChannelId } }),
+    };
+    const stored = await saveJobAndNotify(queue, created, onQueueChanged);
     const job = new RunningJob(this.ports, context, session, stored);
     this.running.add(stored.id);
     try {
       await stream.ensureStarted();
-      const { value, url } = await operation(job);
-      await job.end({ status: 'succeeded', progress: 100, result: url ? { url } : undefined });
-      return value;
+      const result = await operation(job);
+      const kept = job.keep(result.made).finally(() => this.running.delete(stored.id));
+      return { ...result, kept };
     } catch (failure) {
-      await job.end(endingOf(failure, job.record));
+      await job.end(afterFailure(job.record, failure));
+      this.running.delete(stored.id);
       throw failure;
     } finally {
       job.log.close();
-      this.running.delete(stored.id);
     }
   }
 }
@@ -86,10 +112,10 @@ export class RunningJob {
   private followed = 0;
 
   constructor(
-    private readonly ports: Ports,
+    private readonly ports: GenerationPorts,
     private readonly context: GenerationContext,
-    /** Of the account that has asked for it. Nobody else may pay for it, so ask it before anything is sent. */
-    readonly session: SessionSnapshot,
+    /** Of the account that has asked for it: nobody else may pay for it. */
+    private readonly session: SessionSnapshot,
     public record: QueueJob,
   ) {
     this.log = new StreamLog(ports.stream);
@@ -101,27 +127,29 @@ export class RunningJob {
   }
 
   /**
-   * Keeps what the service has answered: the plugin's work channel, and the request's ids, by which the next start finds a
-   * result that comes when the application is gone.
+   * Sends the request once for the project's side on the server. What it was answered with is kept: the plugin's work
+   * channel, and the request's ids, by which the next start finds a result that comes when the application is gone.
    */
-  async accepted(
-    { workChannelId, workChannelMessageId }: RequestIdentity,
-    more: Pick<QueueJob, 'remoteThreeD'> = {},
-  ): Promise<void> {
-    const { projects, onProjectsChanged } = this.ports;
-    this.log.keepOnly(workChannelId);
-    this.followed = this.log.events.length;
-    const { legacyWorkChannelId } = this.context;
-    const ids = {
-      workChannelId,
-      ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }),
-      ...(legacyWorkChannelId && { legacyWorkChannelId }),
-    };
-    // At once: an application that ends now must leave as much as it can.
-    await Promise.all([
-      this.update({ status: 'running', progress: 10, result: ids, ...more }),
-      this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged)),
-    ]);
+  async send(prepare: (remoteProjectId: number | null) => Promise<PreparedRequest>): Promise<PluginRequestAccepted> {
+    const accepted = await sendForProject(this.ports.projectSync, this.context.projectId, async (remoteProjectId) => {
+      const { post, trace } = await prepare(remoteProjectId);
+      if (trace) await this.remember(trace.note);
+      this.session.assertActive();
+      const find = trace ? async () => (this.isOwnerHere() ? trace.find() : undefined) : undefined;
+      return sendOnce(post, find);
+    });
+    await this.accepted(accepted);
+    return accepted;
+  }
+
+  /** For a request that becomes a message of its own, which will tell these fields of it. */
+  async traceMessage(remoteProjectId: number | null, fields: SentRequest['fields']): Promise<Trace | null> {
+    if (remoteProjectId === null) return null;
+    const category = serverCategoryOf(this.context);
+    // Whoever gets no answer here gets none to the request either, most likely.
+    const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch(() => null);
+    if (after === null) return null;
+    return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */
@@ -133,17 +161,48 @@ export class RunningJob {
     this.followed = this.log.events.length;
   }
 
+  /** Saves the result. With that the job has succeeded, unless its owner has gone: then it is saved when they are back. */
+  async keep(made: Made): Promise<Kept> {
+    const kept = this.isOwnerHere()
+      ? await keepResult(this.ports.mediaHistory, this.context, made)
+      : ({ isKept: false, failure: null, willRetry: true } as const);
+    await this.end(afterKeeping(this.record, made, kept));
+    return kept;
+  }
+
+  /** For the next start, which may have nothing but this. */
+  async remember(more: JsonMap): Promise<void> {
+    await this.update({ result: { ...this.record.result, ...more } });
+  }
+
+  async end(ended: QueueJob): Promise<void> {
+    const stored = this.update(ended);
+    this.hasEnded = true;
+    await stored;
+  }
+
+  private async accepted({ workChannelId, workChannelMessageId, asyncJobId }: PluginRequestAccepted): Promise<void> {
+    const { projects, onProjectsChanged } = this.ports;
+    const { accountId } = this.session;
+    this.log.keepOnly(workChannelId);
+    this.followed = this.log.events.length;
+    const { sent: _, ...known } = this.record.result ?? {};
+    const requestMessageId = workChannelMessageId ?? undefined;
+    const result = { ...known, workChannelId, ...(requestMessageId !== undefined && { requestMessageId }) };
+    const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
+    const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
+    // At once: an application that ends now must leave as much as it can.
+    await Promise.all([
+      this.update({ status: 'running', progress: 10, result, remoteThreeD }),
+      this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged)),
+    ]);
+  }
+
   /** Never fails: what the service does goes on without it. */
-  async update(changes: Partial<QueueJob>): Promise<void> {
+  private async update(changes: Partial<QueueJob>): Promise<void> {
     if (this.hasEnded) return;
     this.record = { ...this.record, ...changes };
     await this.bestEffort(() => saveJobAndNotify(this.ports.queue, this.record, this.ports.onQueueChanged));
-  }
-
-  async end(changes: Partial<QueueJob>): Promise<void> {
-    const ended = this.update(changes);
-    this.hasEnded = true;
-    await ended;
   }
 
   private async bestEffort(write: () => Promise<unknown>): Promise<void> {
@@ -153,20 +212,4 @@ export class RunningJob {
       console.warn('Could not record the state of a generation; it goes on.', error);
     }
   }
-}
-
-function endingOf(failure: unknown, job: QueueJob): Partial<QueueJob> {
-  if (failure instanceof GenerationResultUnconfirmed) {
-    const marked = markResultUnconfirmed(job, failure);
-    return { ...marked, result: { ...job.result, ...marked.result } };
-  }
-  if (failure instanceof SpriteGenerationCancelled) return { status: 'canceled' };
-  return { status: 'failed', errorMessage: describeFailure(failure) };
-}
-
-function describeFailure(failure: unknown): string {
-  const message = failure instanceof Error ? failure.message : String(failure);
-  const body = failure instanceof ApiError ? failure.body : null;
-  if (!body) return message;
-  return `${message} — ${typeof body === 'string' ? body : JSON.stringify(body)}`;
 }

@@ -8,6 +8,7 @@ import type { MediaGenerateRequest } from './mediaGeneration';
 const ART = '/plugins/art-generator';
 const SPRITE = '/plugins/curation-generator/sprite-sheet/generate';
 const HISTORY = '/ai-workspace/work-channels/5/history';
+const PROJECT_HISTORY = '/ai-workspace/projects/7/history';
 const url = 'https://files.example/a%20b.png?x=1';
 const accepted = { workChannelId: 5, workChannelMessageId: 40 };
 
@@ -71,12 +72,14 @@ it('follows a request from its form to its outputs, and keeps the channel for th
   app.stream.emit('completed', 40, { result: url, apng: 'https://files.example/a.apng' });
 
   const output = { kind: 'image', aspect: '2048x1152', seed: '40' };
-  const { outputs, historyEntry } = await done;
+  const { outputs, historyEntry, kept } = await done;
+  expect(await kept).toMatchObject({ isKept: true });
   expect(outputs).toEqual([
     { ...output, id: 'out_40', name: 'a b.png', url },
     { ...output, id: 'out_40_apng', name: 'a.apng', url: 'https://files.example/a.apng', animated: true },
   ]);
   expect(historyEntry).toMatchObject({ origin: 'server', id: 'msg_40', creditCost: 10, outputs });
+  expect(app.results()).toHaveLength(2);
   expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url }, label: 'Maker' });
   const progress = save.mock.calls.map(([job]) => job.progress);
   expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 100]);
@@ -206,17 +209,6 @@ describe('a failure', () => {
     expect(await latestJob()).toMatchObject({ status: 'failed', errorMessage: 'Refused 402' });
   });
 
-  it.each([
-    ['half a reply', () => '{"workChannelId": 5, "work', 'GenerationUnanswered'],
-    ['a gateway that gave up', () => 504, 'GenerationUnanswered'],
-    ['a broken connection', () => fail({ networkCode: 'ERR_CONNECTION_RESET' }), 'GenerationUnanswered'],
-    ['no connection', () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }), 'ApiError'],
-  ])('of the answer leaves open whether the request has arrived: %s', async (_what, answer, name) => {
-    app.server.on('POST', ART, answer);
-    await expect(generate()).rejects.toMatchObject({ name });
-    expect(await latestJob()).toMatchObject({ status: 'failed' });
-  });
-
   it('before the request leaves nothing behind', async () => {
     await expect(generate('three_d.ai_maker')).rejects.toThrow('no backend execution endpoint');
     app.signIn('bob');
@@ -247,6 +239,77 @@ describe('a failure', () => {
     app.disk.stopAfter(0);
     await expect(generate()).rejects.toThrow('The disk');
     expect(app.server.to(ART)).toHaveLength(1);
+  });
+});
+
+describe('a request whose answer is lost', () => {
+  /** As the history of the project lists it. */
+  const listed = (id: number, prompt: string, more: object = {}) => ({
+    ...{ id, categoryCode: 'IMAGE_GENERATION', role: 'assistant', workChannelId: 5, status: 'pending' },
+    ...{ createdAt: '2026-06-18T12:00:00Z', content: { prompt }, ...more },
+  });
+  const before = listed(39, 'a hero', { status: 'completed' });
+  const lost = () => fail({ networkCode: 'ERR_CONNECTION_RESET' });
+  const answers: [string, () => unknown][] = [
+    ['half of it came', () => '{"workChannelId": 5, "work'],
+    ['a gateway gave up', () => 504],
+    ['the connection broke', lost],
+  ];
+
+  beforeEach(() => void vi.useFakeTimers());
+
+  /** Sends a request that the service takes as these messages. */
+  async function lose(answer: () => unknown, ...taken: object[]) {
+    let items = [before];
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items }));
+    app.server.on('POST', ART, () => {
+      items = [...taken, before] as typeof items;
+      return answer();
+    });
+    const done = generate();
+    await vi.advanceTimersByTimeAsync(60_000);
+    return { done };
+  }
+
+  it.each(answers)('is followed all the same: %s', async (_what, answer) => {
+    const { done } = await lose(answer, listed(41, 'another'), listed(40, 'a hero\r\n'));
+    expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
+    app.stream.emit('completed', 40, { result: url });
+    expect((await done).outputs[0]?.url).toBe(url);
+    expect(app.server.to(ART)).toHaveLength(1);
+  });
+
+  it('may be sent again when the service has never got it', async () => {
+    await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'ApiError' });
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+    app.server.on('POST', ART, () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }));
+    await expect(generate()).rejects.toMatchObject({ name: 'ApiError' });
+  });
+
+  it('stays open while it could be one of several, or something else', async () => {
+    for (const taken of [[listed(41, 'a hero'), listed(40, 'a hero')], [listed(41, 'another')]]) {
+      const { done } = await lose(lost, ...taken);
+      await expect(done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
+      expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+    }
+    expect(app.server.to(ART)).toHaveLength(2);
+  });
+
+  it('is found by the next start when the application was killed before it', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
+    app.server.on('POST', ART, () => new Promise(() => {}));
+    void generate();
+    await vi.waitFor(() => expect(app.server.to(ART)).toHaveLength(1));
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+    expect(app.results()).toHaveLength(1);
   });
 });
 
@@ -293,17 +356,37 @@ describe('a sprite sheet', () => {
     expect((await done).outputs[0]?.url).toBe(url);
   });
 
-  it('sends an answer again that may be lost', async () => {
-    const replies: (object | number)[] = [accepted, 503, 409];
+  it('sends the same answer until the service takes it, however long the connection is away', async () => {
+    const away = Array.from({ length: 8 }, () => 503);
+    const replies: (object | number)[] = [accepted, ...away, 409];
     app.server.on('POST', SPRITE, () => replies.shift());
     const done = generate('sprite.sprite', { onSpriteCuration: async () => answers });
     await whenRunning();
     vi.useFakeTimers();
     app.stream.emit('streaming', 40, questions('i1'));
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect(app.server.to(SPRITE)).toHaveLength(3);
-    app.stream.emit('completed', 40, { result: url });
+    await vi.advanceTimersByTimeAsync(70_000);
+    const sent = app.server.to(SPRITE).slice(1);
+    expect(sent).toHaveLength(9);
+    expect(new Set(sent.map(({ body }) => JSON.stringify(body))).size).toBe(1);
+    // An earlier one has arrived, and the end came while nobody could hear of it.
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    app.stream.reopen();
     expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('asks no longer than the service waits', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    const over = vi.fn();
+    const done = generate('sprite.sprite', {
+      onSpriteCuration: (_request, signal) => new Promise(() => signal.addEventListener('abort', over)),
+    });
+    await whenRunning();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openQuestion: 'i1' }));
+    app.stream.emit('timeout', 40, { error: 'Nobody answered in time.' });
+    await expect(done).rejects.toThrow('Nobody answered in time.');
+    expect(over).toHaveBeenCalledOnce();
+    expect(app.server.to(SPRITE)).toHaveLength(1);
   });
 
   it('answers no questions of another request', async () => {
@@ -388,23 +471,24 @@ describe('after the application was killed', () => {
     }
   });
 
-  it('saves a result that came meanwhile as it would have been saved then, and ends the job also without that', async () => {
-    for (const isDiskFull of [false, true]) {
-      await killAfter(Number.POSITIVE_INFINITY);
-      const archiveEntry = vi.fn(async (_context, entry) => {
-        expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
-        if (isDiskFull) throw new Error('ENOSPC');
-        return entry;
-      });
-      service = new HttpMediaGenerationService({ ...app.ports, mediaHistory: { archiveEntry } });
-      app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
-      await service.recoverPendingResults();
-      expect(archiveEntry).toHaveBeenCalledExactlyOnceWith(
-        expect.objectContaining({ projectId: app.project.id, pluginType: 'image.artwork', category: 'image' }),
-        expect.objectContaining({ id: 'msg_40', origin: 'server', outputs: [expect.objectContaining({ url })] }),
-      );
-      expect(await latestJob()).toMatchObject({ status: 'succeeded' });
-    }
+  it('saves a result that came meanwhile as it would have been saved then', async () => {
+    await killAfter(Number.POSITIVE_INFINITY);
+    app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
+    const download = vi.spyOn(app.disk, 'downloadToFile');
+    // Its way is closed now, which is no reason to give it up.
+    download.mockRejectedValueOnce(new Error('The download has stopped.'));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+    expect(app.results()).toEqual([expect.stringMatching(/ART_GENERATOR_.*\.png$/)]);
+    expect(await app.ports.mediaHistory.listEntries(app.contextOf('image.artwork'))).toMatchObject([{ id: 'msg_40' }]);
+
+    await killAfter(Number.POSITIVE_INFINITY);
+    vi.spyOn(app.disk, 'downloadToFile').mockRejectedValue(new Error('The disk is full. (ENOSPC)'));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', errorMessage: 'The disk is full. (ENOSPC)' });
   });
 
   it('asks for a result once more at each look, as the account that it belongs to', async () => {

@@ -4,23 +4,19 @@ import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
+import type { HistoryReading } from '../history/historyReading';
 import { awaitGenerationOutcome } from './awaitOutcome';
-import { deleteMessages, findResult, listChannelMessages, lookUpOutcome } from './channelHistory';
-import { searchInChannels } from './channelSearch';
+import { deleteMessages, findResult, lookUpOutcome } from './channelHistory';
 import { analyzeCuration } from './curationAnalysis';
-import {
-  endedWithoutResult,
-  GenerationResultUnconfirmed,
-  GenerationUnanswered,
-  mayHaveArrived,
-  type RequestIdentity,
-} from './generationErrors';
+import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
-import { historyEntriesOf, type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
+import { type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
 import { generationEndpoint } from './mediaRequests';
+import { MediaSearch } from './mediaSearch';
 import { postPluginForm } from './pluginForm';
+import { resultHistories } from './resultHistories';
 import { type PluginRequestAccepted, PluginStreamEventData } from './serviceReplies';
 import { runSpriteCuration } from './spriteCuration';
 
@@ -30,32 +26,35 @@ const MEDIA_RESULT_TIMEOUT_MS = 900_000;
 export class HttpMediaGenerationService implements MediaGeneration {
   private readonly jobs: GenerationJobs;
   private readonly recovery: JobRecovery;
+  private readonly histories;
 
   constructor(private readonly ports: GenerationPorts) {
+    this.histories = resultHistories(ports.api);
     this.jobs = new GenerationJobs(ports);
-    this.recovery = new JobRecovery(ports, this.jobs, searchInChannels(ports));
+    this.recovery = new JobRecovery(ports, this.jobs, new MediaSearch(ports));
   }
 
   async generate(request: MediaGenerateRequest): Promise<MediaGenerateResult> {
     const { context, config, inputs, referenceFiles, onAccepted } = request;
-    const { api, projects, projectSync } = this.ports;
+    const { api, projects } = this.ports;
     const endpoint = generationEndpoint(context.pluginType);
-    const binding = await readPluginBinding(projects, context);
-    const projectId = await projectSync?.ensureProjectLinked(context.projectId);
+    // Refuses what belongs to another account.
+    await readPluginBinding(projects, context);
 
     return this.jobs.run(context, { prompt: inputs.prompt }, async (job) => {
-      const files = await Promise.all(referenceFiles.map((file) => toUploadFilePart(file)));
-      const form = endpoint.form({ inputs, files }, { projectId, workChannelId: binding?.remoteWorkspaceId });
-      job.session.assertActive();
-      const accepted = await postPluginForm(api, endpoint.path, form).catch((failure: unknown) => {
-        throw mayHaveArrived(failure) ? new GenerationUnanswered(failure) : failure;
+      const accepted = await job.send(async (projectId) => {
+        const [binding, files, trace] = await Promise.all([
+          readPluginBinding(projects, context),
+          Promise.all(referenceFiles.map((file) => toUploadFilePart(file))),
+          job.traceMessage(projectId, { prompt: inputs.prompt }),
+        ]);
+        const form = endpoint.form({ inputs, files }, { projectId, workChannelId: binding?.remoteWorkspaceId });
+        return { post: () => postPluginForm(api, endpoint.path, form), trace };
       });
       if (accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
-      await job.accepted(accepted);
 
       const outcome = await this.followToEnd(job, accepted, request);
-      const { status, work_channel_id } = outcome;
-      if (status !== 'completed') throw new Error(endedWithoutResult(status, work_channel_id));
+      if (outcome.status !== 'completed') throw new GenerationEnded(outcome);
 
       const media = await this.readResult(accepted, outcome);
       const ended = { accepted, outcome, outputKind: config.outputKind, aspect: inputs.dropdowns.ratio || '1:1' };
@@ -68,7 +67,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
         outputs,
         creditCost: config.creditCost,
       };
-      return { value: { outputs, historyEntry }, url: outputs[0]?.url };
+      return { outputs, historyEntry, made: { kind: 'entry', entry: historyEntry, references: referenceFiles } };
     });
   }
 
@@ -80,18 +79,13 @@ export class HttpMediaGenerationService implements MediaGeneration {
     return analyzeCuration(this.ports.api, request);
   }
 
-  async listHistory(context: GenerationContext): Promise<MediaHistoryEntry[] | null> {
+  async listHistory(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null> {
     const binding = await readPluginBinding(this.ports.projects, context);
     if (binding?.remoteWorkspaceId === undefined) return null;
-    const entries = new Map<string, MediaHistoryEntry>();
-    // Page by page: thousands at once would stop the screen for a moment.
-    await listChannelMessages(this.ports.api, binding.remoteWorkspaceId, (page) => {
-      for (const entry of historyEntriesOf(context.pluginType, page)) {
-        if (!entries.has(entry.id)) entries.set(entry.id, entry);
-      }
-      return false;
-    });
-    return [...entries.values()];
+    const { pluginType } = context;
+    const history = this.histories.at({ pluginType, workChannelId: binding.remoteWorkspaceId });
+    const messages = await history.read(reading);
+    return messages.flatMap(({ entry }) => entry ?? []);
   }
 
   async deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void> {
@@ -117,14 +111,16 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
-    const keepQuestion = (openQuestion: string | null) =>
-      job.update({ result: { ...job.record.result, openQuestion } });
+    const keepQuestion = (openQuestion: string | null) => job.remember({ openQuestion });
 
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
-        ? await runSpriteCuration({ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration })
+        ? await runSpriteCuration({
+            ...{ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration },
+            isOwnerHere: () => job.isOwnerHere(),
+          })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });
     } finally {
       endProgress();

@@ -1,10 +1,13 @@
 // The service that makes images, sprite sheets, icons and sounds, as screens see it. This folder holds what is behind it:
-// requests go out as forms (`mediaRequests`), each is a job of the queue (`generationJobs`), its end comes over the progress
-// stream (`awaitOutcome`) or is looked up in the service's history (`channelHistory`), and jobs that nobody follows any more
-// are found again (`jobRecovery`).
+// each generation is a job of the queue (`generationJobs`), from its form (`mediaRequests`), which is sent once
+// (`sentRequest`), over its end, which comes with the progress stream (`awaitOutcome`) or is looked up in the service's history
+// (`channelHistory`), to its place in the project (`keepResult`). Jobs that nobody follows any more are found again, and end
+// in the same place (`jobRecovery`).
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import type { HistoryReading } from '../history/historyReading';
 import type { CurationGroup, MediaInputConfig } from '../inputs/mediaInputConfig';
+import type { Kept } from './keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from './serviceReplies';
 
 export interface MediaGenerateRequest {
@@ -16,14 +19,18 @@ export interface MediaGenerateRequest {
   referenceFiles: readonly File[];
   /** The service has taken the request: its result will be the entry "msg_" and this number. */
   onAccepted?(messageId: number): void;
-  /** Answers the questions of a sprite sheet; null cancels the generation, on the service too. */
-  onSpriteCuration?(request: SpriteCurationRequest): Promise<readonly CurationAnswer[] | null>;
+  /**
+   * Answers the questions of a sprite sheet; null cancels the generation, on the service too. The signal tells that the
+   * service doesn't wait for an answer any more.
+   */
+  onSpriteCuration?(request: SpriteCurationRequest, signal: AbortSignal): Promise<readonly CurationAnswer[] | null>;
 }
 
 export interface MediaGenerateResult {
   outputs: MediaHistoryOutput[];
-  /** To be archived by the caller, with the request's own context and files. */
   historyEntry: MediaHistoryEntry;
+  /** It is being saved in its project. */
+  kept: Promise<Kept>;
 }
 
 export interface CurationQuestions {
@@ -50,7 +57,7 @@ export interface MediaGeneration {
     hasReference?: boolean;
   }): Promise<CurationQuestions | null>;
   /** What the server keeps of the plugin, newest first; null while it knows nothing of it. */
-  listHistory?(context: GenerationContext): Promise<MediaHistoryEntry[] | null>;
+  listHistory?(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null>;
   deleteHistory?(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
   /** Looks for the result of an unconfirmed job; whether it was found, and the job has succeeded. */
   recheckResult?(job: { projectId: string; id: string }): Promise<boolean>;

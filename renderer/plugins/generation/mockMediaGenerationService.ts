@@ -1,5 +1,6 @@
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
+import { keepResult, type ResultPlace } from './keepResult';
 import type { MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
 
 const DELAY_MS = 900;
@@ -22,7 +23,9 @@ function mockId(prefix: 'run' | 'out'): string {
 
 /** Stands in where no service can be asked, such as in a plain browser: placeholders after a short while. */
 export class MockMediaGenerationService implements MediaGeneration {
-  async generate({ config, inputs }: MediaGenerateRequest): Promise<MediaGenerateResult> {
+  constructor(private readonly mediaHistory: ResultPlace) {}
+
+  async generate({ context, config, inputs, referenceFiles }: MediaGenerateRequest): Promise<MediaGenerateResult> {
     await new Promise((resolve) => setTimeout(resolve, DELAY_MS));
     const outputs = mockOutputs(config.outputKind, inputs.dropdowns.ratio);
     const historyEntry: MediaHistoryEntry = {
@@ -34,7 +37,8 @@ export class MockMediaGenerationService implements MediaGeneration {
       outputs,
       creditCost: config.creditCost,
     };
-    return { outputs, historyEntry };
+    const made = { kind: 'entry', entry: historyEntry, references: referenceFiles } as const;
+    return { outputs, historyEntry, kept: keepResult(this.mediaHistory, context, made) };
   }
 }
 

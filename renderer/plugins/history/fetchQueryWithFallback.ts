@@ -11,7 +11,9 @@ export async function fetchQueryWithFallback<T>(
   fetch: (options: { signal: AbortSignal }) => Promise<T>,
 ): Promise<{ data: T | undefined; failed: boolean }> {
   try {
-    return { data: await queries.fetchQuery({ queryKey, queryFn: fetch, staleTime: 0, retry: false }), failed: false };
+    // Comparing thousands of entries with those before would hold up the page.
+    const options = { staleTime: 0, retry: false, structuralSharing: false };
+    return { data: await queries.fetchQuery({ queryKey, queryFn: fetch, ...options }), failed: false };
   } catch (error) {
     if (isAccessError(error)) {
       queries.removeQueries({ queryKey, exact: true });

@@ -14,6 +14,32 @@ export interface ServerHistoryItem {
 export const newestFirst = (a: Pick<MediaHistoryEntry, 'createdAt'>, b: Pick<MediaHistoryEntry, 'createdAt'>) =>
   Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
 
+interface LocalIndex {
+  byId: ReadonlyMap<string, MediaHistoryEntry>;
+  /** Those with an output of the address, in their order. */
+  byUrl: ReadonlyMap<string, readonly MediaHistoryEntry[]>;
+}
+
+const indexes = new WeakMap<readonly MediaHistoryEntry[], LocalIndex>();
+
+/** Built once for each list: it is asked for whenever something is shown. */
+export function indexEntries(entries: readonly MediaHistoryEntry[]): LocalIndex {
+  const known = indexes.get(entries);
+  if (known) return known;
+  const byId = new Map<string, MediaHistoryEntry>();
+  const byUrl = new Map<string, MediaHistoryEntry[]>();
+  for (const entry of entries) {
+    if (!byId.has(entry.id)) byId.set(entry.id, entry);
+    for (const { url } of entry.outputs) {
+      const same = url && byUrl.get(url);
+      if (same) same.push(entry);
+      else if (url) byUrl.set(url, [entry]);
+    }
+  }
+  indexes.set(entries, { byId, byUrl });
+  return { byId, byUrl };
+}
+
 /**
  * The server's entries with what the project knows of their files, and the entries that only the project has. Others are
  * no longer on the server, and aren't shown.
@@ -22,15 +48,10 @@ export function mergeHistoryEntries(
   server: readonly MediaHistoryEntry[] | null | undefined,
   local: readonly MediaHistoryEntry[],
 ): MediaHistoryEntry[] {
-  const localById = new Map<string, MediaHistoryEntry>();
-  const localByUrl = new Map<string, MediaHistoryEntry>();
-  for (const entry of local) {
-    if (!localById.has(entry.id)) localById.set(entry.id, entry);
-    for (const { url } of entry.outputs) if (url && !localByUrl.has(url)) localByUrl.set(url, entry);
-  }
+  const { byId, byUrl } = indexEntries(local);
   const merged = (server ?? []).map((entry): MediaHistoryEntry => {
-    const sameUrl = entry.outputs.find(({ url }) => url && localByUrl.has(url))?.url;
-    const twin = localById.get(entry.id) ?? (sameUrl ? localByUrl.get(sameUrl) : undefined);
+    const sameUrl = entry.outputs.find(({ url }) => url && byUrl.has(url))?.url;
+    const twin = byId.get(entry.id) ?? (sameUrl ? byUrl.get(sameUrl)?.[0] : undefined);
     return { ...(twin ? withLocalFiles(entry, twin) : entry), origin: 'server' };
   });
   const serverIds = new Set(merged.map(({ id }) => id));

@@ -1,40 +1,45 @@
 // The history of a whole project on the server, page by page.
-import { useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import type { ApiClient } from '../../core/api/apiClient';
-import { projectRequests } from '../../core/api/apiRoutes';
-import { sendApiRequest } from '../../core/api/requests';
 import { PLUGIN_TYPES_BY_SERVER_KEY, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { useServices } from '../../core/services';
 import { extensionFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
+import { type ProjectHistoryItem, readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { useScopedFallbackData } from '../../projects/model/useScopedFallbackData';
 import { historyInputs, historyOutputKind } from '../generation/historyInspector';
-import { useCursorPagination } from '../workspace-kit/useCursorPagination';
 import type { ServerHistoryItem } from './mergeHistory';
+import { projectHistories } from './projectHistories';
+import type { HistoryPage, ServerMessage } from './serverHistory';
 import { useHistoryBindingsRevision } from './useHistoryBindingsRevision';
 
 const PAGE_SIZE = 24;
 
-export interface MediaHistoryPage {
-  items: ServerHistoryItem[];
-  nextCursor: string | null;
-}
+type ProjectMediaItem = ServerHistoryItem & ServerMessage;
 
 export async function fetchMediaHistoryPage(
   api: ApiClient,
   remoteProjectId: number,
-  category: string,
-  cursor: string | null = null,
-  signal?: AbortSignal,
-): Promise<MediaHistoryPage> {
-  const request = projectRequests.history(remoteProjectId, { category, cursor, limit: PAGE_SIZE });
-  const page = await sendApiRequest(api, request, ProjectHistoryPage, { signal });
-  return {
-    items: page.items.flatMap((item) => readItem(item, category) ?? []),
-    nextCursor: (page.hasNext && page.nextCursor) || null,
-  };
+  { limit = PAGE_SIZE, ...query }: Parameters<typeof readProjectHistoryPage>[2],
+): Promise<HistoryPage<ProjectMediaItem, string>> {
+  const { items, ...page } = await readProjectHistoryPage(api, remoteProjectId, { ...query, limit });
+  const messages = items.flatMap((item) => {
+    const { id, status, createdAt } = item;
+    const result = readItem(item, query.category);
+    return result ? [{ id, status, createdAt, ...result }] : [];
+  });
+  return { ...page, messages };
+}
+
+const histories = new WeakMap<ApiClient, ReturnType<typeof projectHistories<ProjectMediaItem>>>();
+
+/** The results of all plugins of a category in a project. */
+export function projectMediaHistory(api: ApiClient, remoteProjectId: number, category: string) {
+  const known = histories.get(api) ?? projectHistories(api, (...page) => fetchMediaHistoryPage(api, ...page));
+  histories.set(api, known);
+  return known.at({ remoteProjectId, category });
 }
 
 const RESULT_FIELDS = ['result', 'preview', 'thumbnailUrl', 'thumbnail_url', 'result_sheet'];
@@ -42,8 +47,8 @@ const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? 
 
 /** null for what is no result of the category. */
 function readItem(item: ProjectHistoryItem, category: string): ServerHistoryItem | null {
-  const { id, role, categoryCode, status, pluginKey, pluginTitle, content, createdAt } = item;
-  if (role !== 'assistant' || categoryCode !== category || /^cancell?ed$/.test(status)) return null;
+  const { id, role, status, pluginKey, pluginTitle, content, createdAt } = item;
+  if (role !== 'assistant' || /^cancell?ed$/.test(status)) return null;
   const result = RESULT_FIELDS.map((field) => textOf(content[field])).find(Boolean);
   if (!result && status === 'completed') return null;
 
@@ -83,31 +88,43 @@ function errorOf(error: unknown): string | undefined {
   return textOf(message);
 }
 
-/** Newest first; without a server's side of the project there is nothing. */
+/** Newest first, as many as people have come to; without a server's side of the project there is nothing. */
 export function useProjectMediaHistory(projectId: string, category: string) {
   const { apiClient, projects } = useServices();
-  const queries = useQueryClient();
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
   const bindingsRevision = useHistoryBindingsRevision(projectId);
-  const key = ['project-media-history', projectId, category];
-  const scope = key.join(':');
-  const revision = `${dataRevision}:${bindingsRevision}`;
+  const scope = `${projectId}:${category}`;
+  const [wanted, setWanted] = useState({ scope, count: PAGE_SIZE });
+  const count = wanted.scope === scope ? wanted.count : PAGE_SIZE;
 
-  const shown = useRef({ scope, revision });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key is the scope.
-  useEffect(() => {
-    const before = shown.current;
-    shown.current = { scope, revision };
-    if (before.scope === scope && before.revision !== revision) void queries.invalidateQueries({ queryKey: key });
-  }, [queries, scope, revision]);
-
-  return useCursorPagination({
-    queryKey: key,
-    initialPageParam: null as string | null,
-    fetchPage: async (cursor, signal): Promise<MediaHistoryPage> => {
-      const project = await projects.getById(projectId);
-      if (!project?.remoteProjectId) return { items: [], nextCursor: null };
-      return fetchMediaHistoryPage(apiClient, project.remoteProjectId, category, cursor, signal);
+  const query = useQuery({
+    queryKey: ['project-media-history', projectId, category, dataRevision, bindingsRevision, count],
+    queryFn: async ({ signal }): Promise<ShownHistory> => {
+      const { remoteProjectId } = (await projects.getById(projectId)) ?? {};
+      if (!remoteProjectId) return { items: [], hasMore: false };
+      const history = projectMediaHistory(apiClient, remoteProjectId, category);
+      const items = await history.read({ atLeast: count, signal });
+      return { items: items.slice(0, count), hasMore: items.length > count || !history.isWhole };
     },
+    gcTime: 0,
+    structuralSharing: false,
   });
+  const { isFetching, isError, refetch } = query;
+  // What stands there stays until there is more.
+  const shown = useScopedFallbackData({ data: query.data, error: query.error, scope, fallback: unchanged });
+  return {
+    items: shown?.items ?? NO_ITEMS,
+    isPending: query.isPending && shown === undefined,
+    isFetching,
+    isError,
+    loadMore: shown?.hasMore && !isFetching ? () => setWanted({ scope, count: count + PAGE_SIZE }) : undefined,
+    retry: () => void refetch(),
+  };
 }
+
+interface ShownHistory {
+  items: readonly ServerHistoryItem[];
+  hasMore: boolean;
+}
+const unchanged = (history: ShownHistory) => history;
+const NO_ITEMS: readonly ServerHistoryItem[] = [];

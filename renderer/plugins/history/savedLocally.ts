@@ -1,6 +1,6 @@
 // Which results have a file on this computer.
-import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
+import { mapInSlices } from '../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
@@ -8,8 +8,8 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { groupBy } from './groupBy';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
-import { readLocalHistory } from './historySources';
-import { mapInSlices } from './mapInSlices';
+import { readLocalHistory } from './localHistory';
+import { indexEntries } from './mergeHistory';
 import { useHistoryReload } from './useHistoryReload';
 
 type Files = Pick<ScopedFileSystem, 'exists' | 'listDir'>;
@@ -35,11 +35,7 @@ export async function resolveSavedLocally(
 
 /** Finds where the file of an output may be: what the entry says, what the project's history says, what was saved. */
 function candidateFinder(localEntries: readonly MediaHistoryEntry[], artifacts: readonly Artifact[]) {
-  const byUrl = groupBy(
-    localEntries.flatMap(({ outputs }) => outputs).filter(({ url }) => url),
-    ({ url }) => url,
-  );
-  const byId = new Map(localEntries.map((entry) => [entry.id, entry]));
+  const { byId, byUrl } = indexEntries(localEntries);
   const files = artifacts.filter(({ ref }) => ref.type === 'local_path');
   const filesByUrl = groupBy(files, ({ metadata }) => textOf(metadata.sourceUrl));
   const filesByEntry = groupBy(files, ({ metadata }) => textOf(metadata.historyEntryId));
@@ -51,7 +47,9 @@ function candidateFinder(localEntries: readonly MediaHistoryEntry[], artifacts: 
       if (path !== undefined && !paths.includes(path)) paths.push(path);
     };
     add(output.localPath);
-    for (const { localPath } of (output.url && byUrl.get(output.url)) || []) add(localPath);
+    for (const { outputs } of (output.url && byUrl.get(output.url)) || []) {
+      for (const { url, localPath } of outputs) if (url === output.url) add(localPath);
+    }
     for (const other of byId.get(entry.id)?.outputs ?? []) {
       if (sameHistoryOutput(output, other, true)) add(other.localPath);
     }
@@ -84,8 +82,8 @@ function isFileOf(
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
-/** Below this many files of a folder it is quicker to ask for each. */
-const LIST_FROM = 8;
+/** Below this many files it is quicker to ask for each: the folder may have thousands. */
+const LIST_FROM = 30;
 
 /** One list of a folder answers for thousands of results. What it doesn't show may be written in another way there. */
 async function existingFiles(paths: readonly string[], files: Files): Promise<ReadonlySet<string>> {
@@ -114,7 +112,6 @@ type Marks = ReadonlyMap<string, MediaHistoryEntry>;
 /** Until the files of a changed list are looked up, what is known of them stays. */
 export function useSavedLocallyEntries(items: readonly CategoryHistoryItem[]): CategoryHistoryItem[] {
   const services = useServices();
-  const queries = useQueryClient();
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
   const [reloads, setReloads] = useState(0);
   useHistoryReload(() => setReloads((count) => count + 1));
@@ -128,7 +125,7 @@ export function useSavedLocallyEntries(items: readonly CategoryHistoryItem[]): C
       if (!first) return [];
       const context = entryGenerationContext(first);
       const [local, artifacts] = await Promise.all([
-        readLocalHistory(queries, services, context).catch(() => []),
+        readLocalHistory(services, context).catch(() => []),
         services.artifacts.listByProjectPlugin(context.projectId, context.pluginType).catch(() => []),
       ]);
       const entries = group.map(({ entry }) => entry);
@@ -145,7 +142,7 @@ export function useSavedLocallyEntries(items: readonly CategoryHistoryItem[]): C
     return () => {
       isCurrent = false;
     };
-  }, [items, services, queries, dataRevision, reloads]);
+  }, [items, services, dataRevision, reloads]);
 
   return useMemo(() => items.map((item) => withMark(item, marks)), [items, marks]);
 }

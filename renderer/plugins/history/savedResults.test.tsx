@@ -43,7 +43,7 @@ it('never lets an older page of the server hide a finished result', () => {
 });
 
 it('finds the files of results: where the history says, or where they were saved later', async () => {
-  const names = Array.from({ length: 20 }, (_, index) => `${index}.png`);
+  const names = Array.from({ length: 40 }, (_, index) => `${index}.png`);
   const entries = names.map((name, index) =>
     entry({ id: `msg_${index}`, outputs: [output({ url: `https://x/${name}`, localPath: `/game/2d/${name}` })] }),
   );

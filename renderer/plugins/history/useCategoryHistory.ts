@@ -1,7 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type AppServices, useServices } from '../../core/services';
-import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { PluginCategory, PluginDefinition } from '../../projects/model/pluginDefinition';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
@@ -10,7 +9,7 @@ import { useScopedFallbackData } from '../../projects/model/useScopedFallbackDat
 import { buildProjectPluginContext, type ProjectPluginContext } from '../workspaces/projectPluginContext';
 import { fetchQueryWithFallback } from './fetchQueryWithFallback';
 import { type CategoryHistoryItem, entryGenerationContext, flattenChannelHistories } from './historyEntries';
-import { readLocalHistory, readServerHistory } from './historySources';
+import { readLocalHistory } from './localHistory';
 import { mergeHistoryEntries, newestFirst } from './mergeHistory';
 import { useHistoryBindingsRevision } from './useHistoryBindingsRevision';
 
@@ -20,18 +19,26 @@ interface CategoryHistory {
   failed: boolean;
 }
 
-type HistoryServices = Pick<AppServices, 'plugins' | 'workChannels' | 'mediaHistory' | 'mediaGeneration' | 'projects'>;
+type HistoryServices = Pick<AppServices, 'plugins' | 'workChannels' | 'mediaHistory' | 'mediaGeneration'>;
 
 /** Nothing in it depends on the language: the plugins' names come from the catalogue. */
 const sameInEveryLanguage = (history: CategoryHistory) => history;
 
-/** What all plugins of a category have made for a project. `ownEntries` is what the shown plugin knows of itself. */
+interface CategoryHistoryOptions {
+  /** What the shown plugin knows of itself, newest first. */
+  ownEntries: readonly MediaHistoryEntry[];
+  /** As many of the newest are enough. */
+  most: number;
+  enabled: boolean;
+}
+
+/** What all plugins of a category have made for a project. */
 export function useCategoryHistory(
   projectId: string,
   category: PluginCategory,
   channel: ProjectPluginContext,
   plugin: PluginDefinition,
-  { ownEntries, enabled }: { ownEntries: readonly MediaHistoryEntry[]; enabled: boolean },
+  { ownEntries, most, enabled }: CategoryHistoryOptions,
 ) {
   const services = useServices();
   const queries = useQueryClient();
@@ -41,23 +48,29 @@ export function useCategoryHistory(
   const scope = JSON.stringify([metadataScope, projectId, category]);
 
   const query = useQuery({
-    queryKey: ['media-category-history', projectId, category, metadataScope, dataRevision, bindingsRevision],
-    queryFn: () => readCategory(services, { projectId, category, scope, queries }),
+    queryKey: [
+      ...['media-category-history', projectId, category, metadataScope, dataRevision, bindingsRevision],
+      channel.pluginType,
+    ],
+    queryFn: () => readOthers(services, { projectId, category, scope, queries }, channel.pluginType),
+    // Comparing thousands of entries takes longer than showing the newest.
+    structuralSharing: false,
     retry: false,
     enabled,
   });
   const held = useScopedFallbackData({ data: query.data, error: query.error, scope, fallback: sameInEveryLanguage });
 
   const entries = useMemo(() => {
-    const others = (held?.entries ?? []).filter(({ channel: { scopeKey } }) => scopeKey !== channel.scopeKey);
-    const own = flattenChannelHistories([{ channel, plugin, entries: ownEntries }]);
+    const isOther = (item: CategoryHistoryItem) => item.channel.scopeKey !== channel.scopeKey;
+    const others = (held?.entries ?? []).filter(isOther).slice(0, most);
+    const own = flattenChannelHistories([{ channel, plugin, entries: ownEntries.slice(0, most) }]);
     const all = own.length > 0 ? [...others, ...own].sort((a, b) => newestFirst(a.entry, b.entry)) : others;
     const known = new Map(plugins?.map((definition) => [definition.pluginType, definition]));
     return all.map((item) => {
       const current = known.get(item.channel.pluginType) ?? item.plugin;
       return current === item.plugin ? item : { ...item, plugin: current };
     });
-  }, [held, channel, plugin, ownEntries, plugins]);
+  }, [held, channel, plugin, ownEntries, most, plugins]);
 
   return {
     entries,
@@ -75,30 +88,43 @@ interface CategoryScope {
   queries: ReturnType<typeof useQueryClient>;
 }
 
-async function readCategory(
+async function readOthers(
   services: HistoryServices,
   { projectId, category, scope, queries }: CategoryScope,
+  shownType: string,
 ): Promise<CategoryHistory> {
-  const [channels, plugins] = await Promise.all([
-    services.workChannels.listByProject(projectId),
-    services.plugins.list(),
-  ]);
-  const channelsByType = new Map(channels.map((channel) => [channel.pluginType, channel]));
+  const all = await pluginsOfCategory(services, projectId, category);
+  const plugins = all.filter(({ plugin }) => plugin.pluginType !== shownType);
   const histories = await Promise.all(
-    plugins
-      .filter((plugin) => plugin.category === category)
-      .map(async (plugin) => {
-        const channel = buildProjectPluginContext(projectId, plugin, channelsByType.get(plugin.pluginType));
-        const context: GenerationContext = entryGenerationContext({ channel, plugin: null });
-        const source = <T>(name: string, read: () => Promise<T>) =>
-          fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read);
-        const [local, server] = await Promise.all([
-          source('local', () => readLocalHistory(queries, services, context)),
-          source('server', () => readServerHistory(queries, services, context)),
-        ]);
-        const entries = mergeHistoryEntries(server.data, local.data ?? []);
-        return { channel, plugin, entries, failed: local.failed || server.failed };
-      }),
+    plugins.map(async ({ plugin, channel, context }) => {
+      const source = <T>(name: string, read: Parameters<typeof fetchQueryWithFallback<T>>[2]) =>
+        fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read);
+      const [local, server] = await Promise.all([
+        source('local', () => readLocalHistory(services, context)),
+        source(
+          'server',
+          async ({ signal }) => (await services.mediaGeneration.listHistory?.(context, { signal })) ?? null,
+        ),
+      ]);
+      const entries = mergeHistoryEntries(server.data, local.data ?? []);
+      return { channel, plugin, entries, failed: local.failed || server.failed };
+    }),
   );
   return { entries: flattenChannelHistories(histories), failed: histories.some(({ failed }) => failed) };
+}
+
+/** With what each of them needs to read its history in the project. */
+export async function pluginsOfCategory(
+  { workChannels, plugins }: Pick<AppServices, 'workChannels' | 'plugins'>,
+  projectId: string,
+  category: PluginCategory,
+) {
+  const [channels, all] = await Promise.all([workChannels.listByProject(projectId), plugins.list()]);
+  const channelsByType = new Map(channels.map((channel) => [channel.pluginType, channel]));
+  return all
+    .filter((plugin) => plugin.category === category)
+    .map((plugin) => {
+      const channel = buildProjectPluginContext(projectId, plugin, channelsByType.get(plugin.pluginType));
+      return { plugin, channel, context: entryGenerationContext({ channel, plugin: null }) };
+    });
 }

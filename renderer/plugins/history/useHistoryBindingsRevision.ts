@@ -1,10 +1,18 @@
 import { useEffect, useState } from 'react';
 import { useServices } from '../../core/services';
+import type { Project } from '../../projects/model/project';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
-import { historyBindingsStore } from '../historyBindingsStore';
-import { bindingsRevision, workspaceIds } from './historySources';
+import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
 
 const NONE: readonly number[] = [];
+
+/** The server's work channels of a project's plugin, or of all its plugins. */
+function workspaceIds(project: Project | null, pluginType?: string): number[] {
+  const bindings = Object.entries(project?.pluginBindings ?? {});
+  return bindings.flatMap(([type, { remoteWorkspaceId }]) =>
+    remoteWorkspaceId && (!pluginType || type === pluginType) ? [remoteWorkspaceId] : [],
+  );
+}
 
 /** Changes when the server's history of a project's plugin, or of any of its plugins, may have changed. */
 export function useHistoryBindingsRevision(projectId: string, pluginType?: string): number {

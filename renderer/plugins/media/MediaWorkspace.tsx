@@ -1,5 +1,4 @@
 import './views/media.css';
-import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { LEGACY_PLUGIN_KEY_ALIASES } from '../../core/plugins/pluginServerKeys';
 import { NavigationStore } from '../../core/routes/navigationStore';
@@ -19,6 +18,7 @@ import { mergeCategoryHistory } from '../history/mergeHistory';
 import { useProjectMediaHistory } from '../history/projectMediaHistory';
 import { useSavedLocallyEntries } from '../history/savedLocally';
 import { useCategoryHistory } from '../history/useCategoryHistory';
+import { useCompleteReading } from '../history/useCompleteReading';
 import { getMediaInputConfig, type MediaInputConfig } from '../inputs/mediaInputConfig';
 import { WorkspaceHeader } from '../workspace-kit/WorkspaceHeader';
 import { useIsPresentation } from '../workspaces/presentation';
@@ -35,6 +35,8 @@ import { useOpenInSpriteEditor } from './useOpenInSpriteEditor';
 await loadTexts('media');
 
 const SPRITE_EDITOR = 'sprite.sprite_editor';
+/** As many results as the workspace itself may show, with those that were just deleted. */
+const RECENT = 24;
 
 /** What the catalogue says of the price holds over the built-in one. */
 function withCatalogPrice(config: MediaInputConfig, { manifest }: PluginWorkspaceProps['plugin']): MediaInputConfig {
@@ -54,7 +56,6 @@ interface HeldView {
 export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const services = useServices();
-  const queries = useQueryClient();
   const isPresentation = useIsPresentation();
   const { projectId, pluginType, category, scopeKey, legacyWorkChannelId } = channel;
   const isSound = category === 'sound';
@@ -67,28 +68,35 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     () => ({ projectId, pluginType, category, legacyWorkChannelId, pluginName: plugin.displayName }),
     [projectId, pluginType, category, legacyWorkChannelId, plugin],
   );
-  const serverPages = useProjectMediaHistory(projectId, isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION');
+  const serverCategory = isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION';
+  const serverPages = useProjectMediaHistory(projectId, serverCategory);
   const hasTime = usePicturesFirst(serverPages.isPending);
+  const completeReading = useCompleteReading(projectId, category, serverCategory, hasTime);
   const media = useMediaWorkspace(config, context, hasTime);
   const { history, refreshHistory, historyFailure, applyEntryInputs, addOutputReference } = media;
-
-  const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, {
-    ownEntries: history,
-    enabled: hasTime,
-  });
-  const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
-  const { items: serverItems } = serverPages;
-  const merged = useMemo(
-    () => mergeCategoryHistory(categoryHistory.entries, serverItems, channel, deletedIds),
-    [categoryHistory.entries, serverItems, channel, deletedIds],
-  );
-  const items = useSavedLocallyEntries(merged);
-  const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
-  const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
 
   const [held, setHeld] = useState<HeldView>({ pluginType, tab: 'workspace' });
   if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace' });
   const showTab = (tab: HeldView['tab'], entryId?: string) => setHeld({ pluginType, tab, entryId });
+  const isWorkspaceShown = held.tab === 'workspace';
+
+  const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, {
+    ownEntries: history,
+    most: isWorkspaceShown ? RECENT : Number.POSITIVE_INFINITY,
+    enabled: hasTime,
+  });
+  const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
+  const { items: serverItems } = serverPages;
+  /** Its result waits for an answer: until then there is nothing to see of it. */
+  const questionedId = media.run.phase === 'questioned' ? media.run.entryId : null;
+  const merged = useMemo(() => {
+    const hiddenIds = questionedId === null ? deletedIds : new Set([...deletedIds, questionedId]);
+    return mergeCategoryHistory(categoryHistory.entries, serverItems, channel, hiddenIds);
+  }, [categoryHistory.entries, serverItems, channel, deletedIds, questionedId]);
+  const items = useSavedLocallyEntries(merged);
+  const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
+  const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
+
   const openInSpriteEditor = useOpenInSpriteEditor(projectId, (alert) => setHeld((now) => ({ ...now, alert })));
 
   useEffect(() => thumbnails.start(), []);
@@ -100,17 +108,6 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     };
   }, [scopeKey]);
 
-  const ownIds = useMemo(() => history.map(({ id }) => id).join('|'), [history]);
-  const knownIds = useRef({ pluginType, ownIds });
-  useEffect(() => {
-    const before = knownIds.current;
-    knownIds.current = { pluginType, ownIds };
-    // The first that are known are no news to the others.
-    if (before.pluginType !== pluginType || before.ownIds === ownIds || before.ownIds === '') return;
-    void queries.invalidateQueries({ queryKey: ['media-category-history', projectId, category] });
-    void queries.invalidateQueries({ queryKey: ['project-media-history', projectId] });
-  }, [queries, projectId, category, pluginType, ownIds]);
-
   // What another workspace has handed over.
   const queuedOutput = useInQueueStore((state) => state.pending);
   const queuedEntry = reuseEntryStore((state) => state.pending);
@@ -119,7 +116,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     const output = useInQueueStore.getState().consume(projectId, pluginType);
     if (output) void addOutputReference(output);
     const entry = reuseEntryStore.getState().consume(projectId, pluginType);
-    if (entry) applyEntryInputs(entry);
+    if (entry) void applyEntryInputs(entry);
   }, [projectId, pluginType, queuedOutput, queuedEntry]);
 
   const { openProjectPlugin } = NavigationStore.getState();
@@ -136,7 +133,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const reuse = (entry: MediaHistoryEntry) => {
     const maker = itemsById.get(entry.id)?.channel.pluginType ?? pluginType;
     if (maker === pluginType) {
-      applyEntryInputs(entry);
+      void applyEntryInputs(entry);
       return showTab('workspace');
     }
     reuseEntryStore.getState().queue(projectId, maker, entry);
@@ -149,7 +146,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   };
   const refresh = () => {
     readAgain();
-    void serverPages.refetch();
+    completeReading.readAgain();
   };
   const deleteEntries = async (ids: readonly string[]) => {
     for (const [maker, own] of groupBy(ids, (id) => itemsById.get(id)?.channel.pluginType ?? pluginType)) {
@@ -185,10 +182,9 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     else openProjectPlugin(projectId, item.channel.pluginType);
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
-  const refreshing = categoryHistory.fetching || serverPages.isFetching;
-  const isWorkspaceShown = held.tab === 'workspace';
-  const isAsking = media.curationOpen || media.spriteCuration !== null;
-  const hasFailed = serverPages.isError || categoryHistory.error || historyFailure !== null;
+  const refreshing = categoryHistory.fetching || serverPages.isFetching || completeReading.isReading;
+  const hasFailed =
+    serverPages.isError || categoryHistory.error || completeReading.hasFailed || historyFailure !== null;
   // That another account has linked the project is no fault that another try could mend.
   const isOfAnother = historyFailure instanceof ProjectRemoteAccessError;
   const failedText = isOfAnother ? historyFailure.message : t('media.historyLoadFailed');
@@ -222,7 +218,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           />
         </div>
       )}
-      {!isWorkspaceShown && isAsking && (
+      {!isWorkspaceShown && media.isAsking && (
         <div
           role="status"
           className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4"
@@ -234,7 +230,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         </div>
       )}
       {/* Half-answered questions stay as they are while people look something up. */}
-      {(isWorkspaceShown || isAsking) && (
+      {(isWorkspaceShown || media.isAsking) && (
         <MediaWorkspaceBody
           hidden={!isWorkspaceShown}
           media={media}
@@ -268,13 +264,14 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           refreshing={refreshing}
           onRefresh={refresh}
           onSaved={readAgain}
-          onLoadMore={serverPages.hasNextPage ? () => void serverPages.loadMore().catch(() => {}) : undefined}
+          onLoadMore={serverPages.loadMore}
           loadingMore={serverPages.isFetching}
           loadError={hasFailed ? failedText : undefined}
           onRetryLoad={() => {
             categoryHistory.retry();
             void refreshHistory();
-            void serverPages.retry().catch(() => {});
+            serverPages.retry();
+            if (completeReading.hasFailed) completeReading.readAgain();
           }}
           onReuse={reuse}
           onUseIn={handOver}

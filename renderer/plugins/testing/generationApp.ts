@@ -8,6 +8,7 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import { createProject, type Project } from '../../projects/model/project';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { FileJobQueue } from '../../projects/results/fileJobQueue';
+import { MediaHistoryArchive } from '../../projects/results/mediaHistoryArchive';
 import type { LocaleCatalogClient } from '../../text';
 import type { GenerationPorts } from '../generation/generationJobs';
 
@@ -101,6 +102,9 @@ export async function startGenerationApp() {
       return saved;
     },
   };
+  const openHistory = () => new MediaHistoryArchive({ fs: disk, projects });
+  // As the store of the projects leaves it.
+  await disk.writeTextFile('/games/Moon/.quorvel/project.json', '{}');
   const ports: GenerationPorts = {
     api: server,
     stream,
@@ -111,7 +115,9 @@ export async function startGenerationApp() {
         if (!isOwner()) throw new ProjectRemoteAccessError();
         return project.remoteProjectId ?? null;
       },
+      linkAnew: async () => null,
     },
+    mediaHistory: openHistory(),
     session: () => ({ ...current }),
     onQueueChanged: vi.fn(),
     onProjectsChanged: vi.fn(),
@@ -141,6 +147,9 @@ export async function startGenerationApp() {
     restart() {
       disk.restart();
       ports.queue = new FileJobQueue(disk);
+      ports.mediaHistory = openHistory();
     },
+    /** What was saved where people find it. */
+    results: () => Object.keys(disk.texts()).filter((path) => /^\/games\/Moon\/[^.]/.test(path)),
   };
 }

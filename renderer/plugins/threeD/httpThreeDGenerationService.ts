@@ -1,26 +1,21 @@
 import { z } from 'zod';
 import { toUploadFilePart } from '../../account/auth/toUploadFilePart';
-import type { ApiMultipartForm } from '../../core/api/apiClient';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { listAllProjectHistory } from '../../projects/model/projectHistory';
-import type { QueueJob } from '../../projects/model/queueJob';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
 import { awaitGenerationOutcome, awaitSharedOutcome } from '../generation/awaitOutcome';
 import { deleteMessages, workChannelHistoryPath } from '../generation/channelHistory';
-import {
-  endedWithoutResult,
-  GenerationUnanswered,
-  mayHaveArrived,
-  type RequestIdentity,
-} from '../generation/generationErrors';
+import { GenerationEnded } from '../generation/generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from '../generation/generationJobs';
-import { type JobEnding, JobRecovery } from '../generation/jobRecovery';
+import { JobRecovery } from '../generation/jobRecovery';
 import { buildPluginForm, type PluginFormFields, postPluginForm } from '../generation/pluginForm';
 import { PluginRequestAccepted, PluginStreamEventData } from '../generation/serviceReplies';
+import type { ModelPart } from './modelFiles';
+import { ModelSearch, THREE_D_PATH } from './modelSearch';
 import {
   type AnimationRetargetRequest,
   type AutoRigRequest,
@@ -31,41 +26,19 @@ import {
   type TextureRequest,
   type ThreeDGeneration,
   type ThreeDHistoryOptions,
-  ThreeDOperationEnded,
   type ThreeDOperationResult,
   type ThreeDPictures,
+  type ThreeDRequest,
 } from './threeDGeneration';
 import { AnimationPresetCatalog, RigCatalog, ThreeDHistoryItem, ThreeDHistoryPage } from './threeDRecords';
 
 const THREE_D_RESULT_TIMEOUT_MS = 1_800_000;
 const HISTORY_PAGE_SIZE = 24;
-const PATH = '/plugins/3d-generator';
 
 /** A conversion that was made before comes at once, as `result`. */
-const CommandReply = PluginRequestAccepted.extend({ result: z.string().nullish() });
-
-const ThreeDJobStatus = z.object({
-  asyncJobId: z.string().min(1),
-  jobStatus: z.string(),
-  workChannelId: z.int(),
-  workChannelMessageId: z.int(),
-  failureCode: z.string().nullish(),
-  failureStage: z.string().nullish(),
-});
-
-/** Any other status runs on. */
-const JOB_OUTCOMES: ReadonlyMap<string, string> = new Map([
-  ['completed', 'completed'],
-  ['succeeded', 'completed'],
-  ['failed', 'failed'],
-  ['cancelled', 'cancelled'],
-  ['canceled', 'cancelled'],
-]);
-
-/** A job of the service, as it was begun. */
-interface ServerJob extends RequestIdentity {
-  asyncJobId?: string | null;
-}
+const CommandReply = PluginRequestAccepted.extend({ result: z.string().nullish() }).transform(({ result, ...reply }) =>
+  result ? { ...reply, content: { result } } : reply,
+);
 
 /** Where the server has the plugin of the project. */
 interface ServerPlace {
@@ -73,90 +46,126 @@ interface ServerPlace {
   projectId: number;
 }
 
+interface Operation {
+  label: string;
+  /** How the history names the model that is made, and how many pictures it is made from. */
+  prompt?: string;
+  referenceCount?: number;
+  /** Absent for one that makes a new model. */
+  part?: ModelPart;
+  /** What the new message tells of the request. */
+  fields?: Record<string, string>;
+  prepare(projectId: number): Promise<() => Promise<PluginRequestAccepted>>;
+}
+
 export class HttpThreeDGenerationService implements ThreeDGeneration {
   private readonly jobs: GenerationJobs;
+  private readonly search: ModelSearch;
   private readonly recovery: JobRecovery;
   /** The work channel of each result that the history has shown, by the project and the result's message or address. */
   private readonly historyWorkspaces = new Map<string, number>();
 
   constructor(private readonly ports: GenerationPorts) {
     this.jobs = new GenerationJobs(ports);
-    this.recovery = new JobRecovery(ports, this.jobs, {
-      isWanted: ({ remoteThreeD }, accountId) => remoteThreeD?.accountId === accountId,
-      lookUp: (job) => this.endingOf(job),
+    this.search = new ModelSearch(ports);
+    this.recovery = new JobRecovery(ports, this.jobs, this.search);
+  }
+
+  generate(request: GenerateModelRequest): Promise<ThreeDOperationResult> {
+    const { context, viewMode, topology, images } = request;
+    return this.run(request, {
+      label: `3D model (${viewMode})`,
+      prompt: `3D model (${topology})`,
+      referenceCount: Object.keys(images).length,
+      fields: { view_mode: viewMode, topology },
+      prepare: async (projectId) => {
+        const { workChannelId } = await this.placeOf(context, projectId);
+        const pictures = await pictureFields(images);
+        return this.form('', { workChannelId, projectId, ...pictures, viewMode, topology });
+      },
     });
   }
 
-  generate({ context, viewMode, topology, images }: GenerateModelRequest): Promise<ThreeDOperationResult> {
-    return this.run(context, `3D model (${viewMode})`, async (job) => {
-      const { workChannelId, projectId } = await this.placeOf(context);
-      const pictures = await pictureFields(images);
-      const form = buildPluginForm({ workChannelId, projectId, ...pictures, viewMode, topology });
-      return this.postForm(job, PATH, form);
+  texture(request: TextureRequest): Promise<ThreeDOperationResult> {
+    const { context, input, referenceType, images, pbr = false } = request;
+    return this.run(request, {
+      label: '3D texture',
+      prompt: `3D texture${pbr ? ' (PBR)' : ''}`,
+      referenceCount: Object.keys(images).length,
+      fields: { mode: 'texture', reference_type: referenceType },
+      prepare: async (projectId) => {
+        const { workChannelId } = await this.placeOf(context, projectId, input);
+        const pictures = await pictureFields(images);
+        return this.form('/texture', { workChannelId, projectId, ...pictures, referenceType, input, pbr });
+      },
     });
   }
 
-  texture({ context, input, referenceType, images, pbr = false }: TextureRequest): Promise<ThreeDOperationResult> {
-    return this.run(context, '3D texture', async (job) => {
-      const { workChannelId, projectId } = await this.placeOf(context, input);
-      const pictures = await pictureFields(images);
-      const form = buildPluginForm({ workChannelId, projectId, ...pictures, referenceType, input, pbr });
-      return this.postForm(job, `${PATH}/texture`, form);
+  remesh(request: RemeshRequest): Promise<ThreeDOperationResult> {
+    const { context, input, topology, faceLimit } = request;
+    return this.run(request, {
+      label: `3D remesh (${topology} · ${formatLocaleNumber(faceLimit)} faces)`,
+      fields: { mode: 'remesh', topology },
+      prepare: async (projectId) =>
+        this.command('remesh', {
+          input,
+          topology,
+          faceLimit,
+          ...(await this.placeOfResult(context, projectId, input)),
+        }),
     });
   }
 
-  remesh({ context, input, topology, faceLimit }: RemeshRequest): Promise<ThreeDOperationResult> {
-    const label = `3D remesh (${topology} · ${formatLocaleNumber(faceLimit)} faces)`;
-    return this.run(context, label, async (job) =>
-      this.command(job, 'remesh', { input, topology, faceLimit, ...(await this.placeOfResult(context, input)) }),
-    );
+  autoRig(request: AutoRigRequest): Promise<ThreeDOperationResult> {
+    const { context, sourceMessageId, versionKey, rigType } = request;
+    return this.run(request, {
+      label: `3D Auto Rig (${rigType})`,
+      fields: { mode: 'auto_rig', rig_type: rigType, source_message_id: String(sourceMessageId) },
+      prepare: async (projectId) => {
+        const place = await this.placeOfResult(context, projectId, sourceMessageId);
+        const body = { ...place, sourceMessageId, versionKey, rigType, spec: 'tripo', outFormat: 'glb' };
+        console.info('[3d-auto-rig] HttpThreeDGenerationService POST', `${THREE_D_PATH}/auto-rig`, body);
+        return this.command('auto-rig', body);
+      },
+    });
   }
 
   convert(request: ConvertRequest): Promise<ThreeDOperationResult> {
-    const { context, sourceMessageId, animationIdentifier, format } = request;
-    const label = `3D convert (.${format}${animationIdentifier ? ` · ${animationIdentifier}` : ''})`;
-    return this.run(
-      context,
-      label,
-      async (job) => {
-        const place = await this.placeOfResult(context, sourceMessageId);
-        const body = { sourceMessageId, format, ...place, ...(animationIdentifier && { animationIdentifier }) };
-        const { result, ...reply } = await this.command(job, 'convert', body);
-        return result ? { ...reply, content: { result } } : reply;
+    const { context, sourceMessageId, animationIdentifier, format, name } = request;
+    const animation = animationIdentifier || undefined;
+    return this.run(request, {
+      label: `3D convert (.${format}${animation ? ` · ${animation}` : ''})`,
+      part: { of: sourceMessageId, format, ...(animation && { animation }), ...(name && { name }) },
+      prepare: async (projectId) => {
+        const place = await this.placeOfResult(context, projectId, sourceMessageId);
+        const body = { sourceMessageId, format, ...place, ...(animation && { animationIdentifier: animation }) };
+        return this.command('convert', body);
       },
-      sourceMessageId,
-    );
-  }
-
-  autoRig({ context, sourceMessageId, versionKey, rigType }: AutoRigRequest): Promise<ThreeDOperationResult> {
-    return this.run(context, `3D Auto Rig (${rigType})`, async (job) => {
-      const place = await this.placeOfResult(context, sourceMessageId);
-      const body = { ...place, sourceMessageId, versionKey, rigType, spec: 'tripo', outFormat: 'glb' };
-      console.info('[3d-auto-rig] HttpThreeDGenerationService POST', `${PATH}/auto-rig`, body);
-      return this.command(job, 'auto-rig', body);
     });
   }
 
   animationRetarget(request: AnimationRetargetRequest): Promise<ThreeDOperationResult> {
     const { context, sourceMessageId, animationIdentifier } = request;
-    return this.run(
-      context,
-      `3D Animation Retarget (${animationIdentifier})`,
-      async (job) => {
-        const place = await this.placeOfResult(context, sourceMessageId);
+    return this.run(request, {
+      label: `3D Animation Retarget (${animationIdentifier})`,
+      part: { of: sourceMessageId, animation: animationIdentifier },
+      prepare: async (projectId) => {
+        const place = await this.placeOfResult(context, projectId, sourceMessageId);
         const body = { ...place, sourceMessageId, animations: [animationIdentifier], outFormat: 'glb' };
-        return this.command(job, 'animation-retarget', body);
+        return this.command('animation-retarget', body);
       },
-      sourceMessageId,
-    );
+    });
   }
 
   listRigCatalogs(): Promise<RigCatalog[]> {
-    return this.ports.api.get(`${PATH}/rig-catalogs`, z.array(RigCatalog));
+    return this.ports.api.get(`${THREE_D_PATH}/rig-catalogs`, z.array(RigCatalog));
   }
 
   listAnimationPresets(sourceMessageId: number): Promise<AnimationPresetCatalog> {
-    return this.ports.api.get(`${PATH}/animation-presets?sourceMessageId=${sourceMessageId}`, AnimationPresetCatalog);
+    return this.ports.api.get(
+      `${THREE_D_PATH}/animation-presets?sourceMessageId=${sourceMessageId}`,
+      AnimationPresetCatalog,
+    );
   }
 
   async listHistory(context: GenerationContext, options: ThreeDHistoryOptions = {}): Promise<ThreeDHistoryPage> {
@@ -180,88 +189,75 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   }
 
   private async run(
-    context: GenerationContext,
-    label: string,
-    send: (job: RunningJob) => Promise<PluginRequestAccepted>,
-    /** The message that the work may be written into. */
-    sourceMessageId?: number,
+    { context, creditCost = 0, onAccepted }: ThreeDRequest,
+    { label, prompt = label, referenceCount = 0, part, fields = {}, prepare }: Operation,
   ): Promise<ThreeDOperationResult> {
     try {
-      return await this.jobs.run(context, { prompt: label, label }, async (job) => {
-        const accepted = await send(job);
-        await job.accepted(accepted, remoteJobOf(accepted, job));
-        const isShared = accepted.asyncJobId && accepted.workChannelMessageId === sourceMessageId;
-        const awaitOutcome = isShared ? awaitSharedOutcome : awaitGenerationOutcome;
-        const outcome = await awaitOutcome(accepted, {
-          log: job.log,
-          timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
-          recheck: async () => (job.isOwnerHere() ? this.lookUp(accepted) : null),
+      const { made, ...result } = await this.jobs.run(context, { prompt: label, label }, async (job) => {
+        const accepted = await job.send(async (projectId) => {
+          if (projectId === null) throw new Error('This project is not linked to the server yet.');
+          const post = await prepare(projectId);
+          if (!part) return { post, trace: await job.traceMessage(projectId, fields) };
+          const { workChannelId } = await this.placeOfResult(context, projectId, part.of);
+          return { post, trace: this.tracePart(workChannelId, part) };
         });
-        const { status, work_channel_id, work_channel_message_id, data } = outcome;
+        if (!part && accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
+        const operation = { ...accepted, part };
+        const outcome = await this.followToEnd(job, operation);
+        const { status, work_channel_message_id, data } = outcome;
         const workChannelMessageId = work_channel_message_id ?? accepted.workChannelMessageId ?? null;
         if (status !== 'completed') {
-          const message = endedWithoutResult(status, work_channel_id, '3D operation');
-          throw new ThreeDOperationEnded(
-            message,
-            workChannelMessageId === sourceMessageId ? null : workChannelMessageId,
+          throw new GenerationEnded(
+            outcome,
+            '3D operation',
+            workChannelMessageId === part?.of ? null : workChannelMessageId,
           );
         }
-        const url = PluginStreamEventData.safeParse(data).data?.result ?? null;
-        return { value: { workChannelMessageId, resultUrl: url }, url };
+        const told = PluginStreamEventData.safeParse(data).data?.result ?? null;
+        const note = { prompt, referenceCount, creditCost };
+        const made = await this.search.readResult({ ...operation, workChannelMessageId }, told, note);
+        return { workChannelMessageId, ...made };
       });
+      return { ...result, entry: made.kind === 'entry' ? made.entry : null };
     } catch (error) {
       console.error('3D operation failed.', { label, error });
       throw error;
     }
   }
 
-  private command(job: RunningJob, action: string, body: Record<string, unknown>) {
-    job.session.assertActive();
-    return this.ports.api.post(`${PATH}/${action}`, body, CommandReply).catch(unanswered);
-  }
-
-  private postForm(job: RunningJob, path: string, form: ApiMultipartForm): Promise<PluginRequestAccepted> {
-    job.session.assertActive();
-    return postPluginForm(this.ports.api, path, form).catch(unanswered);
-  }
-
-  /**
-   * What has become of the job; null while it runs, and when the answer is about another one. The channel's history
-   * can't tell: work on a model is written into the message of the model, which was completed before.
-   */
-  private async lookUp(job: ServerJob): Promise<PluginStreamEvent | null> {
-    const { api, session } = this.ports;
-    const { asyncJobId, workChannelId, workChannelMessageId } = job;
-    if (!asyncJobId) return null;
-    const { sessionEpoch } = session();
-    const found = await api.get(`${PATH}/jobs/${encodeURIComponent(asyncJobId)}`, ThreeDJobStatus);
-    const isSame =
-      found.asyncJobId === asyncJobId &&
-      found.workChannelId === workChannelId &&
-      (workChannelMessageId == null || found.workChannelMessageId === workChannelMessageId);
-    const status = JOB_OUTCOMES.get(found.jobStatus);
-    if (!isSame || !status || session().sessionEpoch !== sessionEpoch) return null;
-    const { failureCode, failureStage } = found;
+  /** Work that is written into the message of its model. Whether the service has taken it, only the part tells. */
+  private tracePart(workChannelId: number, part: ModelPart) {
+    const place = { workChannelId, workChannelMessageId: part.of };
     return {
-      status,
-      work_channel_id: found.workChannelId,
-      work_channel_message_id: found.workChannelMessageId,
-      data: { failureCode, failureStage },
+      note: { workChannelId, requestMessageId: part.of, part },
+      find: async () => {
+        const state = await this.search.readState({ ...place, part });
+        return state && state.status !== 'failed' ? place : null;
+      },
     };
   }
 
-  private async endingOf({ remoteThreeD }: QueueJob): Promise<JobEnding | null> {
-    const outcome = remoteThreeD && (await this.lookUp(remoteThreeD));
-    switch (outcome?.status) {
-      case undefined:
-        return null;
-      case 'completed':
-        return { status: 'succeeded', progress: 100, errorMessage: undefined };
-      case 'cancelled':
-        return { status: 'canceled', errorMessage: undefined };
-      default:
-        return { status: 'failed', errorMessage: '3D operation failed.' };
-    }
+  private followToEnd(
+    job: RunningJob,
+    operation: PluginRequestAccepted & { part?: ModelPart },
+  ): Promise<PluginStreamEvent> {
+    const { asyncJobId, workChannelMessageId, part } = operation;
+    // Others may be written into the same message meanwhile.
+    const awaitOutcome = asyncJobId && workChannelMessageId === part?.of ? awaitSharedOutcome : awaitGenerationOutcome;
+    return awaitOutcome(operation, {
+      log: job.log,
+      timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
+      recheck: async () => (job.isOwnerHere() ? this.search.findOutcome(operation) : null),
+    });
+  }
+
+  private command(action: string, body: Record<string, unknown>) {
+    return () => this.ports.api.post(`${THREE_D_PATH}/${action}`, body, CommandReply);
+  }
+
+  private form(action: string, fields: PluginFormFields) {
+    const form = buildPluginForm(fields);
+    return () => postPluginForm(this.ports.api, THREE_D_PATH + action, form);
   }
 
   private async listProjectHistory(
@@ -292,23 +288,16 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   }
 
   /** The result's own work channel, where the history has shown it. */
-  private async placeOf(context: GenerationContext, source?: string | number): Promise<ServerPlace> {
-    const { remoteProjectId, workChannelId } = await this.readPlace(context);
-    const projectId = (await this.ports.projectSync?.ensureProjectLinked(context.projectId)) ?? remoteProjectId;
-    if (projectId === undefined) throw new Error('This project is not linked to the server yet.');
+  private async placeOf(context: GenerationContext, projectId: number, source?: string | number): Promise<ServerPlace> {
+    const { workChannelId } = await this.readPlace(context);
     return { workChannelId: this.historyWorkspaces.get(`${projectId}:${source}`) ?? workChannelId, projectId };
   }
 
-  private async placeOfResult(context: GenerationContext, source: string | number): Promise<ServerPlace> {
-    const place = await this.placeOf(context, source);
-    if (place.workChannelId !== undefined) return place;
+  private async placeOfResult(context: GenerationContext, projectId: number, source: string | number) {
+    const { workChannelId } = await this.placeOf(context, projectId, source);
+    if (workChannelId !== undefined) return { workChannelId, projectId };
     throw new Error('Run a generation first — this channel has no server workspace yet.');
   }
-}
-
-/** The operation may have begun all the same, and be paid for. */
-function unanswered(failure: unknown): never {
-  throw mayHaveArrived(failure) ? new GenerationUnanswered(failure) : failure;
 }
 
 /** The pictures with the names that the service has for their sides. */
@@ -321,13 +310,4 @@ async function pictureFields(pictures: ThreeDPictures): Promise<PluginFormFields
     given.map(async ({ field, file }) => [field, [await toUploadFilePart(file)]] as const),
   );
   return Object.fromEntries(parts);
-}
-
-/** What the next start needs to ask for the job, as the account that has begun it. */
-function remoteJobOf(
-  { asyncJobId, workChannelId, workChannelMessageId }: PluginRequestAccepted,
-  { session }: RunningJob,
-): Pick<QueueJob, 'remoteThreeD'> {
-  if (!asyncJobId || session.accountId === null || !session.isCurrent()) return {};
-  return { remoteThreeD: { asyncJobId, workChannelId, workChannelMessageId, accountId: session.accountId } };
 }

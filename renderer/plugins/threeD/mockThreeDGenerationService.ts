@@ -1,5 +1,7 @@
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { nowIso } from '../../projects/model/recordValues';
+import { keepResult, type ResultPlace } from '../generation/keepResult';
+import { modelEntry } from './modelFiles';
 import type {
   AnimationRetargetRequest,
   AutoRigRequest,
@@ -32,6 +34,8 @@ export class MockThreeDGenerationService implements ThreeDGeneration {
   private readonly histories = new Map<string, ThreeDHistoryItem[]>();
   private nextId = FIRST_ID;
 
+  constructor(private readonly mediaHistory: ResultPlace) {}
+
   generate({ context, topology, viewMode }: GenerateModelRequest): Promise<ThreeDOperationResult> {
     return this.run(context, { mode: 'image', topology, view_mode: viewMode }, MODEL);
   }
@@ -49,13 +53,13 @@ export class MockThreeDGenerationService implements ThreeDGeneration {
     await pause();
     const history = this.historyOf(context);
     const item = history.find(({ id }) => id === sourceMessageId) ?? history[0];
-    if (!item) return { workChannelMessageId: null, resultUrl: MODEL_URL };
+    if (!item) return resultOf(null, MODEL_URL);
     const { content } = item;
     const converted = { [format]: MODEL_URL };
     const animation = animationIdentifier === undefined ? undefined : content.animations[animationIdentifier];
     if (animation) animation.converted_results = { ...animation.converted_results, ...converted };
     else if (!animationIdentifier) content.converted_results = { ...content.converted_results, ...converted };
-    return { workChannelMessageId: item.id, resultUrl: MODEL_URL };
+    return resultOf(item.id, MODEL_URL);
   }
 
   autoRig({ context, sourceMessageId, versionKey, rigType }: AutoRigRequest): Promise<ThreeDOperationResult> {
@@ -79,12 +83,12 @@ export class MockThreeDGenerationService implements ThreeDGeneration {
     const { context, sourceMessageId, animationIdentifier } = request;
     await pause();
     const item = this.historyOf(context).find(({ id }) => id === sourceMessageId);
-    if (!item) return { workChannelMessageId: null, resultUrl: null };
+    if (!item) return resultOf(null, null);
     item.content.animations = {
       ...item.content.animations,
       [animationIdentifier]: { status: 'completed', result: MODEL_URL, preview: MODEL_URL, result_format: 'glb' },
     };
-    return { workChannelMessageId: item.id, resultUrl: MODEL_URL };
+    return resultOf(item.id, MODEL_URL);
   }
 
   async listRigCatalogs(): Promise<RigCatalog[]> {
@@ -156,9 +160,19 @@ export class MockThreeDGenerationService implements ThreeDGeneration {
     await pause();
     item.status = 'completed';
     Object.assign(item.content, result);
-    return { workChannelMessageId: item.id, resultUrl: MODEL_URL };
+    const note = { prompt: item.content.mode, referenceCount: 0, creditCost: 0 };
+    const entry = modelEntry(item.id, MODEL_URL, item.content, note);
+    return {
+      ...resultOf(item.id, MODEL_URL),
+      entry,
+      kept: keepResult(this.mediaHistory, context, { kind: 'entry', entry }),
+    };
   }
 }
+
+const resultOf = (workChannelMessageId: number | null, resultUrl: string | null): ThreeDOperationResult => ({
+  ...{ workChannelMessageId, resultUrl, entry: null, kept: Promise.resolve({ isKept: true }) },
+});
 
 function keyOf({ projectId, pluginType }: GenerationContext): string {
   return `${projectId}:${pluginType}`;

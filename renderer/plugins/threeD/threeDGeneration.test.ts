@@ -7,6 +7,7 @@ import { ThreeDHistoryContent } from './threeDRecords';
 
 const ROOT = '/plugins/3d-generator';
 const JOB = `${ROOT}/jobs/a%2F1`;
+const CHANNEL = '/ai-workspace/work-channels/9/history';
 const accepted = { asyncJobId: 'a/1', workChannelId: 9, workChannelMessageId: 70 };
 const statusOf = (jobStatus: string, more: object = {}) => ({ ...accepted, jobStatus, ...more });
 const url = 'https://files.example/model.glb';
@@ -65,7 +66,10 @@ it('makes a model from pictures', async () => {
   ]);
   app.stream.emit('streaming', 70, undefined, 9);
   app.stream.emit('completed', 70, { result: url }, 9);
-  expect(await done).toEqual({ workChannelMessageId: 70, resultUrl: url });
+  const { kept, ...result } = await done;
+  expect(result).toMatchObject({ workChannelMessageId: 70, resultUrl: url, entry: { id: 'msg_3d_70' } });
+  expect(await kept).toMatchObject({ isKept: true });
+  expect(app.results()).toEqual([expect.stringMatching(/^\/games\/Moon\/3d\/GENERAL_3D_GENERATOR_.*\.glb$/)]);
   expect(await latestJob()).toMatchObject({ label: '3D model (multi)', status: 'succeeded', result: { url } });
 });
 
@@ -109,7 +113,9 @@ it('takes a conversion that was made before, and refuses work on nothing', async
     result: url,
     cached: true,
   }));
-  expect(await convert()).toEqual({ workChannelMessageId: null, resultUrl: url });
+  const { kept, ...made } = await convert();
+  expect(made).toMatchObject({ workChannelMessageId: null, resultUrl: url });
+  await kept;
   expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
 });
 
@@ -130,8 +136,9 @@ describe('a job of the service', () => {
     app.server.on('GET', JOB, () => statusOf('succeeded'));
     const done = generate();
     await whenRunning();
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content: { result: url } })] }));
     app.stream.reopen();
-    expect(await done).toEqual({ workChannelMessageId: 70, resultUrl: null });
+    expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url });
   });
 
   it('is told apart from others that are written into the same model', async () => {
@@ -156,21 +163,23 @@ describe('a job of the service', () => {
 
     states.set('run', 'completed');
     app.stream.emit('completed', 70, { result: 'https://x/run.glb' }, 9);
-    expect(await run).toEqual({ workChannelMessageId: 70, resultUrl: 'https://x/run.glb' });
+    expect(await run).toMatchObject({ workChannelMessageId: 70, resultUrl: 'https://x/run.glb' });
     expect(await running()).toBe(1);
     states.set('walk', 'completed');
     app.stream.emit('completed', 70, { result: 'https://x/walk.glb' }, 9);
     // Which of the two addresses is its own, the history knows.
-    expect(await walk).toEqual({ workChannelMessageId: 70, resultUrl: null });
+    expect(await walk).toMatchObject({ workChannelMessageId: 70, resultUrl: null });
   });
 
   it.each([
     ['succeeded', { status: 'succeeded', progress: 100 }],
     ['canceled', { status: 'canceled', progress: 10 }],
-    ['failed', { status: 'failed', errorMessage: '3D operation failed.' }],
+    ['failed', { status: 'failed', errorMessage: 'No arms were found.' }],
     ['queued', { status: 'result_unconfirmed' }],
   ])('that has %s while the application was closed', async (jobStatus, expected) => {
     app.server.on('GET', JOB, () => statusOf(jobStatus));
+    const content = { result: url, error: { message: 'No arms were found.' } };
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));
     void generate();
     await whenRunning();
     // What this service follows itself is left alone.
@@ -188,6 +197,7 @@ describe('a job of the service', () => {
     await Promise.all([service.recoverPendingOperations(), service.recoverPendingOperations()]);
     expect(app.server.to(JOB)).toHaveLength(1);
     expect(await latestJob()).toMatchObject(expected);
+    expect(app.results()).toHaveLength(jobStatus === 'succeeded' ? 1 : 0);
   });
 
   it('is never settled by the answer about another', async () => {
@@ -198,6 +208,43 @@ describe('a job of the service', () => {
     await new HttpThreeDGenerationService(app.ports).recoverPendingOperations();
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
   });
+});
+
+it('pays once for a file whose request was answered with nothing, also when the application was killed then', async () => {
+  await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+  const converted_results: Record<string, object> = {};
+  const content = { result: url, converted_results };
+  app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));
+  const entry = { id: 'msg_3d_70', createdAt: '2026-06-18T12:00:00Z', outputs: [], creditCost: 0 };
+  const inputs = { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} };
+  await app.ports.mediaHistory.archiveEntry(context(), { ...entry, inputs });
+  const convert = (format: string) =>
+    service.convert({ context: context(), sourceMessageId: 70, format, name: 'robot' });
+
+  const lost = (format: string) => () => {
+    converted_results[format] = { status: 'running', requested_format: format };
+    return '{"workChannelId": 9, "work';
+  };
+  app.server.on('POST', `${ROOT}/convert`, lost('obj'));
+  const done = convert('obj');
+  await whenRunning();
+  app.stream.emit('completed', 70, { result: 'https://x/robot.obj' }, 9);
+  await (await done).kept;
+  expect(app.results()).toEqual(['/games/Moon/3d/robot.obj']);
+
+  app.server.on('POST', `${ROOT}/convert`, () => {
+    lost('fbx')();
+    return new Promise(() => {});
+  });
+  void convert('fbx');
+  await vi.waitFor(() => expect(converted_results).toHaveProperty('fbx'));
+  app.restart();
+  service = new HttpThreeDGenerationService(app.ports);
+  converted_results.fbx = { status: 'completed', requested_format: 'fbx', result: 'https://x/robot.fbx' };
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+  expect(app.results()).toEqual(['/games/Moon/3d/robot.obj', '/games/Moon/3d/robot.fbx']);
+  expect(app.server.to(`${ROOT}/convert`)).toHaveLength(2);
 });
 
 it('reads rigs and animations however the service writes them', async () => {
@@ -227,24 +274,26 @@ it.each([
   [{ converted_results: { a: { status: 'completed', requested_format: 'obj', result: url } } }, 'obj', url],
   [{ converted_results: { a: { status: 'running', requested_format: 'obj', result: url } } }, 'obj', null],
   [{ converted_results: 'odd', result: null }, 'obj', null],
+  // One odd conversion hides no other, and a field that is missing no file.
+  [{ converted_results: { a: null, obj: { status: 'completed', requested_format: null, result: url } } }, 'obj', url],
 ])('finds the model in a format %#', (content, format, expected) => {
   expect(resolveResultUrlForFormat(ThreeDHistoryContent.parse(content), format)).toBe(expected);
 });
 
 it('plays the service where there is none', async () => {
   vi.useFakeTimers();
-  const mock = new MockThreeDGenerationService();
+  const mock = new MockThreeDGenerationService(app.ports.mediaHistory);
   const finished = async <T>(operation: Promise<T>) => {
     await vi.runAllTimersAsync();
     return operation;
   };
   const source = { context: context(), sourceMessageId: 1001 };
-  expect(await finished(mock.animationRetarget({ ...source, animationIdentifier: 'walk' }))).toEqual({
+  expect(await finished(mock.animationRetarget({ ...source, animationIdentifier: 'walk' }))).toMatchObject({
     workChannelMessageId: null,
     resultUrl: null,
   });
   const made = await finished(mock.generate({ context: context(), viewMode: 'single', topology: 'tri', images: {} }));
-  expect(made).toEqual({ workChannelMessageId: 1001, resultUrl: '/models/character.fbx' });
+  expect(made).toMatchObject({ workChannelMessageId: 1001, resultUrl: '/models/character.fbx' });
   await finished(mock.autoRig({ ...source, versionKey: 'v1', rigType: 'biped' }));
   await finished(mock.animationRetarget({ ...source, animationIdentifier: 'walk' }));
   await finished(mock.convert({ ...source, animationIdentifier: 'walk', format: 'fbx' }));

@@ -1,4 +1,6 @@
 import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import type { Kept } from '../generation/keepResult';
 import type { AnimationPresetCatalog, RigCatalog, ThreeDHistoryPage } from './threeDRecords';
 
 /** The sides that a model can be made from, in the order in which they are sent. */
@@ -9,25 +11,20 @@ export type ThreeDPictures = Partial<Record<PictureSlot, File>>;
 export interface ThreeDOperationResult {
   /** The server's message that holds the result. */
   workChannelMessageId: number | null;
-  /** null where only the history knows the address. */
+  /** null when the service has given no file. */
   resultUrl: string | null;
+  /** The new model; null for work on another one. */
+  entry: MediaHistoryEntry | null;
+  /** It is being saved in its project. */
+  kept: Promise<Kept>;
 }
 
-/** The service has ended the operation without a result. */
-export class ThreeDOperationEnded extends Error {
-  override readonly name = 'ThreeDOperationEnded';
-
-  constructor(
-    message: string,
-    /** The operation's own message, which tells of the failure as well; null for work on another one. */
-    readonly messageId: number | null,
-  ) {
-    super(message);
-  }
-}
-
-interface ThreeDRequest {
+export interface ThreeDRequest {
   context: GenerationContext;
+  /** Of a model; the history keeps it. */
+  creditCost?: number;
+  /** The service has taken the request: the new model will be this message. */
+  onAccepted?(messageId: number): void;
 }
 
 export interface GenerateModelRequest extends ThreeDRequest {
@@ -55,6 +52,8 @@ export interface ConvertRequest extends ThreeDRequest {
   sourceMessageId: number;
   animationIdentifier?: string;
   format: string;
+  /** What the file is to be called, without its ending. */
+  name?: string;
 }
 
 export interface AutoRigRequest extends ThreeDRequest {

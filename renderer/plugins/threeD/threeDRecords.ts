@@ -6,37 +6,51 @@ const text = z.string().catch('');
 const optionalText = z.string().optional().catch(undefined);
 const optionalNumber = z.number().optional().catch(undefined);
 
-const ResultStatus = z.enum(['pending', 'running', 'completed', 'failed']);
+/** By name. One that can't be understood costs no other. */
+const recordOf = <T extends z.ZodType>(value: T) =>
+  z
+    .record(z.string(), z.unknown())
+    .transform((given) =>
+      Object.fromEntries(
+        Object.entries(given).flatMap(([name, one]): [string, z.infer<T>][] => {
+          const { success, data } = value.safeParse(one);
+          return success ? [[name, data]] : [];
+        }),
+      ),
+    )
+    .catch({});
+
+const ResultStatus = z.enum(['pending', 'running', 'completed', 'failed']).catch('pending');
 
 /** The model in another file format. */
 const ConvertedResult = z.object({
   status: ResultStatus,
-  requested_format: z.string(),
-  result: z.string().optional(),
-  result_format: z.string().optional(),
-  task_id: z.string().optional(),
-  with_animation: z.boolean().optional(),
+  requested_format: text,
+  result: optionalText,
+  result_format: optionalText,
+  task_id: optionalText,
+  with_animation: z.boolean().optional().catch(undefined),
 });
 
 /** By format; an animation's name may follow after ":". Older ones are just the address. */
-const ConvertedResults = z.record(z.string(), z.union([z.string(), ConvertedResult]));
+const ConvertedResults = recordOf(z.union([z.string(), ConvertedResult]));
 
 const ThreeDAnimationResult = z.object({
-  status: ResultStatus.catch('pending'),
+  status: ResultStatus,
   task_id: optionalText,
   asset_state: optionalText,
   result: optionalText,
   result_format: optionalText,
   preview: optionalText,
   preview_format: optionalText,
-  converted_results: ConvertedResults.optional().catch(undefined),
+  converted_results: ConvertedResults.optional(),
 });
 
 const PictureSet = z
   .object({
     type: z.enum(['single', 'multiview']).catch('single'),
     /** Addresses, by the side that they show. */
-    images: z.record(z.string(), z.string()).catch({}),
+    images: recordOf(z.string()),
   })
   .optional()
   .catch(undefined);
@@ -56,7 +70,7 @@ const ThreeDContentFields = z.object({
     .catch(undefined),
   source_images: PictureSet,
   reference_images: PictureSet,
-  converted_results: ConvertedResults.catch({}),
+  converted_results: ConvertedResults,
   asset_state: z.enum(['static', 'rigged', 'animated']).optional().catch(undefined),
   task_id: optionalText,
   source_task_id: optionalText,
@@ -67,7 +81,7 @@ const ThreeDContentFields = z.object({
   source_message_id: optionalNumber,
   root_message_id: optionalNumber,
   /** By the animation's identifier. */
-  animations: z.record(z.string(), ThreeDAnimationResult).catch({}),
+  animations: recordOf(ThreeDAnimationResult),
 });
 export const ThreeDHistoryContent = ThreeDContentFields.catch(() => ThreeDContentFields.parse({}));
 export type ThreeDHistoryContent = z.infer<typeof ThreeDHistoryContent>;

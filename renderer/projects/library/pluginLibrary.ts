@@ -1,7 +1,7 @@
 // What the plugin library offers, by the server's names of the categories.
 import type { UiLanguage } from '../../text';
 import type { CatalogPluginSummary, PluginCatalog } from '../model/pluginCatalog';
-import type { PluginDefinition } from '../model/pluginDefinition';
+import { type PluginDefinition, serverCategoryOf } from '../model/pluginDefinition';
 import { localPluginDescription, localPluginName } from './pluginTexts';
 
 export const LIBRARY_CATEGORY_FILTERS = [
@@ -41,19 +41,6 @@ export async function listLibraryPlugins(
     category: serverCategoryOf(plugin),
     sortNum: index,
   }));
-}
-
-function serverCategoryOf({ category }: PluginDefinition): string {
-  switch (category) {
-    case 'planning':
-      return 'GAME_DESIGN';
-    case 'three_d':
-      return 'THREE_DIMENSION_GENERATION';
-    case 'sound':
-      return 'SOUND_GENERATION';
-    default:
-      return 'IMAGE_GENERATION';
-  }
 }
 
 /** Whether an editor belongs among what the user has chosen and typed. */

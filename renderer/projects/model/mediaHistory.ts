@@ -64,6 +64,8 @@ export const MediaHistoryManifest = z.object({
 export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
   savedLocally?: boolean;
   isMock?: boolean;
+  /** Why the file could not be saved just now. */
+  saveFailure?: unknown;
 };
 
 export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {

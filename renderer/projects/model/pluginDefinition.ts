@@ -8,6 +8,20 @@ import { JsonMap, NonEmptyText, OutputKind, PositiveInt } from './recordValues';
 export const PluginCategory = z.enum(['planning', 'image', 'sprite', 'ui_icon', 'three_d', 'sound', 'code']);
 export type PluginCategory = z.infer<typeof PluginCategory>;
 
+/** The category under which the server lists what plugins of this one make. */
+export function serverCategoryOf({ category }: { category: PluginCategory }): string {
+  switch (category) {
+    case 'planning':
+      return 'GAME_DESIGN';
+    case 'three_d':
+      return 'THREE_DIMENSION_GENERATION';
+    case 'sound':
+      return 'SOUND_GENERATION';
+    default:
+      return 'IMAGE_GENERATION';
+  }
+}
+
 export const InputMode = z.enum([
   'prompt_only',
   'prompt_with_reference',

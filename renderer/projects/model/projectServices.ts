@@ -68,6 +68,18 @@ export interface ProjectConnection {
  */
 export type ProjectObstacle = 'folder-missing' | 'disconnect-unsettled';
 
+/** A folder with a project that the list has from another folder, which still holds it. */
+export interface ProjectCopy {
+  listedFolder: string;
+  copyFolder: string;
+}
+
+/**
+ * Adds a folder that the user picks; null when the dialog is dismissed, or when `mayReplace` keeps the original of a copy in
+ * the list.
+ */
+export type OpenProjectFolder = (mayReplace: (copy: ProjectCopy) => Promise<boolean>) => Promise<Project | null>;
+
 /** The folders of the local projects. */
 export interface ProjectFolders {
   /** null for a project that can be opened. */

@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
-import { act, render, screen, within } from '@testing-library/react';
+import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
 import { NavigationStore } from '../../core/routes/navigationStore';
@@ -114,6 +114,9 @@ it('filters by status and plugin, and follows the queue', async () => {
   await user.click(screen.getByRole('option', { name: 'Unknown plugin' }));
   expect(screen.getByRole('listitem').textContent).toContain('Download · model3d');
 
+  jobs = jobs.map((one) => (one.id === 'job_1' ? { ...one, status: 'succeeded' } : one));
+  act(() => queueRevisionStore.getState().bump());
+  await waitFor(() => expect(screen.getByRole('status').textContent).toBe('Harbour theme: Done'));
   jobs = [job('job_6', { job: { kind: 'import' }, label: 'Import' }), ...jobs];
   act(() => queueRevisionStore.getState().bump());
   await screen.findByText('Import');

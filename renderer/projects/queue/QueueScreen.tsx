@@ -2,11 +2,12 @@ import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
-import { Badge, EmptyState, FailureState, PageHeading, SkeletonList } from '../../ui';
+import { Badge, EmptyState, FailureState, failureText, PageHeading, SkeletonList } from '../../ui';
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
+import { EndedJobs } from './EndedJobs';
 import { jobFailure, jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
@@ -101,6 +102,7 @@ export function QueueScreen() {
           busy={loading}
         />
       )}
+      <EndedJobs jobs={rows.map(({ row, item }) => ({ id: row.job.id, item }))} />
       {content}
     </div>
   );
@@ -123,7 +125,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,
-      failure: status === 'failed' && errorMessage ? text(jobFailure(errorMessage)) : undefined,
+      failure: errorMessage && failureText(new Error(jobFailure(errorMessage))),
     };
   };
 }

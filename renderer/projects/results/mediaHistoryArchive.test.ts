@@ -246,7 +246,9 @@ describe('single outputs', () => {
     const added = await archive.appendOutput(context, 'msg_1', output(2, { name: 'hero.fbx' }));
     expect(added).toMatchObject({ name: 'hero.fbx', localPath: '/p/Sky/2d/hero.fbx' });
     vi.spyOn(disk, 'downloadToFile').mockRejectedValueOnce(new Error('offline'));
-    expect(await archive.appendOutput(context, 'msg_1', output(3))).toEqual(output(3));
+    expect(await archive.appendOutput(context, 'msg_1', output(3))).toMatchObject({
+      saveFailure: new Error('offline'),
+    });
     const [, changed] = await archive.listEntries(context);
     expect(changed?.outputs.map(({ id }) => id)).toEqual(['out_1', 'out_2', 'out_3']);
 

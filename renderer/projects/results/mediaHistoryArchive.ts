@@ -109,17 +109,21 @@ export class MediaHistoryArchive implements MediaHistory {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
       }
-      let added = output;
-      if (files.autoSave && output.url) {
+      // It may have been added just before an application ended that didn't get to note it.
+      const kept = await this.findKept(output, entry);
+      let added = kept ?? output;
+      if (!kept && files.autoSave && output.url) {
         const name = chosenName(output);
         try {
           const localPath = await this.saveFile(files, name, output);
           added = { ...output, name: fileNameOf(localPath), localPath };
         } catch (error) {
           console.warn(`Failed to save converted file to ${pathBelow(files.resultsFolder, name)}`, error);
+          added = { ...output, saveFailure: error };
         }
       }
-      await files.manifest.save({ ...entry, outputs: [...entry.outputs, added] }, 'same');
+      const others = entry.outputs.filter(({ id }) => id !== added.id);
+      await files.manifest.save({ ...entry, outputs: [...others, added] }, 'same');
       return added;
     });
     return appended ?? output;
@@ -297,11 +301,14 @@ export class MediaHistoryArchive implements MediaHistory {
 
 function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {
   console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
-  return { ...output, name, localPath: undefined, saveError: 'local-save-failed' };
+  return { ...output, name, localPath: undefined, saveError: 'local-save-failed', saveFailure: error };
 }
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
-  return (await manifest.read()).map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+  const stored = await manifest.read();
+  const entries = stored.map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+  // The manifest remembers its own list as long as somebody shows it.
+  return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }
 
 async function findEntry(

@@ -45,13 +45,16 @@ export function markResultUnconfirmed(job: QueueJob, { message, identity }: Unco
   return { ...job, status: 'result_unconfirmed', errorMessage: message, result };
 }
 
+export const INTERRUPTED = 'Interrupted — the app closed before this job finished.';
+
 /** A job as it stands after the application has ended and started again. */
 export function recoverInterruptedJob(job: QueueJob): QueueJob {
   if (job.status !== 'queued' && job.status !== 'running') return job;
   const audit = touched(job.audit);
-  // The server has taken the request, and may have finished it meanwhile.
-  if (job.remoteThreeD || typeof job.result?.requestMessageId === 'number')
-    return { ...job, status: 'result_unconfirmed', audit };
-  const errorMessage = 'Interrupted — the app closed before this job finished.';
-  return { ...job, status: 'failed', errorMessage, audit };
+  // The server may have taken the request, and finished it meanwhile.
+  const { requestMessageId, sent } = job.result ?? {};
+  const isOpen = job.remoteThreeD !== undefined || typeof requestMessageId === 'number' || sent !== undefined;
+  return isOpen
+    ? { ...job, status: 'result_unconfirmed', audit }
+    : { ...job, status: 'failed', errorMessage: INTERRUPTED, audit };
 }

@@ -7,14 +7,16 @@ import type { MediaHistoryEntry } from '../model/mediaHistory';
  * have come along: to the hidden folder, or to the one with the results.
  */
 export function withMovedFiles(entry: MediaHistoryEntry, root: string, resultsFolderName: string): MediaHistoryEntry {
-  const withFile = <T extends { localPath?: string }>(holder: T): T => {
-    const { localPath } = holder;
-    return localPath ? { ...holder, localPath: movedFile(localPath, root, resultsFolderName) } : holder;
-  };
-  const { references } = entry.inputs;
+  const { references = [] } = entry.inputs;
+  const placeOf = (path: string) => movedFile(path, root, resultsFolderName);
+  const isMoved = ({ localPath }: { localPath?: string }) => localPath && placeOf(localPath) !== localPath;
+  // Whoever knows the entry sees that it is the same.
+  if (!entry.outputs.some(isMoved) && !references.some(isMoved)) return entry;
+  const withFile = <T extends { localPath?: string }>(holder: T): T =>
+    holder.localPath ? { ...holder, localPath: placeOf(holder.localPath) } : holder;
   return {
     ...entry,
-    inputs: references ? { ...entry.inputs, references: references.map(withFile) } : entry.inputs,
+    inputs: entry.inputs.references ? { ...entry.inputs, references: references.map(withFile) } : entry.inputs,
     outputs: entry.outputs.map(withFile),
   };
 }

@@ -24,9 +24,9 @@ const restart = () => {
 
 const names = async () => (await app.projects.list()).map(({ name }) => name);
 
-const open = (folder: string) => {
+const open = (folder: string | null, mayReplace = async () => true) => {
   disk.picked = folder;
-  return app.desktopProjectOps.openLocalProjectFolder();
+  return app.desktopProjectOps.openLocalProjectFolder(mayReplace);
 };
 
 beforeEach(async () => {
@@ -263,6 +263,20 @@ describe('opening a folder', () => {
     expect(disk.below('/games/Old/Sky')).toEqual({ '2d/hero.png': 'picture' });
   });
 
+  it('asks before a copy takes the place of its original, and writes nothing until then', async () => {
+    const record = '/games/Sky/.quorvel/project.json';
+    await disk.writeTextFile('/games/Backup/.quorvel/project.json', await disk.readTextFile(record));
+    const before = disk.texts();
+    const mayReplace = vi.fn(async () => false);
+    expect(await open('/games/Backup', mayReplace)).toBeNull();
+    expect(disk.texts()).toEqual(before);
+    expect(await open('/games/Sky', mayReplace)).toMatchObject({ id: sky.id });
+    expect(mayReplace.mock.calls).toEqual([[{ listedFolder: '/games/Sky', copyFolder: '/games/Backup' }]]);
+
+    expect(await open('/games/Backup')).toMatchObject({ id: sky.id, quorvelRootPath: '/games/Backup' });
+    expect(await disk.readTextFile(record)).toBe(before[record]);
+  });
+
   it('moves the record of an earlier version, and refuses a folder without any', async () => {
     const { quorvelRootPath: _, ...old } = { ...sky, id: 'prj_old', schemaVersion: 1, localRootPath: '/games/Old' };
     await disk.writeTextFile('/games/Old/quorvel.project.json', JSON.stringify(old));
@@ -275,8 +289,7 @@ describe('opening a folder', () => {
       'No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.',
     );
     expect(disk.texts()).toEqual(before);
-    disk.picked = null;
-    expect(await app.desktopProjectOps.openLocalProjectFolder()).toBeNull();
+    expect(await open(null)).toBeNull();
   });
 });
 

@@ -1,6 +1,8 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { comparablePath } from '../model/files/paths';
 import type { TaskChains } from '../model/files/taskChains';
 import type { Project } from '../model/project';
+import type { ProjectCopy } from '../model/projectServices';
 import type { LocalProjectConnection, ProjectCache } from './localProjectConnection';
 import { placedAt } from './localProjectRepository';
 import type { ProjectFolderStore } from './projectFolderStore';
@@ -16,8 +18,14 @@ interface Parts {
   turns: TaskChains;
 }
 
-/** Adds the project in a folder that the user picks, wherever it was before; null when the dialog is dismissed. */
-export async function openLocalProjectFolder(parts: Parts): Promise<Project | null> {
+/**
+ * Adds the project in a folder that the user picks, wherever it was before; null when the dialog is dismissed. A copy takes
+ * the place of the original only when `mayReplace` says so.
+ */
+export async function openLocalProjectFolder(
+  parts: Parts,
+  mayReplace: (copy: ProjectCopy) => Promise<boolean>,
+): Promise<Project | null> {
   const { fs, index, store, caches, connection, turns } = parts;
   const rootPath = await fs.selectDirectory();
   if (rootPath === null) return null;
@@ -26,10 +34,18 @@ export async function openLocalProjectFolder(parts: Parts): Promise<Project | nu
   if (!stored) {
     throw new Error('No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.');
   }
+  const listedFolder = await index.rootFor(stored.id);
   const reason = unsettled.get(stored.id);
   // A disk that takes no writes now may take them later: the journal still knows what the project was like.
   const canBeUndone = reason !== undefined && !(reason instanceof DamagedJournalError);
-  if (canBeUndone && rootPath === (await index.rootFor(stored.id))) throw reason;
+  if (canBeUndone && rootPath === listedFolder) throw reason;
+  if (listedFolder !== null && comparablePath(listedFolder) !== comparablePath(rootPath)) {
+    const original = await store.readProject(listedFolder).catch(() => null);
+    // Without it the project was moved.
+    const isCopy = original?.id === stored.id;
+    if (isCopy && !(await mayReplace({ listedFolder, copyFolder: rootPath }))) return null;
+  }
+
   return turns.run(stored.id, async () => {
     const project = placedAt(rootPath, stored);
     if (project !== stored) await store.writeProject(rootPath, project);

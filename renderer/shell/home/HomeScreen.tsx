@@ -174,7 +174,7 @@ function QueueSection() {
       {isError && <LoadFailure onRetry={() => void refetch()} />}
       {isPending && <SkeletonList kind="rows" label={t('queue.loading')} />}
       {counts && (
-        <dl className="quorvel-home-queue">
+        <dl className="quorvel-home-queue" aria-live="polite" aria-atomic>
           {QUEUE_ROWS.map(({ status, labelKey, dot }) => (
             <div key={status} data-live={status === 'running' && counts.running > 0}>
               <dt>

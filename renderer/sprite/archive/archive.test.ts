@@ -1,6 +1,8 @@
 import '../testing/canvasInNode';
 import { unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { nudgeSelectionOrFrames } from '../commands/editingCommands';
+import { liftSelection } from '../commands/floatingSelection';
 import { contextOf, createCanvas, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame, type SpriteProject } from '../document/spriteProject';
@@ -83,9 +85,9 @@ describe('project files', () => {
 
   it('bring back the document and each frame’s own picture', async () => {
     const project = openAnimation();
-    const floating = createCanvas(2, 2);
-    contextOf(floating).fillRect(0, 0, 2, 2);
-    SpriteEditorStore.getState().setSelection({ floating: { canvas: floating, x: 9.6, y: 9 } });
+    SpriteEditorStore.getState().setSelection({ rect: { x: 0, y: 2, w: 2, h: 2 } });
+    liftSelection();
+    nudgeSelectionOrFrames(9.6, 7);
     await saveProjectFile(project);
     // What was being moved lies in its frame, and can be taken back.
     expect(SpriteEditorStore.getState().selection.floating).toBeNull();

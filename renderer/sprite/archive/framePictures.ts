@@ -1,10 +1,9 @@
 // Frames as PNG files, in archives and drafts.
 import { canvasToPng } from '../codec/encodeApng';
-import { paintCanvas } from '../codec/paintCanvas';
-import { cloneCanvas, createCanvas, type FrameCanvas } from '../document/canvas';
+import { pasteFloating } from '../commands/floatingSelection';
+import { cloneCanvas, contextOf, createCanvas, type FrameCanvas, paintCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';
-import { pasteFloating } from '../state/floatingSelection';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 
 export const canvasToPngBlob = (canvas: FrameCanvas) => canvasToPng(canvas, 'encode failed');
@@ -22,11 +21,11 @@ export async function decodePngToCanvas(png: Blob, width: number, height: number
  * moved lie where they'd land.
  */
 export async function encodeBitmaps({ frames }: SpriteProject): Promise<Map<string, Blob>> {
-  const { project, currentIndex, selection } = SpriteEditorStore.getState();
+  const { floating } = SpriteEditorStore.getState().selection;
   const encode = async (id: string, bitmap: FrameCanvas): Promise<[string, Blob]> => {
-    if (!selection.floating || id !== project?.frames[currentIndex]?.id) return [id, await canvasToPngBlob(bitmap)];
+    if (floating?.frameId !== id) return [id, await canvasToPngBlob(bitmap)];
     const copy = cloneCanvas(bitmap);
-    pasteFloating(copy, selection.floating);
+    pasteFloating(contextOf(copy), floating);
     return [id, await canvasToPngBlob(copy)];
   };
   const encoding = frames.flatMap(({ id }) => {

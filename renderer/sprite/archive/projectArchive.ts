@@ -1,7 +1,7 @@
 import { type Bytes, isPng } from '../codec/pngChunks';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { settle } from '../state/unfinishedWork';
 import { downloadBlob } from './downloadBlob';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
 import { parseStoredProject } from './storedProject';
@@ -11,7 +11,7 @@ const DOCUMENT = 'project.json';
 
 /** The open project with its pixels, as one file that `loadProjectFile` reads back. */
 export async function saveProjectFile(project: SpriteProject): Promise<void> {
-  commitFloatingSelection();
+  settle();
   const pictures = await encodeBitmaps(project);
   const zip = new StoredZipWriter();
   zip.addText(DOCUMENT, JSON.stringify(project, null, 2));

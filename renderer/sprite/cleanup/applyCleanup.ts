@@ -1,7 +1,9 @@
+import { landSelection } from '../commands/floatingSelection';
 import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
-import { endDrag } from '../state/dragInProgress';
-import { changeBitmaps, type FrameChange, SpriteEditorStore } from '../state/spriteEditorStore';
+import { type FrameChange, PixelEdit } from '../state/pixelEdit';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { settle } from '../state/unfinishedWork';
 import { isCleanupEnabled } from './cleanPixels';
 import { clearCleanupPreview } from './cleanupPreview';
 import { MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
@@ -27,7 +29,7 @@ const isCurrent = ({ frameId, source, version }: CleanFrame) =>
 
 /** Cleans the frames of the scope as one step. Nothing is written before all are done. */
 export async function applyCleanupToFrames(): Promise<void> {
-  const { project, cleanup, selection, setStatus } = SpriteEditorStore.getState();
+  const { project, cleanup, setStatus } = SpriteEditorStore.getState();
   if (!project) return;
   if (!isCleanupEnabled(cleanup)) {
     setStatus('Enable a cleanup stage first (De-alias, Background key or Alpha fix).');
@@ -41,8 +43,7 @@ export async function applyCleanupToFrames(): Promise<void> {
     setStatus('No frames to clean up.');
     return;
   }
-  endDrag();
-  const area = selection.rect;
+  const area = landSelection();
   const begin = (frameId: string) => {
     const source = FrameBitmapStore.get(frameId);
     return source && { frameId, source, version: FrameBitmapStore.version(frameId) };
@@ -79,7 +80,7 @@ export async function applyCleanupToFrames(): Promise<void> {
       // Another animation is open: nothing of this one is left to clean.
       if (SpriteEditorStore.getState().project?.id !== project.id) return;
       // A stroke that went on would take the cleanup into its own step, and undo both at once.
-      endDrag();
+      settle();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
       // What was painted over meanwhile is done again.
       open = cleaned.filter((frame) => !isCurrent(frame)).map(({ frameId }) => frameId);
@@ -88,7 +89,9 @@ export async function applyCleanupToFrames(): Promise<void> {
     }
   }
 
-  changeBitmaps(`Cleanup ${cleaned.length} frame(s)`, cleaned);
+  const edit = new PixelEdit();
+  for (const { frameId, change } of cleaned) if (change) edit.replace(frameId, change);
+  edit.commit(`Cleanup ${cleaned.length} frame(s)`);
   clearCleanupPreview();
   const where = area ? ' inside the selection' : '';
   setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);

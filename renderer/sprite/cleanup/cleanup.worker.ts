@@ -1,16 +1,16 @@
-import { boundsOf, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { asWords, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { findChangedTiles, type Tiles } from '../document/pixelRecord';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import { cleanPixels } from './cleanPixels';
-import { wordsOf } from './pixelBuffer';
 import { detectUpscaleGrid } from './upscaleGrid';
 
 export type CleanupTask =
   | { kind: 'clean' | 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
   | { kind: 'detect'; bitmap: ImageBitmap };
 
-/** What a cleanup changes of a frame, as it was and as it is; null when it changes nothing. */
-export type CleanedPart = { area: Rect; old: ImageBitmap; now: ImageBitmap } | null;
+/** What a cleanup changes of a frame; null when it changes nothing. */
+export type CleanedPart = { area: Rect; before: Tiles; now: ImageBitmap } | null;
 
 type CleanTask = Exclude<CleanupTask, { kind: 'detect' }>;
 
@@ -30,15 +30,14 @@ function read(bitmap: ImageBitmap): ImageData {
 
 function clean({ bitmap, settings, area }: CleanTask): CleanedPart {
   const pixels = read(bitmap);
-  const words = wordsOf(pixels);
+  const words = asWords(pixels);
   if (before.length !== words.length) before = new Uint32Array(words.length);
   before.set(words);
   cleanPixels(pixels, settings, area);
-  const changed = boundsOf(words, canvas.width, (index) => words[index] !== before[index]);
+  const changed = findChangedTiles(before, words, canvas);
   if (!changed) return null;
   contextOf(canvas).putImageData(pixels, 0, 0);
-  const [old, now] = [bitmap, canvas].map((whole) => cropCanvas(whole, changed).transferToImageBitmap());
-  return old && now ? { area: changed, old, now } : null;
+  return { ...changed, now: cropCanvas(canvas, changed.area).transferToImageBitmap() };
 }
 
 /** The whole frame as it would be. */
@@ -57,7 +56,8 @@ self.addEventListener('message', ({ data: task }: MessageEvent<CleanupTask>) => 
     self.postMessage(whole, { transfer: [whole] });
   } else {
     const part = clean(task);
-    self.postMessage(part, { transfer: part ? [part.old, part.now] : [] });
+    const pixels = [...(part?.before.values() ?? [])].map(({ buffer }) => buffer);
+    self.postMessage(part, { transfer: part ? [part.now, ...pixels] : [] });
   }
   task.bitmap.close();
 });

@@ -1,7 +1,8 @@
+import { asWords } from '../document/canvas';
 import type { ColorKeySettings } from '../state/cleanupSettings';
 import { hexToRgb, hueDistance, rgbToHsv } from './colors';
 import { buildCurveLut, sampleCurveLut } from './curveLut';
-import { type PixelBuffer, wordsOf } from './pixelBuffer';
+import type { PixelBuffer } from './pixelBuffer';
 
 /** A colour without saturation has no hue. */
 const GREY = 0.1;
@@ -32,7 +33,7 @@ export function applyColorKey(pixels: PixelBuffer, settings: ColorKeySettings): 
 /** How far a pixel's colour is from the key: below 1 it lies in the range. */
 function distanceFrom(pixels: PixelBuffer, settings: ColorKeySettings): (at: number) => number {
   const { data } = pixels;
-  const words = wordsOf(pixels);
+  const words = asWords(pixels);
   const wanted = rgbToHsv(...hexToRgb(settings.color));
   const hueRange = Math.max(0.5, settings.hueRange);
   const satRange = Math.max(0.002, settings.satRange);

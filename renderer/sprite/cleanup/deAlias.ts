@@ -1,6 +1,7 @@
+import { asWords } from '../document/canvas';
 import type { DeAliasSettings } from '../state/cleanupSettings';
 import { buildCurveLut, sampleCurveLut } from './curveLut';
-import { type PixelBuffer, wordsOf } from './pixelBuffer';
+import type { PixelBuffer } from './pixelBuffer';
 import { detectUpscaleGrid } from './upscaleGrid';
 
 const MOST_RGBA_DISTANCE = 510;
@@ -100,7 +101,7 @@ export function deAliasNeighbor(pixels: PixelBuffer, { intensity, edgeContrast, 
 function snapEdges(pixels: PixelBuffer, intensity: number, leastEdge: number, lut: Float32Array): void {
   const { data, width, height } = pixels;
   const source = data.slice();
-  const words = wordsOf({ data: source });
+  const words = asWords({ data: source });
   const around = new Int32Array(8);
   for (let y = 0, at = 0; y < height; y += 1) {
     for (let x = 0; x < width; x += 1, at += 1) {

@@ -4,7 +4,3 @@ export interface PixelBuffer {
   width: number;
   height: number;
 }
-
-/** One number a pixel: the quick way to see that two are equal. */
-export const wordsOf = ({ data }: Pick<PixelBuffer, 'data'>): Uint32Array =>
-  new Uint32Array(data.buffer, data.byteOffset, data.byteLength >> 2);

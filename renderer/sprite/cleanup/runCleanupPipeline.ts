@@ -1,7 +1,8 @@
-import { contextOf, createCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { asWords, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
+import { findChangedTiles } from '../document/pixelRecord';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
-import { type FrameChange, findChange } from '../state/spriteEditorStore';
+import type { FrameChange } from '../state/pixelEdit';
 import { cleanPixels } from './cleanPixels';
 import { askWorker, MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
 
@@ -16,8 +17,16 @@ export function runCleanupPipeline(bitmap: FrameCanvas, settings: CleanupSetting
   return canvas;
 }
 
-export const findCleanupChange = (bitmap: FrameCanvas, settings: CleanupSettings, area: Rect | null) =>
-  findChange(bitmap, runCleanupPipeline(bitmap, settings, area));
+/** null when it changes nothing. */
+export function findCleanupChange(
+  bitmap: FrameCanvas,
+  settings: CleanupSettings,
+  area: Rect | null,
+): FrameChange | null {
+  const cleaned = runCleanupPipeline(bitmap, settings, area);
+  const changed = findChangedTiles(asWords(readPixels(bitmap)), asWords(readPixels(cleaned)), bitmap);
+  return changed && { ...changed, now: cropCanvas(cleaned, changed.area) };
+}
 
 /** The same in a worker; the bitmap is read when one is free. */
 export const findCleanupChangeInWorker = (

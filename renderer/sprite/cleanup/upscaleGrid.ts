@@ -1,4 +1,5 @@
-import { type PixelBuffer, wordsOf } from './pixelBuffer';
+import { asWords } from '../document/canvas';
+import type { PixelBuffer } from './pixelBuffer';
 
 /** Where the blocks of an enlarged picture lie. */
 export interface UpscaleGrid {
@@ -53,7 +54,7 @@ export function detectUpscaleGrid(pixels: PixelBuffer): UpscaleGrid {
 /** How much each column differs from the one before it, and each row. */
 function edgeProfiles(pixels: PixelBuffer): { columns: Float64Array; rows: Float64Array } {
   const { data, width, height } = pixels;
-  const words = wordsOf(pixels);
+  const words = asWords(pixels);
   const columns = new Float64Array(width);
   const rows = new Float64Array(height);
   const distance = (one: number, other: number) => {

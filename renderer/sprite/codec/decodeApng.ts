@@ -1,4 +1,4 @@
-import type { FrameCanvas, FrameContext } from '../document/canvas';
+import { type FrameCanvas, type FrameContext, paintCanvas } from '../document/canvas';
 import {
   type ApngFrame,
   BLEND_SOURCE,
@@ -8,7 +8,6 @@ import {
   parsePngFile,
 } from './apngFrames';
 import { assertFramesFit } from './assertFramesFit';
-import { paintCanvas } from './paintCanvas';
 import { assemblePng, type Bytes, buildPngChunk, viewOf } from './pngChunks';
 import { readAhead } from './readAhead';
 

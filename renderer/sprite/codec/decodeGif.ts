@@ -1,6 +1,6 @@
+import { paintCanvas } from '../document/canvas';
 import { assertFramesFit } from './assertFramesFit';
 import type { DecodedAnimation, DecodedFrame } from './decodeApng';
-import { paintCanvas } from './paintCanvas';
 import type { Bytes } from './pngChunks';
 import { readAhead } from './readAhead';
 
@@ -35,9 +35,12 @@ export async function decodeGif(bytes: Bytes, keepOn: () => void = () => {}): Pr
   }
 }
 
-const toMilliseconds = (microseconds: number | null) =>
-  microseconds === null ? 100 : Math.max(10, Math.round(microseconds / 1000));
+/** As browsers play it: so short a time means that nobody has chosen one. */
+function toMilliseconds(microseconds: number | null): number {
+  const milliseconds = Math.round((microseconds ?? 0) / 1000);
+  return milliseconds <= 10 ? 100 : milliseconds;
+}
 
-/** A GIF that plays once says 0 repetitions; here 0 plays for ever. */
-export const playsOf = (repetitions: number) =>
-  Number.isFinite(repetitions) ? Math.max(1, Math.round(repetitions)) : 0;
+/** Repetitions follow the first time. Here 0 plays for ever. */
+export const playsOf = (repetitions: number): number =>
+  Number.isFinite(repetitions) ? Math.round(repetitions) + 1 : 0;

@@ -1,13 +1,13 @@
-import { contextOf, createCanvas, cropCanvas, type FrameCanvas } from '../document/canvas';
+import { contextOf, createCanvas, cropCanvas, type FrameCanvas, type FrameContext } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 
 /** Exact halves go up, as everywhere in the editor but inside pixels. */
 export const toWhole = (value: number): number => Math.floor(value + 0.5);
 
-export function flipCanvasRegion(bitmap: FrameCanvas, region: Rect | null, horizontal: boolean): void {
-  const { x, y, w, h } = region ?? { x: 0, y: 0, w: bitmap.width, h: bitmap.height };
-  const pixels = cropCanvas(bitmap, { x, y, w, h });
-  const context = contextOf(bitmap);
+export function flipCanvasRegion(context: FrameContext, region: Rect | null, horizontal: boolean): void {
+  const { canvas } = context;
+  const { x, y, w, h } = region ?? { x: 0, y: 0, w: canvas.width, h: canvas.height };
+  const pixels = cropCanvas(canvas, { x, y, w, h });
   context.save();
   context.clearRect(x, y, w, h);
   context.imageSmoothingEnabled = false;
@@ -56,21 +56,10 @@ export function scaleCanvas(bitmap: FrameCanvas, factor: number, pixelMode: bool
   return scaled;
 }
 
-/** The region's pixels, which are then gone from the bitmap. */
-export function cutCanvasRegion(bitmap: FrameCanvas, region: Rect): FrameCanvas {
-  const pixels = cropCanvas(bitmap, region);
-  contextOf(bitmap).clearRect(region.x, region.y, region.w, region.h);
-  return pixels;
-}
-
-/** Puts a picture into the middle of the bitmap, in place of what was there. */
-export function drawCentred(bitmap: FrameCanvas, picture: FrameCanvas): void {
-  const context = contextOf(bitmap);
-  context.clearRect(0, 0, bitmap.width, bitmap.height);
+/** Puts a picture into the middle, in place of what was there. */
+export function drawCentred(context: FrameContext, picture: FrameCanvas): void {
+  const { width, height } = context.canvas;
+  context.clearRect(0, 0, width, height);
   context.imageSmoothingEnabled = false;
-  context.drawImage(
-    picture,
-    toWhole((bitmap.width - picture.width) / 2),
-    toWhole((bitmap.height - picture.height) / 2),
-  );
+  context.drawImage(picture, toWhole((width - picture.width) / 2), toWhole((height - picture.height) / 2));
 }

@@ -3,20 +3,19 @@ import { beforeEach, expect, it } from 'vitest';
 import { alphaBoundingBox, contextOf } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame } from '../document/spriteProject';
-import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
+import { settle } from '../state/unfinishedWork';
 import {
-  currentFrameBitmap,
   deleteSelectionPixels,
   flipFrameOrSelection,
-  liftSelection,
   nudgeSelectionOrFrames,
   propagateRegion,
   rotateFrameOrSelection,
   scaleFrameOrSelection,
 } from './editingCommands';
-import { duplicateSelectedFrames, moveFrame } from './editorShortcuts';
+import { duplicateSelectedFrames, editorShortcuts, moveFrame } from './editorShortcuts';
+import { currentFrameBitmap, liftSelection } from './floatingSelection';
 import { advancePlayhead, togglePlayback } from './playback';
 
 const editor = () => SpriteEditorStore.getState();
@@ -47,62 +46,83 @@ it('turns a whole frame about its middle and cuts what no longer fits', () => {
   expect(box()).toEqual(rect(0, 0, 64, 32));
 });
 
-it('scales what is selected about its middle until it is committed, in two steps', () => {
+it('scales what is selected about its middle until it is committed, as one step', () => {
   fill(10, 10, 3, 3);
   editor().setSelection({ rect: rect(10, 10, 3, 3) });
   scaleFrameOrSelection(0.5);
   expect(editor().selection.floating).toMatchObject({ x: 11, y: 11, canvas: { width: 2, height: 2 } });
   expect(editor().statusMessage).toBe('Selection scaled ×0.5 — press Enter to commit');
   expect(box()).toBeNull();
-  commitFloatingSelection();
+  settle();
   expect(box()).toEqual(rect(11, 11, 2, 2));
-  expect([UndoHistory.undo(), UndoHistory.undo()]).toEqual(['Move selection', 'Lift selection']);
+  expect(UndoHistory.undo()).toBe('Move selection');
   expect(box()).toEqual(rect(10, 10, 3, 3));
 });
 
-it('never leaves lifted pixels floating over the ones that an undo brought back', () => {
-  fill(4, 4, 2, 2);
-  editor().setSelection({ rect: rect(4, 4, 2, 2) });
-  expect(liftSelection()).toBe(true);
-  nudgeSelectionOrFrames(5, 0);
-  UndoHistory.undo();
-  expect([editor().selection.floating, box()]).toEqual([null, rect(4, 4, 2, 2)]);
-});
-
-it('takes a move back step by step: the pixels float again, then lie where they were', () => {
+/** Two by two pixels, lifted at (4, 4) and five to the right of it. */
+function float(): void {
   fill(4, 4, 2, 2);
   editor().setSelection({ rect: rect(4, 4, 2, 2) });
   liftSelection();
   nudgeSelectionOrFrames(5, 0);
-  commitFloatingSelection();
-  const floatsAt = () => editor().selection.floating?.x ?? null;
+}
+const [home, moved] = [rect(4, 4, 2, 2), rect(9, 4, 2, 2)];
+
+it('brings pixels home while they float, still selected, and puts them back where they were', () => {
+  float();
+  expect([UndoHistory.undo(), box(), editor().selection]).toEqual([
+    'Move selection',
+    home,
+    { rect: home, floating: null },
+  ]);
+  expect([UndoHistory.redo(), box()]).toEqual(['Move selection', moved]);
+  // Lifted and put down again: nothing has happened, and the next undo takes back the step before.
+  editor().setSelection({ rect: moved });
+  liftSelection();
+  expect([UndoHistory.undo(), box()]).toEqual(['Move selection', home]);
+});
+
+it('puts down what floats with Escape, and deletes with Delete only', () => {
+  const press = (wanted: string) =>
+    editorShortcuts.find(({ id }) => id === wanted)?.run({ shiftKey: false } as KeyboardEvent);
+  float();
+  press('leave');
+  expect([box(), editor().selection]).toEqual([moved, { rect: null, floating: null }]);
   UndoHistory.undo();
-  expect([box(), floatsAt()]).toEqual([null, 9]);
-  UndoHistory.undo();
-  expect([box(), floatsAt()]).toEqual([rect(4, 4, 2, 2), null]);
-  UndoHistory.redo();
-  expect([box(), floatsAt()]).toEqual([null, 4]);
-  UndoHistory.redo();
-  expect([box(), floatsAt()]).toEqual([rect(9, 4, 2, 2), null]);
+  liftSelection();
+  press('delete');
+  expect([box(), UndoHistory.undo(), box()]).toEqual([null, 'Delete selection', home]);
+});
+
+it('leaves a selection where it was after four quarter turns, and moves it along', () => {
+  fill(10, 10, 4, 7);
+  editor().setSelection({ rect: rect(10, 10, 4, 7) });
+  const places = [1, 2, 3, 4].map(() => {
+    rotateFrameOrSelection(90);
+    nudgeSelectionOrFrames(1, 0);
+    return editor().selection.floating?.x;
+  });
+  expect(places).toEqual([10, 12, 12, 14]);
+  settle();
+  expect(box()).toEqual(rect(14, 10, 4, 7));
 });
 
 it.each([
-  ['copied', duplicateSelectedFrames, [0, 1]],
-  ['left', () => showFrame(1), [0]],
+  ['copied', duplicateSelectedFrames, [0, 2]],
+  ['left', () => editor().setCurrentIndex(1), [0]],
+  ['no longer chosen', () => editor().toggleSelectFrame(0), [0]],
   ['moved', () => moveFrame(0, 1), [1]],
   ['played', togglePlayback, [0]],
 ] as const)('keeps the pixels that are being moved in a frame that is %s', (_, act, places) => {
   editor().insertBlankFrame(1);
-  showFrame(0);
-  fill(4, 4, 2, 2);
-  editor().setSelection({ rect: rect(4, 4, 2, 2) });
-  liftSelection();
-  nudgeSelectionOrFrames(5, 0);
+  editor().setCurrentIndex(0);
+  editor().extendSelectTo(1);
+  float();
   act();
   expect(places.map((index) => box(index))).toEqual(places.map(() => rect(9, 4, 2, 2)));
 });
 
-it('flips the selection where it was put down', () => {
+it('flips the selection where it was put down, again and again', () => {
   fill(0, 0, 1, 1);
   editor().setSelection({ rect: rect(0, 0, 4, 4) });
   liftSelection();
@@ -110,7 +130,7 @@ it('flips the selection where it was put down', () => {
   flipFrameOrSelection(true);
   expect(box()).toEqual(rect(13, 0, 1, 1));
   flipFrameOrSelection(false);
-  expect(box()).toEqual(rect(13, 31, 1, 1));
+  expect(box()).toEqual(rect(13, 3, 1, 1));
 });
 
 it('copies a region into the other selected frames as one step', () => {
@@ -127,6 +147,11 @@ it('copies a region into the other selected frames as one step', () => {
   propagateRegion();
   expect([box(1), box(2)]).toEqual([rect(2, 2, 2, 2), rect(2, 2, 2, 2)]);
   expect([UndoHistory.undo(), box(1), box(2)]).toEqual(['Propagate region', null, null]);
+  // Pixels that were moved are copied to where they came down.
+  liftSelection();
+  nudgeSelectionOrFrames(5, 0);
+  propagateRegion();
+  expect([box(0), box(1)]).toEqual([rect(7, 2, 2, 2), rect(7, 2, 2, 2)]);
 });
 
 it('deletes the selected pixels, or moves whole frames when nothing is selected', () => {

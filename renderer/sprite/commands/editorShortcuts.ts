@@ -1,11 +1,10 @@
 import { type RefObject, useMemo } from 'react';
 import { type Shortcut, useShortcuts } from '../../ui';
 import { clampZoom } from '../stage/stageGeometry';
-import { endDrag } from '../state/dragInProgress';
-import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
+import { settle } from '../state/unfinishedWork';
 import { deleteSelectionPixels, nudgeSelectionOrFrames } from './editingCommands';
 import { togglePlayback } from './playback';
 
@@ -36,29 +35,16 @@ export function redoStep(): void {
   editor().setStatus(label === undefined ? 'Nothing to redo' : `Redo: ${label}`);
 }
 
-/** Another frame is shown afterwards: pixels that are being moved go into theirs first, or it would keep a hole. */
-export function duplicateSelectedFrames(): void {
-  commitFloatingSelection();
-  editor().duplicateFrames(editor().selectedIndices);
-}
-
-export function insertFrameAfterCurrent(): void {
-  commitFloatingSelection();
-  editor().insertBlankFrame(editor().currentIndex + 1);
-}
+export const duplicateSelectedFrames = (): void => editor().duplicateFrames(editor().selectedIndices);
+export const insertFrameAfterCurrent = (): void => editor().insertBlankFrame(editor().currentIndex + 1);
 
 /** Earlier or later in the animation. */
 export function moveFrame(index: number, places: number): void {
   const to = index + places;
-  if (!editor().project?.frames[index] || !editor().project?.frames[to]) return;
-  commitFloatingSelection();
-  editor().reorderFrame(index, to);
+  if (editor().project?.frames[index] && editor().project?.frames[to]) editor().reorderFrame(index, to);
 }
 
-export function deleteSelectedFrames(): void {
-  commitFloatingSelection();
-  editor().deleteFrames(editor().selectedIndices);
-}
+export const deleteSelectedFrames = (): void => editor().deleteFrames(editor().selectedIndices);
 
 export const toggleOnionSkin = (): void => editor().setOnion({ enabled: !editor().onion.enabled });
 export const showActualPixels = (): void => editor().setView({ zoom: 1, pan: { x: 0, y: 0 } });
@@ -71,7 +57,7 @@ const changeBrushSize = (change: number) => {
 };
 
 const step = (direction: number) => (event: KeyboardEvent) => {
-  showFrame(editor().currentIndex + direction * (event.shiftKey ? 5 : 1));
+  editor().setCurrentIndex(editor().currentIndex + direction * (event.shiftKey ? 5 : 1));
 };
 
 const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
@@ -84,7 +70,7 @@ function commitOrPlay(): void {
     togglePlayback();
     return;
   }
-  commitFloatingSelection();
+  settle();
   editor().setStatus('Selection committed');
 }
 
@@ -96,7 +82,7 @@ function deleteWhatIsSelected(): void {
 }
 
 function leave(): void {
-  endDrag();
+  settle();
   if (editor().playback.playing) togglePlayback();
   else editor().setSelection(NO_SELECTION);
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { SpriteFrame } from '../document/spriteProject';
-import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { settle } from '../state/unfinishedWork';
 
 const editor = () => SpriteEditorStore.getState();
 
@@ -11,16 +11,16 @@ const durationOf = (frame: SpriteFrame | undefined) => Math.max(10, frame?.durat
 export function togglePlayback(): void {
   const { project, playback, setPlayback } = editor();
   if (!project) return;
-  commitFloatingSelection();
+  settle();
   setPlayback({ playing: !playback.playing });
-  if (playback.playing) showFrame(playback.playIndex);
+  if (playback.playing) editor().setCurrentIndex(playback.playIndex);
 }
 
 export function stopPlayback(): void {
   const { project, setPlayback } = editor();
   if (!project) return;
   setPlayback({ playing: false, playIndex: 0 });
-  showFrame(0);
+  editor().setCurrentIndex(0);
 }
 
 interface Playhead {
@@ -64,7 +64,7 @@ export function usePlaybackLoop(): void {
       const next = advancePlayhead(playhead, passed, project.frames, playback.loop);
       if (next.ended) {
         setPlayback({ playing: false, playIndex: next.index });
-        showFrame(next.index);
+        editor().setCurrentIndex(next.index);
         return;
       }
       if (next.index !== playhead.index) setPlayback({ playIndex: next.index });

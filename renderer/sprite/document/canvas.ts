@@ -24,9 +24,16 @@ export function cloneCanvas(canvas: FrameCanvas): FrameCanvas {
 }
 
 export function cropCanvas(canvas: FramePixels, { x, y, w, h }: Rect): FrameCanvas {
-  const copy = createCanvas(w, h);
-  contextOf(copy).drawImage(canvas, -x, -y);
-  return copy;
+  return paintCanvas(w, h, (context) => context.drawImage(canvas, -x, -y));
+}
+
+/** Painted at once: the browser would keep every image that was drawn, whole, until the canvas is first read. */
+export function paintCanvas(width: number, height: number, paint: (context: FrameContext) => void): FrameCanvas {
+  const canvas = createCanvas(width, height);
+  const context = contextOf(canvas);
+  paint(context);
+  context.getImageData(0, 0, 1, 1);
+  return canvas;
 }
 
 export function readPixels(canvas: FrameCanvas): ImageData {
@@ -57,7 +64,9 @@ export function boundsOf(
   return top < 0 ? null : { x: left, y: top, w: right - left + 1, h: bottom - top + 1 };
 }
 
-export const asWords = ({ data }: ImageData) => new Uint32Array(data.buffer, data.byteOffset, data.byteLength / 4);
+/** One number a pixel: the quick way to see that two are equal. */
+export const asWords = ({ data }: { data: Uint8ClampedArray }) =>
+  new Uint32Array(data.buffer, data.byteOffset, data.byteLength / 4);
 
 /** Fainter pixels are as good as empty. */
 export const VISIBLE_ALPHA = 8;
@@ -70,12 +79,6 @@ export function alphaBounds(pixels: ImageData, threshold = VISIBLE_ALPHA): Rect 
 /** Around every pixel whose alpha is over the threshold. */
 export function alphaBoundingBox(canvas: FrameCanvas, threshold = VISIBLE_ALPHA): Rect | null {
   return alphaBounds(readPixels(canvas), threshold);
-}
-
-/** Where two pictures of one size differ. */
-export function differenceBounds(before: FrameCanvas, after: FrameCanvas): Rect | null {
-  const [old, now] = [asWords(readPixels(before)), asWords(readPixels(after))];
-  return boundsOf(now, after.width, (index) => old[index] !== now[index]);
 }
 
 /** A short text that is the same for frames that look alike: whoever finds two compares their pixels. */

@@ -1,6 +1,6 @@
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';
-import { commitFloatingSelection } from '../state/floatingSelection';
+import { settle } from '../state/unfinishedWork';
 import type { SpriteExport, SpriteFile } from './spriteFiles';
 
 export interface ExportRequest {
@@ -13,7 +13,7 @@ export type ExportAnswer = { files: SpriteFile[] } | { failure: string };
 
 /** Shows the open animation as it is now, whatever is painted meanwhile. The page goes on working. */
 export async function makeSpriteFiles(kind: SpriteExport, project: SpriteProject): Promise<SpriteFile[]> {
-  commitFloatingSelection();
+  settle();
   const request = { kind, project, bitmaps: await copyBitmaps(project) };
   const worker = new Worker(new URL('./spriteExport.worker.ts', import.meta.url), { type: 'module' });
   try {

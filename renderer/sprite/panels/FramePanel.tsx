@@ -8,7 +8,6 @@ import { CheckField } from '../controls/CheckField';
 import { AxisField, NumberField, TypedNumber, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
-import { showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { autoAlignFrames, bakeOffsets, measureJitter } from './alignment';
 
@@ -167,6 +166,7 @@ function JitterSection({ project }: { project: SpriteProject }) {
 function JitterChart({ project }: { project: SpriteProject }) {
   const text = useUiText();
   const currentIndex = SpriteEditorStore((state) => state.currentIndex);
+  const { setCurrentIndex } = SpriteEditorStore.getState();
   // Painting moves the content.
   SpriteEditorStore((state) => state.bitmapEpoch);
   return (
@@ -183,7 +183,7 @@ function JitterChart({ project }: { project: SpriteProject }) {
               aria-label={label}
               aria-current={index === currentIndex}
               className="flex min-w-0 flex-1 items-end focus-visible:-outline-offset-2"
-              onClick={() => showFrame(index)}
+              onClick={() => setCurrentIndex(index)}
             >
               <span
                 className={`w-full ${index === currentIndex ? 'bg-accent' : 'bg-line-strong'}`}

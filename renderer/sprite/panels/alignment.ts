@@ -1,9 +1,11 @@
-import { cloneCanvas, contextOf } from '../document/canvas';
+import { cloneCanvas } from '../document/canvas';
 import { bitmapContentBox, contentBox } from '../document/contentBox';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { Point, SpriteFrame } from '../document/spriteProject';
-import { commitPixelEdits, SpriteEditorStore } from '../state/spriteEditorStore';
+import { PixelEdit } from '../state/pixelEdit';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
+import { settle } from '../state/unfinishedWork';
 
 export type AlignMode = 'bbox-center' | 'bottom-baseline' | 'anchor';
 
@@ -39,6 +41,7 @@ export function computeAlignOffsets(
 }
 
 export function autoAlignFrames(mode: AlignMode, anchor?: Point): void {
+  settle();
   const { project, selectedIndices, updateFrames, setStatus } = SpriteEditorStore.getState();
   if (!project) return;
   const { frames, canvasWidth, canvasHeight } = project;
@@ -55,6 +58,7 @@ export function autoAlignFrames(mode: AlignMode, anchor?: Point): void {
 
 /** Writes the offsets of all frames into their pixels, as one step. */
 export function bakeOffsets(): void {
+  settle();
   const { project, updateFrames, setStatus } = SpriteEditorStore.getState();
   if (!project) return;
   const moved = project.frames.flatMap((frame, index) => {
@@ -66,14 +70,15 @@ export function bakeOffsets(): void {
     return;
   }
   UndoHistory.group('Bake offsets', () => {
-    const edits = moved.map(({ frame, bitmap }) => {
+    const edit = new PixelEdit();
+    for (const { frame, bitmap } of moved) {
       const before = cloneCanvas(bitmap);
-      const context = contextOf(bitmap);
-      context.clearRect(0, 0, bitmap.width, bitmap.height);
-      context.drawImage(before, frame.offset.x, frame.offset.y);
-      return { frameId: frame.id, before };
-    });
-    commitPixelEdits('Bake offset', edits);
+      edit.paint(frame.id, null, (context) => {
+        context.clearRect(0, 0, bitmap.width, bitmap.height);
+        context.drawImage(before, frame.offset.x, frame.offset.y);
+      });
+    }
+    edit.commit('Bake offset');
     updateFrames(
       moved.map(({ index }) => index),
       (frame) => ({ ...frame, offset: { x: 0, y: 0 } }),

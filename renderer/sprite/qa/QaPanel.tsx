@@ -4,8 +4,8 @@ import { useUiText } from '../../text';
 import { Badge, type BadgeTone, Button, IconButton } from '../../ui';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteProject } from '../document/spriteProject';
-import { showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
+import { settle } from '../state/unfinishedWork';
 import { checkSprite, qaSeverityOrder } from './runSpriteQa';
 
 const tones: Record<SpriteQaIssue['severity'], BadgeTone> = { error: 'danger', warning: 'warning', info: 'info' };
@@ -24,6 +24,7 @@ export function QaPanel() {
     );
 
   const run = async () => {
+    settle();
     const { project } = SpriteEditorStore.getState();
     if (!project) return;
     setState('running');
@@ -66,7 +67,7 @@ export function QaPanel() {
 
 function QaIssue({ issue: { id, severity, code, message, frameIndex } }: { issue: SpriteQaIssue }) {
   const text = useUiText();
-  const { dismissQaIssue } = SpriteEditorStore.getState();
+  const { dismissQaIssue, setCurrentIndex } = SpriteEditorStore.getState();
   return (
     <article className="flex flex-col gap-1.5 rounded-lg border border-line bg-surface-muted py-2.5 pr-2 pl-3">
       <div className="flex items-center gap-1.5">
@@ -84,7 +85,7 @@ function QaIssue({ issue: { id, severity, code, message, frameIndex } }: { issue
         <button
           type="button"
           className="-ml-1.5 h-6 self-start rounded-md px-1.5 font-semibold text-accent-strong hover:bg-ink/6"
-          onClick={() => showFrame(frameIndex)}
+          onClick={() => setCurrentIndex(frameIndex)}
         >
           {`${text('Go to frame')} ${frameIndex + 1} →`}
         </button>

@@ -10,8 +10,8 @@ import {
 } from 'react';
 import { classNames, useShortcuts } from '../../ui';
 import type { Point } from '../document/spriteProject';
-import { beginDrag } from '../state/dragInProgress';
 import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+import { beginDrag } from '../state/unfinishedWork';
 import { StagePainter } from './StagePainter';
 import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
 import { beginToolDrag, type ToolDrag } from './toolDrags';

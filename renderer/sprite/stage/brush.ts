@@ -1,5 +1,6 @@
 import { contextOf, type FrameCanvas, type FrameContext } from '../document/canvas';
-import type { Point } from '../document/spriteProject';
+import type { Point, Rect } from '../document/spriteProject';
+import type { PixelEdit } from '../state/pixelEdit';
 import type { SpriteEditorState } from '../state/spriteEditorStore';
 
 type Brush = SpriteEditorState['brush'];
@@ -31,20 +32,33 @@ export function stampBrush(
 }
 
 export function strokeBrush(
-  bitmap: FrameCanvas,
+  edit: PixelEdit,
+  frameId: string,
   from: Point,
   to: Point,
   brush: Brush,
   erase: boolean,
   pixelMode: boolean,
 ): void {
-  const context = contextOf(bitmap);
   const spacing = Math.max(0.5, brush.size / 4);
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / spacing));
-  for (let step = 0; step <= steps; step += 1) {
+  const dabs = Array.from({ length: steps + 1 }, (_, step): Point => {
     const t = step / steps;
-    stampBrush(context, from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t, brush, erase, pixelMode);
-  }
+    return { x: from.x + (to.x - from.x) * t, y: from.y + (to.y - from.y) * t };
+  });
+  edit.paint(
+    frameId,
+    dabs.map((dab) => dabArea(dab, brush)),
+    (context) => {
+      for (const { x, y } of dabs) stampBrush(context, x, y, brush, erase, pixelMode);
+    },
+  );
+}
+
+/** All that a dab may touch, soft edges included. */
+function dabArea({ x, y }: Point, { size }: Brush): Rect {
+  const reach = Math.ceil(size / 2) + 1;
+  return { x: Math.floor(x) - reach, y: Math.floor(y) - reach, w: 2 * reach + 1, h: 2 * reach + 1 };
 }
 
 /** null outside the bitmap and where it is transparent. */

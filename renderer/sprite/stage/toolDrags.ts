@@ -2,8 +2,8 @@
 
 import { pickColorKey } from '../cleanup/cleanupPreview';
 import { toWhole } from '../commands/canvasTransforms';
-import { liftSelection } from '../commands/editingCommands';
-import { cloneCanvas, type FrameCanvas } from '../document/canvas';
+import { liftSelection } from '../commands/floatingSelection';
+import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import {
   clamp01,
@@ -13,8 +13,10 @@ import {
   type SpriteFrame,
   type SpriteProject,
 } from '../document/spriteProject';
+import { PixelEdit } from '../state/pixelEdit';
 import { patchFrameDirect, SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
+import { settle } from '../state/unfinishedWork';
 import { pickPixelColor, strokeBrush } from './brush';
 import { isInRect, isInShape, shapeAt, shapePosition, spannedRect, toBitmap } from './stageGeometry';
 
@@ -48,7 +50,11 @@ export function beginToolDrag(press: Press): ToolDrag | null {
   const bitmap = frame && FrameBitmapStore.get(frame.id);
   if (!bitmap) return null;
   const target: Target = { project, index: currentIndex, frame, bitmap };
-  if (tool === 'eyedropper' || press.altKey) {
+  const picks = tool === 'eyedropper' || press.altKey;
+  const moving = tool === 'move' && !picks ? moveFloating(target, press.point) : null;
+  if (moving) return moving;
+  settle();
+  if (picks) {
     pickColor(target, press.point);
     return null;
   }
@@ -59,7 +65,7 @@ export function beginToolDrag(press: Press): ToolDrag | null {
     case 'marquee':
       return drawMarquee(target, press.point);
     case 'move':
-      return moveFloating(target, press.point) ?? moveFrame(target, press.point);
+      return moveFrame(target, press.point);
     case 'pivot':
       return placePivot(target, press.point);
     case 'socket':
@@ -84,18 +90,17 @@ function pickColor({ frame, bitmap }: Target, point: Point): void {
   setStatus(`Picked ${color}`);
 }
 
-function paint({ project, frame, bitmap }: Target, start: Point, erase: boolean): ToolDrag {
-  const before = cloneCanvas(bitmap);
+function paint({ project, frame }: Target, start: Point, erase: boolean): ToolDrag {
+  const edit = new PixelEdit();
   let last = toBitmap(start, frame);
   const stroke = (to: Point) => {
-    strokeBrush(bitmap, last, to, editor().brush, erase, project.mode === 'pixel');
+    strokeBrush(edit, frame.id, last, to, editor().brush, erase, project.mode === 'pixel');
     last = to;
-    editor().touchBitmap(frame.id);
   };
   stroke(last);
   return {
     move: (point) => stroke(toBitmap(point, frame)),
-    end: () => editor().commitPixelEdit(frame.id, erase ? 'Erase' : 'Brush stroke', before),
+    end: () => edit.commit(erase ? 'Erase' : 'Brush stroke'),
   };
 }
 

@@ -1,10 +1,11 @@
 import '../testing/canvasInNode';
 import { beforeEach, expect, it } from 'vitest';
-import { alphaBoundingBox, cloneCanvas, contextOf, readPixels } from '../document/canvas';
+import { alphaBoundingBox, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame } from '../document/spriteProject';
 import { beginLoad } from './loads';
-import { commitPixelEdits, resetSpriteEditor, SpriteEditorStore, showLoadedProject } from './spriteEditorStore';
+import { commitPixelEdit } from './pixelEdit';
+import { resetSpriteEditor, SpriteEditorStore, showLoadedProject } from './spriteEditorStore';
 import { UndoHistory } from './undoHistory';
 
 const editor = () => SpriteEditorStore.getState();
@@ -22,10 +23,11 @@ function open(names: string): void {
   showLoadedProject({ ...project, frames: list }, new Map());
 }
 
-function paint(frameId: string, x: number, y: number, color = '#ff0000'): void {
-  const canvas = FrameBitmapStore.ensure(frameId, 8, 8);
-  contextOf(canvas).fillStyle = color;
-  contextOf(canvas).fillRect(x, y, 1, 1);
+function paint(label: string, frameIds: string[], x: number, y: number, color: string): void {
+  commitPixelEdit(label, frameIds, [{ x, y, w: 1, h: 1 }], (context) => {
+    context.fillStyle = color;
+    context.fillRect(x, y, 1, 1);
+  });
 }
 
 beforeEach(resetSpriteEditor);
@@ -71,10 +73,8 @@ it('selects frames in order and never none', () => {
 it('takes back the pixels of many frames in one step', () => {
   open('abc');
   const ids = editor().project?.frames.map(({ id }) => id) ?? [];
-  for (const id of ids) paint(id, 1, 1, '#112233');
-  const edits = ids.map((frameId) => ({ frameId, before: cloneCanvas(FrameBitmapStore.ensure(frameId, 8, 8)) }));
-  for (const id of ids) paint(id, 5, 6);
-  commitPixelEdits('Clean up', edits);
+  paint('Begin', ids, 1, 1, '#112233');
+  paint('Clean up', ids, 5, 6, '#ff0000');
   const boxes = () => ids.map((id) => alphaBoundingBox(FrameBitmapStore.ensure(id, 8, 8)));
   const [one, both] = [
     { x: 1, y: 1, w: 1, h: 1 },

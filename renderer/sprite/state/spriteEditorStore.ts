@@ -1,16 +1,8 @@
 // The state of the one open animation and of the tools that change it. Its pixels lie in the `FrameBitmapStore`, what can
 // be taken back in the `UndoHistory`; all three outlive the editor's screen, which keeps the tools as they were.
 import { create, type StateCreator } from 'zustand';
-import {
-  cloneCanvas,
-  contextOf,
-  createCanvas,
-  cropCanvas,
-  differenceBounds,
-  type FrameCanvas,
-  type FramePixels,
-} from '../document/canvas';
-import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { createCanvas, type FrameCanvas, type FramePixels } from '../document/canvas';
+import { type FrameBitmap, FrameBitmapStore } from '../document/frameBitmapStore';
 import {
   bumpRevision,
   clampIndex,
@@ -31,9 +23,10 @@ import {
   type DeAliasSettings,
   defaultCleanupSettings,
 } from './cleanupSettings';
-import { endDrag } from './dragInProgress';
 import { abandonLoads } from './loads';
-import { UndoHistory, type UndoStep } from './undoHistory';
+import type { PixelEdit } from './pixelEdit';
+import { UndoHistory } from './undoHistory';
+import { settle } from './unfinishedWork';
 
 export type SpriteTool = 'brush' | 'eraser' | 'eyedropper' | 'marquee' | 'move' | 'pan' | 'pivot' | 'socket' | 'hitbox';
 
@@ -57,8 +50,19 @@ interface Brush {
 /** In the coordinates of the frame's bitmap. */
 export interface SpriteSelection {
   rect: Rect | null;
-  /** Pixels that were lifted out and are being moved. */
-  floating: { canvas: FrameCanvas; x: number; y: number } | null;
+  floating: FloatingPixels | null;
+}
+
+/** They were lifted out of their frame and are being moved: all of it is one step, from there to where they come down. */
+interface FloatingPixels {
+  frameId: string;
+  canvas: FrameCanvas;
+  x: number;
+  y: number;
+  /** From the middle that whole pixels allow to the exact one: turned back, they lie where they lay. */
+  drift: Point;
+  /** Has taken them out. */
+  edit: PixelEdit;
 }
 
 interface View {
@@ -135,10 +139,8 @@ interface SpriteEditorActions {
   updateFrame(index: number, change: Partial<SpriteFrame>, label?: string): void;
   updateFrames(indices: readonly number[], change: (frame: SpriteFrame) => SpriteFrame, label: string): void;
 
-  /** After painting into a frame's bitmap. */
-  touchBitmap(frameId: string): void;
-  /** Makes a change of a frame's bitmap one step that can be taken back. */
-  commitPixelEdit(frameId: string, label: string, before: FrameCanvas): void;
+  /** After painting into a frame's bitmap, anywhere or only in this area. */
+  touchBitmap(frameId: string, area?: Rect): void;
 
   setTool(tool: SpriteTool): void;
   setBrush(change: Partial<Brush>): void;
@@ -200,7 +202,7 @@ const initialData = (): SpriteEditorData => ({
 
 const currentFrameId = ({ project, currentIndex }: SpriteEditorData) => project?.frames[currentIndex]?.id;
 
-/** A selection belongs to its frame: whatever shows another one drops it, or its pixels would land there. */
+/** A selection belongs to its frame: whatever shows another one drops it. Pixels that float have come down before. */
 function selectionOfOneFrame(actions: StateCreator<SpriteEditorState>): StateCreator<SpriteEditorState> {
   return (set, get, api) => {
     const keepToFrame: typeof set = (partial) =>
@@ -231,11 +233,25 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
   const changeFrames = (label: string, frames: SpriteFrame[], index: number, indexBefore: number) => {
     const before = get().project?.frames;
     if (!before) return;
-    showFrames(frames, index);
+    /** Bitmaps of the frames that only the other side has: they go when the step is forgotten. */
+    const away = new Map<string, FrameBitmap>();
+    const show = (list: SpriteFrame[], at: number) => {
+      const left = get().project?.frames ?? [];
+      for (const [id, bitmap] of away) FrameBitmapStore.restore(id, bitmap);
+      away.clear();
+      showFrames(list, at);
+      const shown = new Set(list.map(({ id }) => id));
+      for (const { id } of left) {
+        const bitmap = shown.has(id) ? undefined : FrameBitmapStore.delete(id);
+        if (bitmap) away.set(id, bitmap);
+      }
+    };
+    show(frames, index);
     UndoHistory.push({
       label,
-      undo: () => showFrames(before, indexBefore),
-      redo: () => showFrames(frames, index),
+      undo: () => show(before, indexBefore),
+      redo: () => show(frames, index),
+      bytes: () => [...away.values()].reduce((sum, { canvas }) => sum + canvas.width * canvas.height * 4, 0),
     });
   };
   const changeProject = (change: Partial<SpriteProject>) =>
@@ -245,7 +261,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
     ...initialData(),
 
     loadProject: (project) => {
-      endDrag();
+      settle();
       UndoHistory.clear();
       set((state) => ({
         ...emptyDocument(),
@@ -285,7 +301,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
     setCurrentIndex: (index) => {
       const { project } = get();
       if (!project) return;
-      endDrag();
+      settle();
       const currentIndex = clampIndex(index, project.frames.length);
       set({ currentIndex, selectedIndices: [currentIndex], selection: NO_SELECTION });
     },
@@ -293,7 +309,10 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const count = get().project?.frames.length ?? 0;
       const selectedIndices = ascending(indices).filter((index) => index >= 0 && index < count);
       const first = selectedIndices[0];
-      if (first !== undefined) set({ selectedIndices, currentIndex: clampIndex(current ?? first, count) });
+      if (first === undefined) return;
+      const currentIndex = clampIndex(current ?? first, count);
+      if (currentIndex !== get().currentIndex) settle();
+      set({ selectedIndices, currentIndex });
     },
     toggleSelectFrame: (index) => {
       const { selectedIndices: selected, currentIndex } = get();
@@ -302,7 +321,9 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
         : ascending([...selected, index]);
       const first = next[0];
       if (first === undefined) return;
-      set({ selectedIndices: next, currentIndex: next.includes(currentIndex) ? currentIndex : first });
+      const stays = next.includes(currentIndex);
+      if (!stays) settle();
+      set({ selectedIndices: next, currentIndex: stays ? currentIndex : first });
     },
     extendSelectTo: (index) =>
       set(({ currentIndex }) => {
@@ -311,14 +332,14 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       }),
 
     reorderFrame: (from, to) => {
-      endDrag();
+      settle();
       const frames = get().project?.frames;
       const moved = frames?.[from];
       if (!frames || !moved || from === to) return;
       changeFrames('Reorder frame', frames.toSpliced(from, 1).toSpliced(to, 0, moved), to, from);
     },
     duplicateFrames: (indices) => {
-      endDrag();
+      settle();
       const frames = get().project?.frames;
       const sources = ascending(indices).filter((index) => frames?.[index]);
       const [first, last] = [sources[0], sources.at(-1)];
@@ -328,7 +349,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       changeFrames(label, frames.toSpliced(last + 1, 0, ...copies), last + 1, first);
     },
     deleteFrames: (indices) => {
-      endDrag();
+      settle();
       const frames = get().project?.frames;
       if (!frames || indices.length === 0) return;
       if (indices.length >= frames.length) {
@@ -340,7 +361,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       changeFrames(`Delete ${indices.length} frame(s)`, left, shown, clampIndex(indices[0] ?? 0, frames.length));
     },
     insertBlankFrame: (position) => {
-      endDrag();
+      settle();
       const { project } = get();
       if (!project) return;
       const { frames, canvasWidth, canvasHeight } = project;
@@ -360,7 +381,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
     updateFrame: (index, change, label = 'Edit frame') =>
       get().updateFrames([index], (frame) => ({ ...frame, ...change }), label),
     updateFrames: (indices, change, label) => {
-      endDrag();
+      settle();
       const before = get().project?.frames;
       if (!before) return;
       const frames = before.map((frame, index) => (indices.includes(index) ? change(frame) : frame));
@@ -372,8 +393,8 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       });
     },
 
-    touchBitmap: (frameId) => {
-      FrameBitmapStore.touch(frameId);
+    touchBitmap: (frameId, area) => {
+      FrameBitmapStore.touch(frameId, area);
       set(({ bitmapEpoch, cleanupPreview }) => ({
         bitmapEpoch: bitmapEpoch + 1,
         dirty: true,
@@ -381,7 +402,6 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
         cleanupPreview: cleanupPreview?.frameId === frameId ? null : cleanupPreview,
       }));
     },
-    commitPixelEdit: (frameId, label, before) => commitPixelEdits(label, [{ frameId, before }]),
 
     setTool: (tool) => set({ tool }),
     setBrush: (change) => set(({ brush }) => ({ brush: { ...brush, ...change } })),
@@ -417,7 +437,7 @@ export const SpriteEditorStore = create<SpriteEditorState>()(selectionOfOneFrame
 /** Shows an animation with its pixels. Everything must be decoded: until then the open one stays as it is. */
 export function showLoadedProject(project: SpriteProject, bitmaps: ReadonlyMap<string, FrameCanvas>): void {
   abandonLoads();
-  endDrag();
+  settle();
   FrameBitmapStore.clear();
   for (const frame of project.frames) {
     FrameBitmapStore.set(frame.id, bitmaps.get(frame.id) ?? createCanvas(project.canvasWidth, project.canvasHeight));
@@ -428,7 +448,7 @@ export function showLoadedProject(project: SpriteProject, bitmaps: ReadonlyMap<s
 /** The document goes, its pixels and its history with it; the tools stay as they are. */
 export function resetSpriteEditor(): void {
   abandonLoads();
-  endDrag();
+  settle();
   UndoHistory.clear();
   FrameBitmapStore.clear();
   SpriteEditorStore.setState(emptyDocument());
@@ -447,83 +467,6 @@ export function patchFrameDirect(index: number, change: Partial<SpriteFrame>): v
         }
       : {},
   );
-}
-
-interface PixelEdit {
-  frameId: string;
-  /** The frame's bitmap as it was. */
-  before: FrameCanvas;
-}
-
-/** One step for the changed pixels of many frames, which are already in their bitmaps. */
-export function commitPixelEdits(label: string, edits: readonly PixelEdit[]): void {
-  const steps = edits.flatMap((edit) => pixelChange(edit) ?? []);
-  if (steps.length === 0) return;
-  for (const { frameId } of steps) SpriteEditorStore.getState().touchBitmap(frameId);
-  UndoHistory.push({
-    label,
-    undo: () => {
-      for (const step of steps) step.undo();
-    },
-    redo: () => {
-      for (const step of steps) step.redo();
-    },
-  });
-}
-
-/** What is different in a bitmap, as it was and as it is. */
-export interface FrameChange {
-  area: Rect;
-  old: FramePixels;
-  now: FramePixels;
-}
-
-/** null when two bitmaps of one size are alike. */
-export function findChange(before: FrameCanvas, after: FrameCanvas): FrameChange | null {
-  const area = differenceBounds(before, after);
-  return area && { area, old: cropCanvas(before, area), now: cropCanvas(after, area) };
-}
-
-/** Changes many frames at once, as one step. */
-export function changeBitmaps(
-  label: string,
-  changes: readonly { frameId: string; change: FrameChange | null }[],
-): void {
-  const put = (side: 'old' | 'now') => {
-    for (const { frameId, change } of changes) if (change) putPixels(frameId, change.area, change[side]);
-  };
-  put('now');
-  UndoHistory.push({ label, undo: () => put('old'), redo: () => put('now') });
-}
-
-function putPixels(frameId: string, area: Rect, pixels: FramePixels): void {
-  const bitmap = FrameBitmapStore.get(frameId);
-  if (!bitmap) return;
-  const context = contextOf(bitmap);
-  context.clearRect(area.x, area.y, area.w, area.h);
-  context.drawImage(pixels, area.x, area.y);
-  SpriteEditorStore.getState().touchBitmap(frameId);
-}
-
-/** Keeps the changed rectangle only, as it was and as it is. */
-function pixelChange({ frameId, before }: PixelEdit): (Omit<UndoStep, 'label'> & { frameId: string }) | null {
-  const live = FrameBitmapStore.get(frameId);
-  if (!live) return null;
-  if (live.width !== before.width || live.height !== before.height) {
-    const [old, now] = [cloneCanvas(before), cloneCanvas(live)];
-    const put = (canvas: FrameCanvas) => {
-      FrameBitmapStore.set(frameId, cloneCanvas(canvas));
-      SpriteEditorStore.getState().touchBitmap(frameId);
-    };
-    return { frameId, undo: () => put(old), redo: () => put(now) };
-  }
-  const change = findChange(before, live);
-  if (!change) return { frameId, undo: () => {}, redo: () => {} };
-  return {
-    frameId,
-    undo: () => putPixels(frameId, change.area, change.old),
-    redo: () => putPixels(frameId, change.area, change.now),
-  };
 }
 
 function copyFrame(frame: SpriteFrame): SpriteFrame {

@@ -1,13 +1,16 @@
-import { endDrag } from './dragInProgress';
+import { settle } from './unfinishedWork';
 
 export interface UndoStep {
   /** As the Edit menu and the status line show it. */
   label: string;
   undo(): void;
   redo(): void;
+  /** Of the pixels that it keeps. */
+  bytes?(): number;
 }
 
 const MOST_STEPS = 64;
+const MOST_BYTES = 2 ** 29;
 const listeners = new Set<() => void>();
 let done: UndoStep[] = [];
 let undone: UndoStep[] = [];
@@ -17,15 +20,23 @@ function notify(): void {
   for (const listener of [...listeners]) listener();
 }
 
-/** What was done to the open animation, and can be taken back: the last 64 steps. */
+const bytesOf = (steps: readonly UndoStep[]) => steps.reduce((sum, { bytes }) => sum + (bytes?.() ?? 0), 0);
+
+/** The last step stays, however large: people have just been told that they can take it back. */
+function forgetOldest(): void {
+  while (done.length > MOST_STEPS || (done.length > 1 && bytesOf(done) > MOST_BYTES)) done = done.slice(1);
+}
+
+/** What was done to the open animation, and can be taken back: the last 64 steps, as far as their pixels fit. */
 export const UndoHistory = {
   push(step: UndoStep): void {
     if (collected) {
       collected.push(step);
       return;
     }
-    done = [...done, step].slice(-MOST_STEPS);
+    done = [...done, step];
     undone = [];
+    forgetOldest();
     notify();
   },
 
@@ -48,18 +59,13 @@ export const UndoHistory = {
       redo: () => {
         for (const step of steps) step.redo();
       },
+      bytes: () => bytesOf(steps),
     });
   },
 
-  /** Adds to the newest step what it has to do besides. */
-  amend(change: (step: UndoStep) => UndoStep): void {
-    const newest = done.at(-1);
-    if (newest) done = done.with(-1, change(newest));
-  },
-
-  /** The label of what was taken back. */
+  /** The label of what was taken back. Pixels that float are put down first, so that it brings them home. */
   undo(): string | undefined {
-    endDrag();
+    settle();
     const step = done.at(-1);
     if (!step) return undefined;
     step.undo();
@@ -70,7 +76,7 @@ export const UndoHistory = {
   },
 
   redo(): string | undefined {
-    endDrag();
+    settle();
     const step = undone.at(-1);
     if (!step) return undefined;
     step.redo();

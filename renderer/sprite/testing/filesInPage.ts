@@ -6,6 +6,8 @@ import { applyCleanupToFrames } from '../cleanup/applyCleanup';
 import { clearCleanupPreview, refreshCleanupPreview } from '../cleanup/cleanupPreview';
 import { runCleanupPipeline } from '../cleanup/runCleanupPipeline';
 import { importAnimationBytes } from '../codec/importAnimation';
+import { nudgeSelectionOrFrames } from '../commands/editingCommands';
+import { liftSelection } from '../commands/floatingSelection';
 import {
   contextOf,
   createCanvas,
@@ -204,9 +206,10 @@ const trials = {
   async keepDraftOfMove() {
     const { newBlankProject, setSelection } = SpriteEditorStore.getState();
     newBlankProject(4, 4);
-    const canvas = createCanvas(1, 1);
-    contextOf(canvas).fillRect(0, 0, 1, 1);
-    setSelection({ floating: { canvas, x: 2, y: 2 } });
+    for (const { id } of openProject().frames) contextOf(FrameBitmapStore.ensure(id, 4, 4)).fillRect(0, 0, 1, 1);
+    setSelection({ rect: { x: 0, y: 0, w: 1, h: 1 } });
+    liftSelection();
+    nudgeSelectionOrFrames(2, 2);
     await saveDraft(openProject());
     const draft = await restoreDraft();
     await clearDraft();

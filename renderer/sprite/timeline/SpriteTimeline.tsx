@@ -22,7 +22,6 @@ import {
 import { stopPlayback, togglePlayback } from '../commands/playback';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
-import { commitFloatingSelection, showFrame } from '../state/floatingSelection';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
 import { FrameDurationEditor } from './FrameDurationEditor';
 import { FrameThumbnail } from './FrameThumbnail';
@@ -210,10 +209,8 @@ const FrameCell = memo(function FrameCell({
   const [hasFocus, setHasFocus] = useState(false);
   const select = (event: MouseEvent) => {
     if (event.shiftKey) editor().extendSelectTo(index);
-    else if (event.ctrlKey || event.metaKey) {
-      if (isCurrent) commitFloatingSelection();
-      editor().toggleSelectFrame(index);
-    } else showFrame(index);
+    else if (event.ctrlKey || event.metaKey) editor().toggleSelectFrame(index);
+    else editor().setCurrentIndex(index);
   };
   const press = (event: KeyboardEvent) => {
     const places = { PageUp: -1, PageDown: 1 }[event.key];

@@ -12,7 +12,7 @@ export const home = {
     '기획하고, 그리고, 모델링하고, 음악을 입히고, 코딩하세요. 만든 결과물은 모두 내 프로젝트 폴더에 저장됩니다.',
     'Planifiez, dessinez, modélisez, sonorisez et codez. Tout ce que vous créez est enregistré dans votre dossier de projet.',
   ],
-  newProject: ['New project', '새 프로젝트', 'Nouveau projet'],
+  newProject: ['New Project', '새 프로젝트', 'Nouveau projet'],
   openProjectFolder: ['Open project folder', '프로젝트 폴더 열기', 'Ouvrir un dossier de projet'],
   projectCount_one: ['{{count}} project', '프로젝트 {{count}}개', '{{count}} projet'],
   projectCount_other: ['{{count}} projects', '프로젝트 {{count}}개', '{{count}} projets'],

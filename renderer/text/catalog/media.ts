@@ -226,6 +226,7 @@ export const media = {
     'Les crédits sont facturés selon le nombre de caractères (balises d’émotion comprises).',
   ],
   generating: ['Generating…', '생성 중…', 'Génération…'],
+  waitingForAnswer: ['Waiting for your answer', '답변을 기다리는 중', 'En attente de votre réponse'],
   generate: ['Generate', '생성하기', 'Générer'],
   chooseOptions: ['Choose your options', '옵션을 선택하세요', 'Choisissez vos options'],
   analyzing: ['Analyzing your prompt…', '프롬프트 분석 중…', 'Analyse de votre consigne…'],
@@ -299,6 +300,16 @@ export const media = {
     'Automatic saving failed. The server result is available; you can save it locally again.',
     '자동 저장에 실패했습니다. 서버의 결과물은 남아 있으므로 로컬에 다시 저장할 수 있습니다.',
     'L’enregistrement automatique a échoué. Le résultat reste disponible sur le serveur ; vous pouvez l’enregistrer de nouveau en local.',
+  ],
+  autoSaveWaits: [
+    'The result could not be saved yet. It is saved as soon as that is possible again.',
+    '아직 결과물을 저장하지 못했습니다. 가능해지면 자동으로 저장됩니다.',
+    'Le résultat n’a pas encore pu être enregistré. Il le sera dès que ce sera de nouveau possible.',
+  ],
+  endedWithoutResult: [
+    'The service has ended this generation without a result.',
+    '서비스가 결과물 없이 생성을 끝냈습니다.',
+    'Le service a terminé cette génération sans résultat.',
   ],
   toastReuseMock: [
     'Loaded settings into workspace (mock)',

@@ -8,6 +8,8 @@ export const code: FeatureLiterals = {
     ['Restore panel', '패널 크기 복원', 'Rétablir le panneau'],
     ['Hide chat', '채팅 접기', 'Masquer la discussion'],
     ['Show chat', '채팅 펼치기', 'Afficher la discussion'],
+    ['Previous change', '이전 변경', 'Modification précédente'],
+    ['Next change', '다음 변경', 'Modification suivante'],
     ['Close comparison', '비교 닫기', 'Fermer la comparaison'],
     [
       'Select a file from the project tree, or ask the agent to generate one.',
@@ -59,6 +61,56 @@ export const code: FeatureLiterals = {
     ['Apply approved changes', '승인한 변경 사항 적용', 'Appliquer les modifications approuvées'],
 
     ['Running', '실행 중'],
+    ['Preparing workspace', '작업 공간 준비 중', 'Préparation de l’espace de travail'],
+    ['Reading project context', '프로젝트 내용 읽는 중', 'Lecture du projet'],
+    ['Waiting for response', '응답 대기 중', 'En attente de la réponse'],
+    ['Cancelled.', '취소되었습니다.', 'Annulé.'],
+    [
+      'No answer has come. Your message may have arrived all the same, and cost credits. If an answer comes later, it appears here.',
+      '아직 답변이 없습니다. 메시지가 전달되어 크레딧이 사용되었을 수도 있습니다. 나중에 답변이 오면 여기에 표시됩니다.',
+      'Aucune réponse n’est arrivée. Votre message a pu être reçu malgré tout, et coûter des crédits. Si une réponse arrive plus tard, elle s’affichera ici.',
+    ],
+    [
+      'The Agent stopped responding. Please try again.',
+      '에이전트가 응답하지 않습니다. 다시 시도해 주세요.',
+      'L’agent ne répond plus. Veuillez réessayer.',
+    ],
+    ['The Agent request failed.', '에이전트 요청에 실패했습니다.', 'La demande à l’agent a échoué.'],
+    [
+      'The Agent completed without an answer.',
+      '에이전트가 답변 없이 작업을 마쳤습니다.',
+      'L’agent a terminé sans répondre.',
+    ],
+    [
+      'The Agent returned an invalid patch answer.',
+      '에이전트가 보낸 변경 사항을 읽을 수 없습니다.',
+      'Les modifications proposées par l’agent sont illisibles.',
+    ],
+    [
+      'The Agent event history could not be resumed. Please send the request again.',
+      '에이전트의 작업 기록을 이어받지 못했습니다. 요청을 다시 보내 주세요.',
+      'Le suivi de la demande a été perdu. Veuillez l’envoyer à nouveau.',
+    ],
+    [
+      'This Agent interaction is no longer waiting for an answer.',
+      '에이전트가 더 이상 이 답변을 기다리지 않습니다.',
+      'L’agent n’attend plus cette réponse.',
+    ],
+    [
+      'No agent models are currently available.',
+      '지금 사용할 수 있는 에이전트 모델이 없습니다.',
+      'Aucun modèle d’agent n’est disponible pour le moment.',
+    ],
+    [
+      'The project changed after this patch was generated.',
+      '변경 사항이 만들어진 뒤에 프로젝트가 바뀌었습니다.',
+      'Le projet a changé depuis que ces modifications ont été proposées.',
+    ],
+    [
+      'The application ended before this change was confirmed. Look whether the file has it.',
+      '이 변경 사항을 확인하기 전에 애플리케이션이 종료되었습니다. 파일에 반영되었는지 확인하세요.',
+      'L’application s’est arrêtée avant de confirmer cette modification. Vérifiez si le fichier la contient.',
+    ],
     ['Stop', '중지', 'Arrêter'],
     ['Jump to latest', '최신 내용으로 이동', 'Aller au plus récent'],
     ['Edit and resend', '수정 후 다시 보내기', 'Modifier et renvoyer'],

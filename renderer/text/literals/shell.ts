@@ -12,6 +12,29 @@ export const shell: FeatureLiterals = {
       '서버에 연결하지 못했습니다. 연결을 확인하세요.',
       'Impossible de joindre le serveur. Vérifiez votre connexion.',
     ],
+    [
+      'The server has sent a page in place of the file.',
+      '서버가 파일 대신 웹 페이지를 보냈습니다.',
+      'Le serveur a envoyé une page à la place du fichier.',
+    ],
+    ['The server has sent an empty file.', '서버가 빈 파일을 보냈습니다.', 'Le serveur a envoyé un fichier vide.'],
+    // What the system refuses.
+    ['The disk is full', '디스크가 가득 찼습니다', 'Le disque est plein'],
+    [
+      'The disk space you may use is full',
+      '사용할 수 있는 디스크 공간이 가득 찼습니다',
+      'L’espace disque qui vous est accordé est plein',
+    ],
+    ['The disk does not respond', '디스크가 응답하지 않습니다', 'Le disque ne répond pas'],
+    ['This disk can only be read', '이 디스크는 읽기 전용입니다', 'Ce disque est en lecture seule'],
+    ['The system does not allow access', '시스템이 접근을 허용하지 않습니다', 'Le système refuse l’accès'],
+    ['The system does not allow this', '시스템이 이 작업을 허용하지 않습니다', 'Le système refuse cette opération'],
+    ['This file or folder does not exist', '파일이나 폴더가 없습니다', 'Ce fichier ou dossier n’existe pas'],
+    [
+      'Another program is using this file or folder',
+      '다른 프로그램이 이 파일이나 폴더를 사용 중입니다',
+      'Un autre programme utilise ce fichier ou dossier',
+    ],
   ],
   korean: [
     ['Home', '홈'],

@@ -251,10 +251,10 @@ interface SaveGeneratedModelProps extends PluginWorkspaceProps {
 
 function SaveGeneratedModel({ ops, format, ...dialog }: SaveGeneratedModelProps) {
   const { t } = useTranslation();
-  const { selectedAnimationId, latest } = ops;
+  const { selectedAnimationId, shownName } = ops;
   const baseName = selectedAnimationId
     ? `3d-${lastIdentifierSegment(selectedAnimationId)}-${format}`
-    : latest?.name.replace(/\.[^.]+$/, '') || `3d-${format}`;
+    : shownName || `3d-${format}`;
   const fileName = safeFileName(`${baseName}.${format}`);
   return (
     <SaveModelDialog

@@ -86,6 +86,10 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   await user.keyboard('{ArrowRight}b');
   expect(actions.nudge).not.toHaveBeenCalled();
   expect(actions.brush).toHaveBeenCalledTimes(2);
+  // Who has just used it with the mouse goes on in the workspace.
+  await user.click(screen.getByLabelText('size'));
+  await user.keyboard('{ArrowRight}');
+  expect(actions.nudge).toHaveBeenCalledTimes(1);
 
   await user.tab();
   await user.keyboard('{Enter}');

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 /** So near to its end a log counts as being read at the end. */
 const NEAR_END = 48;
@@ -41,6 +41,16 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
     }
     if (following.current) toEnd();
   }, [key, content]);
+
+  useEffect(() => {
+    if (!ref.current) return;
+    // A smaller window, or a longer text below it, takes room from it.
+    const observer = new ResizeObserver(() => {
+      if (following.current && ref.current) ref.current.scrollTop = ref.current.scrollHeight;
+    });
+    observer.observe(ref.current);
+    return () => observer.disconnect();
+  }, []);
 
   return {
     ref,

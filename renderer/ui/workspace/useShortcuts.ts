@@ -8,6 +8,20 @@ interface ShortcutScope {
   enabled?: boolean;
 }
 
+/** What the mouse was last pressed on, until the keyboard brings the focus elsewhere. */
+let pressed: Element | null = null;
+window.addEventListener('pointerdown', ({ target }) => (pressed = target instanceof Element ? target : null), true);
+window.addEventListener('focusin', ({ target }) => {
+  if (target instanceof Element && target.matches(':focus-visible')) pressed = null;
+});
+
+/** Whether the keyboard has brought it. Later `:focus-visible` can't tell: the first key press makes it true. */
+function isFocusSeen(control: Element | null): boolean {
+  const labels = control instanceof HTMLInputElement ? [...(control.labels ?? [])] : [];
+  const wasPressed = [control, ...labels].some((part) => part?.contains(pressed));
+  return !wasPressed && (control?.matches(':focus-visible') ?? false);
+}
+
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
  * composed (Korean, Japanese), and where the focused control uses them itself.
@@ -18,14 +32,13 @@ export function useShortcuts(shortcuts: readonly Shortcut[], { scope, enabled = 
     const target = event.target instanceof Element ? event.target : null;
     if (!isInside(target, scope?.current)) return;
     const writing = isTextField(target);
-    const focusIsSeen = target?.matches(':focus-visible') ?? false;
     const shortcut = shortcuts.find(
       ({ keys, enabled: isOn = true, inTextFields }) =>
         isOn &&
         (!writing || inTextFields) &&
         (typeof keys === 'string' ? [keys] : keys).some((each) => matchesKeys(event, each)),
     );
-    if (!shortcut || (focusIsSeen && ownsKey(target, event))) return;
+    if (!shortcut || (isFocusSeen(target) && ownsKey(target, event))) return;
     event.preventDefault();
     shortcut.run(event);
   });

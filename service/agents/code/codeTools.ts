@@ -4,7 +4,7 @@ import type { CodeTask } from './codeTasks';
 import { codeWords } from './codeWords';
 import type { CodeRequest, CodeTools } from './codeWork';
 
-const MOST_SEARCHED = 400;
+const SEARCHED_AT_ONCE = 400;
 
 /** `textOf` reads a file that the client has delivered. */
 export function codeTools(
@@ -30,11 +30,15 @@ export function codeTools(
       return paths.flatMap((path) => known.get(path) ?? []);
     },
     async search(paths, text) {
-      const queries = paths
-        .slice(0, MOST_SEARCHED)
-        .map((path) => ({ queryId: queryId(), path, query: text, maxResults: 1, delivery: 'excerpt' }));
-      const results = queries.length > 0 ? await task.ask('code_data', { queries }) : [];
-      return results.flatMap(({ matches }) => matches[0]?.path ?? []);
+      const found: string[] = [];
+      for (let next = 0; next < paths.length; next += SEARCHED_AT_ONCE) {
+        const queries = paths
+          .slice(next, next + SEARCHED_AT_ONCE)
+          .map((path) => ({ queryId: queryId(), path, query: text, maxResults: 1, delivery: 'excerpt' }));
+        const results = await task.ask('code_data', { queries });
+        found.push(...results.flatMap(({ matches }) => matches[0]?.path ?? []));
+      }
+      return found;
     },
     async recall(query) {
       const [result] = await task.ask('history_data', { queries: [{ queryId: queryId(), query }] });

@@ -7,7 +7,7 @@ const renamable = /\.(gd|cs|lua|luau|py|js|ts|jsx|tsx|mjs|tscn|tres|go|rs|c|h|cp
 
 export async function rename(request: CodeRequest, tools: CodeTools, from: string, to: string): Promise<CodeAnswer> {
   const words = codeWords[request.language];
-  const { file_index: paths, graph } = request.graph;
+  const { file_index: paths, graph, truncated } = request.graph;
   const taken = graph.nodes.find(({ symbols }) => symbols.some(({ name }) => name === to));
   if (taken) return answerText(fillText(words.taken, { to, path: taken.path }));
 
@@ -26,7 +26,8 @@ export async function rename(request: CodeRequest, tools: CodeTools, from: strin
     );
     return edits.length > 0 ? modify(file, edits) : [];
   });
-  if (changes.length === 0) return answerText(fillText(words.notFound, { name: from }));
   const slots = { from, to, count: String(count), files: String(changes.length) };
-  return answerText(fillText(words.renamed, slots), changes);
+  const told = changes.length > 0 ? fillText(words.renamed, slots) : fillText(words.notFound, { name: from });
+  const seen = truncated ? ` ${fillText(words.seenInPart, { files: String(paths.length) })}` : '';
+  return answerText(told + seen, changes);
 }

@@ -7,6 +7,8 @@ const line = z.int().positive();
 
 const CodeGraph = z.object({
   graphVersion: z.int().min(0),
+  /** There are more files than it tells of. */
+  truncated: z.boolean(),
   file_index: z.array(text),
   graph: z.object({
     nodes: z.array(

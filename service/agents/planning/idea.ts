@@ -39,6 +39,21 @@ const opening = {
 const koreanClosing =
   /\s*(?:을|를)?\s*(?:만들어\s*(?:줘|주세요|줄래)|만들고\s*싶(?:어요?|습니다|다)|기획해\s*(?:줘|주세요))[.!?]*$/;
 
+/** What sentences are about that speak to the agent and not of a game, as "Make me a design document." does. */
+const toAgent = {
+  en: /\b(?:documents?|doc|gdd|design|plan|questions?|(?:write|draft|make|do|start) (?:it|one|now)|go (?:ahead|on))\b/i,
+  ko: /문서|기획|질문|(?:써|만들어|시작해)\s?(?:줘|주세요)/,
+  fr: /\b(?:documents?|gdd|game design|plan|questions?|rédige|commence|fais-le|vas-y)\b/i,
+};
+
+function withoutRequests(prompt: string, language: Language): string {
+  return prompt
+    .split(/(?<=[.!?…])\s+|\s*\n\s*/)
+    .filter((sentence) => !toAgent[language].test(sentence) || findPhrases(sentence, language).length > 0)
+    .join('\n')
+    .trim();
+}
+
 const signsIn = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
 
 /** The key whose signs the text shows most often; the first of equals. */
@@ -55,7 +70,8 @@ function kindOf(phrase: string, words: Words): Kind | undefined {
 }
 
 function premiseOf(prompt: string, language: Language): string {
-  const text = prompt.replace(/\s+/g, ' ').trim().replace(opening[language], '').replace(koreanClosing, '');
+  const sentences = prompt.replace(/(?<![.!?…,;:])\n/g, '. ');
+  const text = sentences.replace(/\s+/g, ' ').trim().replace(opening[language], '').replace(koreanClosing, '');
   const short = text.length <= LONGEST_PREMISE ? text : `${text.slice(0, LONGEST_PREMISE).replace(/\s+\S*$/, '')} …`;
   return capitalised(/[.!?…]$/.test(short) ? short : `${short}.`);
 }
@@ -65,11 +81,12 @@ const inTitle = (phrase: string, language: Language) =>
 
 /** Nothing when the text doesn't speak of a game, as in "hello". */
 export function readIdea(
-  prompt: string,
+  said: string,
   language: Language,
   projectName?: string,
   references: string[] = [],
 ): Idea | undefined {
+  const prompt = withoutRequests(said, language);
   const words = wordsOf(language);
   const premise = premiseOf(prompt, language);
   const named = namedGame[language].exec(prompt)?.[1]?.trim();

@@ -45,7 +45,7 @@ export function answerPrompt(conversation: Conversation, prompt: Prompt): PlanAn
   if (conversation.documents.length > 0 && conversation.idea) return change(conversation, conversation.idea, prompt);
 
   const before = conversation.open ? conversation.idea : null;
-  const told = [before?.prompt, prompt.text, ...prompt.attached].filter(Boolean).join(' ');
+  const told = [before?.prompt, prompt.text, ...prompt.attached].filter(Boolean).join('\n');
   const idea = readIdea(told, conversation.language, conversation.projectName, prompt.references);
   conversation.idea = idea ?? conversation.idea;
   if (!conversation.idea) return onlyText(words.says.tellMore);

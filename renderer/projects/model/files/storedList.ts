@@ -1,28 +1,23 @@
 import { z } from 'zod';
+import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { takeBreaths } from '../../../core/takeBreaths';
 import type { SetAsideEntries } from '../setAsideStore';
 import { replaceFile } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
 
-/** The entries that can be read, and whether those are all. Throws for a value that is no such list. */
-export function readEntries<T>(
+/** The entries that can be read, and whether those are all. Fails for a value that is no such list. */
+export async function readEntries<T>(
   value: unknown,
   list: SetAsideEntries['list'],
   entry: z.ZodType<T>,
-): { entries: T[]; isWhole: boolean } {
+): Promise<{ entries: T[]; isWhole: boolean }> {
   const stored = z.object({ schemaVersion: z.literal(1), [list]: z.array(z.unknown()) }).parse(value)[
     list
   ] as unknown[];
-  const entries = stored.flatMap((one) => {
-    const { success, data } = entry.safeParse(one);
-    return success ? [data] : [];
-  });
+  const read = await mapInSlices(stored, (one) => entry.safeParse(one));
+  const entries = read.flatMap(({ success, data }) => (success ? [data] : []));
   return { entries, isWhole: entries.length === stored.length };
-}
-
-interface Reading<T> {
-  version: string;
-  entries: T[];
 }
 
 /**
@@ -31,8 +26,8 @@ interface Reading<T> {
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
-  /** Thousands of entries take long to read; they go when the room is needed. */
-  private latest: WeakRef<Reading<T>> | null = null;
+  /** Thousands of entries take long to read; they go when nobody shows them and the room is needed. */
+  private latest: { version: string; entries: WeakRef<T[]> } | null = null;
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -52,24 +47,28 @@ export class StoredList<T> {
   async read(): Promise<T[] | null> {
     const version = await this.readVersion();
     if (version === null) return null;
-    const latest = this.latest?.deref();
-    if (latest?.version === version) return latest.entries;
+    const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
+    if (latest) return latest;
     const text = await this.fs.readTextFile(this.path);
-    return this.remember({ version, entries: await this.parse(text) });
+    return this.remember(version, await this.parse(text));
   }
 
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2));
+    const breathe = takeBreaths();
+    const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
+    // Sending a long one takes as long again.
+    await breathe();
+    await replaceFile(this.fs, this.path, text);
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);
-    if (version !== null) this.remember({ version, entries });
+    if (version !== null) this.remember(version, entries);
   }
 
   private async parse(text: string): Promise<T[]> {
     try {
-      const { entries, isWhole } = readEntries(JSON.parse(text), this.list, this.entry);
+      const { entries, isWhole } = await readEntries(JSON.parse(text), this.list, this.entry);
       if (isWhole) return entries;
       console.warn(`Some entries of ${this.path} can't be read.`);
       await this.unreadable.setAside(text);
@@ -87,8 +86,8 @@ export class StoredList<T> {
     return exists ? `${modifiedAtMs} ${size}` : null;
   }
 
-  private remember(reading: Reading<T>): T[] {
-    this.latest = new WeakRef(reading);
-    return reading.entries;
+  private remember(version: string, entries: T[]): T[] {
+    this.latest = { version, entries: new WeakRef(entries) };
+    return entries;
   }
 }

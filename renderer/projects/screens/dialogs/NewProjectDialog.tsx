@@ -110,7 +110,12 @@ function OpenNewProjectDialog() {
   const formId = useId();
   const isSettled = busy || created !== null;
   const hasCoverLeft = !busy && created !== null && cover !== null;
-  const isComplete = details.name.trim() !== '' && (!hasFolders || place !== null);
+  const missing =
+    details.name.trim() === ''
+      ? t('newProject.nameMissing')
+      : hasFolders && !place
+        ? t('newProject.placeMissing')
+        : null;
   return (
     <FormModal
       open
@@ -132,6 +137,7 @@ function OpenNewProjectDialog() {
               )}
             </div>
           )}
+          {missing && <p className="mr-auto self-center text-label text-subtle">{missing}</p>}
           <Button variant="ghost" disabled={busy && !isCreating} onClick={leave}>
             {t('common.cancel')}
           </Button>
@@ -140,7 +146,7 @@ function OpenNewProjectDialog() {
             form={formId}
             busy={busy}
             busyLabel={busy ? t('newProject.creating') : undefined}
-            disabled={!isComplete}
+            disabled={missing !== null}
           >
             {created ? t('projectCard.open', { name: created.name }) : t('newProject.create')}
           </Button>

@@ -1,6 +1,7 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { memoryUnsavedWork } from '../../../core/ports/unsavedWork';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
@@ -22,7 +23,7 @@ beforeEach(() => {
 async function open(
   mode: 'unlink' | 'delete',
   project: Project = sky,
-  services: object = { projects, projectConnection },
+  services: object = { projects, projectConnection, unsavedWork: memoryUnsavedWork() },
 ) {
   render(
     <ServicesProvider services={services as AppServices}>

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
+import { memoryUnsavedWork } from '../../../core/ports/unsavedWork';
 import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import type { Project } from '../../model/project';
 import { loadUploadedCovers } from '../../model/projectCovers';
@@ -27,13 +28,18 @@ const input: NewProjectInput = {
 };
 
 let app: Awaited<ReturnType<typeof startLinkedApp>>;
-let services: Parameters<typeof setProjectCoverImage>[0] & Parameters<typeof createProjectAndLink>[0];
+let services: Parameters<typeof deleteLocalProject>[0] & Parameters<typeof createProjectAndLink>[0];
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   localStorage.clear();
   app = await startLinkedApp();
-  services = { projects: app.projects, projectSync: app.sync, projectCovers: new ProjectCoverStore() };
+  services = {
+    projects: app.projects,
+    projectSync: app.sync,
+    projectCovers: new ProjectCoverStore(),
+    unsavedWork: memoryUnsavedWork(),
+  };
 });
 
 const requests = () => app.server.requests.filter(([request]) => request === POST || request === PATCH);

@@ -1,5 +1,6 @@
 // What the screens do with whole projects.
 import type { AppServices } from '../../../core/services';
+import { dropUnsavedCopies } from '../../../core/unsavedCopy';
 import type { PluginCategory } from '../../model/pluginDefinition';
 import {
   createProject,
@@ -128,11 +129,12 @@ export async function setProjectCoverImage(
 }
 
 export async function deleteLocalProject(
-  { projects, projectCovers }: Pick<AppServices, 'projects'> & Partial<Pick<AppServices, 'projectCovers'>>,
+  { projects, projectCovers, unsavedWork }: Pick<AppServices, 'projects' | 'projectCovers' | 'unsavedWork'>,
   { projectId }: { projectId: string },
 ): Promise<void> {
   const project = await projects.getById(projectId);
   if (!project) throw new Error('Project not found.');
   await projects.delete(projectId);
-  if (project.coverImageId) projectCovers?.removeByProject(projectId);
+  if (project.coverImageId) projectCovers.removeByProject(projectId);
+  await dropUnsavedCopies(unsavedWork, projectId).catch(console.warn);
 }

@@ -1,8 +1,8 @@
-import { Cloud, CloudAlert, Download, TriangleAlert } from 'lucide-react';
+import { Cloud, CloudAlert, Download, Trash2, TriangleAlert } from 'lucide-react';
 import { useTranslation } from '../../../text';
 import { Button } from '../../../ui';
 import type { RemoteProjectSummary } from '../../model/projectServices';
-import { StandInProjectCard } from './StandInProjectCard';
+import { RemovalButton, StandInProjectCard } from './StandInProjectCard';
 
 interface CloudProjectCardProps {
   project: RemoteProjectSummary;
@@ -40,18 +40,25 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
       description={t('projects.cloudHint')}
       descriptionIcon={<Download aria-hidden />}
       badge={t('projects.cloud')}
-      actionLabel={t('projects.importCloudProject', { name })}
-      onClick={onImport}
       actions={
-        <Button
-          variant="ghost"
-          size="sm"
-          className="-ml-3"
-          aria-label={`${t('projects.deleteCloud')}: ${name}`}
-          onClick={onDelete}
-        >
-          {t('projects.deleteCloud')}
-        </Button>
+        <>
+          {/* A click anywhere on the card is one on this button. */}
+          <Button
+            variant="subtle"
+            size="sm"
+            className="after:absolute after:inset-0 after:z-2"
+            aria-label={t('projects.importCloudProject', { name })}
+            onClick={onImport}
+          >
+            {t('importProject.import')}
+          </Button>
+          <RemovalButton
+            label={t('projects.deleteCloud')}
+            projectName={name}
+            icon={<Trash2 aria-hidden />}
+            onClick={onDelete}
+          />
+        </>
       }
     />
   );

@@ -5,7 +5,7 @@ import { Button } from '../../../ui';
 import type { Project } from '../../model/project';
 import type { ProjectObstacle } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
-import { StandInProjectCard } from './StandInProjectCard';
+import { RemovalButton, StandInProjectCard } from './StandInProjectCard';
 import { useOpenProjectFolder } from './useOpenProjectFolder';
 
 interface UnreachableProjectCardProps {
@@ -17,10 +17,6 @@ const TEXT_KEYS: Record<ProjectObstacle, { badge: string; hint: string }> = {
   'folder-missing': { badge: 'projects.folderMissing', hint: 'projects.folderMissingHint' },
   'disconnect-unsettled': { badge: 'projects.recovery', hint: 'projects.disconnectUnsettledHint' },
 };
-
-// There is room for the words in cards that stand, and are as wide as those of the projects screen.
-const SHORT_ONLY = 'hidden @max-[19rem]/card:block @max-[696px]/cards:block';
-const LONG_ONLY = '@max-[19rem]/card:hidden @max-[696px]/cards:hidden';
 
 /** A project of the list that can't be opened now, with the ways out. */
 export function UnreachableProjectCard({ project, obstacle }: UnreachableProjectCardProps) {
@@ -59,16 +55,12 @@ export function UnreachableProjectCard({ project, obstacle }: UnreachableProject
           >
             {t('home.openProjectFolder')}
           </Button>
-          <Button
-            variant="ghost"
-            size="sm"
-            aria-label={`${t('projects.removeFromList')}: ${name}`}
-            title={t('projects.removeFromList')}
+          <RemovalButton
+            label={t('projects.removeFromList')}
+            projectName={name}
+            icon={<ListX aria-hidden />}
             onClick={() => void remove()}
-          >
-            <ListX aria-hidden className={SHORT_ONLY} />
-            <span className={LONG_ONLY}>{t('projects.removeFromList')}</span>
-          </Button>
+          />
         </>
       }
     />

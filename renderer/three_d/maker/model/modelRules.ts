@@ -3,7 +3,7 @@
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 
-export type AssetState = 'static' | 'rigged' | 'animated';
+type AssetState = 'static' | 'rigged' | 'animated';
 export type Topology = 'triangle' | 'quad' | 'lowpoly';
 
 export const THREE_D_EXPORT_FORMATS = ['glb', 'gltf', 'fbx', 'obj', 'stl', 'usdz', '3mf'] as const;
@@ -47,15 +47,6 @@ export function downloadAssetState(content: Content, animationId: string | null)
   return isRiggedContent(content) ? 'rigged' : 'static';
 }
 
-/** Whether the service works on the model's file in this format. */
-export const isConversionRunning = ({ converted_results }: ThreeDHistoryContent, format: string): boolean =>
-  Object.values(converted_results).some(
-    (converted) =>
-      typeof converted !== 'string' &&
-      converted.requested_format === format &&
-      ['pending', 'running'].includes(converted.status),
-  );
-
 /** The name that an animation has when no catalogue knows it. */
 export const lastIdentifierSegment = (identifier: string): string => identifier.split(':').at(-1) ?? identifier;
 
@@ -68,8 +59,7 @@ const pathOf = (url: string): string | null => {
 };
 
 /** In lower case, without its dot; empty when there is none. */
-export const urlExtension = (url: string): string =>
-  /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
+const urlExtension = (url: string): string => /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
 
 export function lastUrlSegment(url: string): string {
   const segment = pathOf(url)?.split('/').at(-1) ?? '';
@@ -102,7 +92,7 @@ export function parseThreeDMessageId(entryId: string): number | null {
   return digits === undefined ? null : Number(digits);
 }
 
-export interface LatestModel {
+interface LatestModel {
   url: string;
   name: string;
   entryId: string;

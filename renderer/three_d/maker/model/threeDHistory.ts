@@ -1,10 +1,11 @@
 // The history of a 3D plugin: what the server knows of it, with the files that the project has.
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { resolveSavedLocally } from '../../../plugins/history/savedLocally';
-import type { ThreeDGeneration, ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
+import { modelOutput, withExtension } from '../../../plugins/threeD/modelFiles';
+import type { ThreeDGeneration } from '../../../plugins/threeD/threeDGeneration';
 import type { ThreeDHistoryContent, ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { MediaHistory, MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { ArtifactRepository } from '../../../projects/model/repositories';
 import { lastUrlSegment, modelsOf } from './modelRules';
 
@@ -25,7 +26,7 @@ export interface HistoryRefresh {
   serverResults: ServerResults;
 }
 
-export function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerResults {
+function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerResults {
   const results = new Map<number, ThreeDServerResult>();
   for (const { id, status, content } of items) {
     if (id <= 0 || (results.get(id)?.status === 'completed' && status !== 'completed')) continue;
@@ -38,18 +39,11 @@ export function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerR
   return results;
 }
 
-const withExtension = (name: string, format: string) =>
-  /\.[a-z0-9]+$/i.test(name) || !format ? name : `${name}.${format}`;
-
-const noInputs = (prompt: string, referenceCount = 0) => ({ prompt, referenceCount, dropdowns: {}, curation: {} });
+const noInputs = (prompt: string) => ({ prompt, referenceCount: 0, dropdowns: {}, curation: {} });
 const errorText = (error: ThreeDHistoryContent['error']) => (typeof error === 'string' ? error : error?.message);
 
-export const modelOutput = (messageId: number, name: string, url: string, idSuffix = ''): MediaHistoryOutput => ({
-  ...{ id: `out_3d_${messageId}${idSuffix}`, name, kind: 'model', seed: String(messageId), aspect: '1:1', url },
-});
-
 /** Newest first. Local entries only lend the paths of their files. */
-export function serverItemsToEntries(
+function serverItemsToEntries(
   items: readonly ThreeDHistoryItem[],
   localEntries: readonly MediaHistoryEntry[],
 ): MediaHistoryEntry[] {
@@ -78,17 +72,12 @@ export function serverItemsToEntries(
     .sort((one, other) => (one.createdAt < other.createdAt ? 1 : one.createdAt > other.createdAt ? -1 : 0));
 }
 
-/** "not saved": the project was to keep the file too, and its disk refused. */
-export type RecordedResult = 'recorded' | 'not saved' | 'no file';
-
 interface ThreeDHistoryServices {
   context: GenerationContext;
   generation: Pick<ThreeDGeneration, 'listHistory'>;
-  mediaHistory: Pick<MediaHistory, 'listEntries' | 'archiveEntry' | 'appendOutput'>;
+  mediaHistory: Pick<MediaHistory, 'listEntries'>;
   artifacts: Pick<ArtifactRepository, 'listByProjectPlugin'>;
   scopedFs: Pick<ScopedFileSystem, 'exists' | 'listDir'>;
-  /** Written into new entries. */
-  creditCost: number;
 }
 
 type Load = <T>(kind: 'local' | 'server', read: () => Promise<T>, fallback: T) => Promise<T>;
@@ -108,48 +97,19 @@ export class ThreeDHistoryRepository {
     return { entries, serverResults: indexServerResults(items) };
   }
 
-  /** The newest messages only; none when the server can't be asked. */
-  async refreshServer(): Promise<ServerResults> {
-    try {
-      return indexServerResults((await this.page(null)).items);
-    } catch (error) {
-      console.warn('Could not load the server 3D history.', error);
-      return new Map();
-    }
-  }
-
-  /** Stands in the history until the server lists it. */
-  preview({ resultUrl, workChannelMessageId }: ThreeDOperationResult, prompt: string): MediaHistoryEntry | null {
-    if (!resultUrl) return null;
-    const id = workChannelMessageId ?? Date.now();
-    return this.entry(id, lastUrlSegment(resultUrl) || `model_${id}.glb`, resultUrl, noInputs(prompt));
-  }
-
-  /** Records a result in the project, whose settings say whether its file is saved. */
-  async archive(
-    { resultUrl, workChannelMessageId }: ThreeDOperationResult,
-    prompt: string,
-    referenceCount: number,
-    server: ThreeDServerResult | null,
-  ): Promise<RecordedResult> {
-    const url = resultUrl || server?.resultUrl;
-    if (!url) return 'no file';
-    const id = workChannelMessageId ?? Date.now();
-    const name = withExtension(lastUrlSegment(url) || `model_${id}`, server?.format ?? '');
-    const entry = this.entry(id, name, url, noInputs(prompt, referenceCount), server?.thumbnailUrl);
-    const { outputs } = await this.services.mediaHistory.archiveEntry(this.services.context, entry);
-    return outputs.some(({ saveError }) => saveError) ? 'not saved' : 'recorded';
-  }
-
-  appendOutput(entryId: string, output: MediaHistoryOutput): Promise<MediaHistoryOutput> {
-    return this.services.mediaHistory.appendOutput(this.services.context, entryId, output);
-  }
-
-  /** Whether the project has the file under this name already: converted ones can be saved as soon as they are there. */
+  /**
+   * Whether the project has the file under this name already: converted ones are saved as soon as they are there. Where the
+   * name was taken, they have got a number.
+   */
   async isSaved(url: string, fileName: string): Promise<boolean> {
     const { context, mediaHistory, scopedFs } = this.services;
     const outputs = (await mediaHistory.listEntries(context)).flatMap((entry) => entry.outputs);
-    const saved = outputs.find((output) => output.url === url && output.localPath?.split(/[\\/]/).at(-1) === fileName);
+    const nameOf = (path = '') =>
+      path
+        .split(/[\\/]/)
+        .at(-1)
+        ?.replace(/ \(\d+\)(?=\.[^.]+$)/, '');
+    const saved = outputs.find((output) => output.url === url && nameOf(output.localPath) === fileName);
     return saved?.localPath ? scopedFs.exists(saved.localPath) : false;
   }
 
@@ -170,19 +130,5 @@ export class ThreeDHistoryRepository {
   private page(cursor: number | null) {
     const { generation, context } = this.services;
     return generation.listHistory(context, { limit: PAGE, sortOrder: 'desc', ...(cursor !== null && { cursor }) });
-  }
-
-  private entry(
-    id: number,
-    name: string,
-    url: string,
-    inputs: MediaHistoryEntry['inputs'],
-    thumbnailUrl?: string | null,
-  ): MediaHistoryEntry {
-    return {
-      ...{ id: `msg_3d_${id}`, origin: 'server', createdAt: new Date().toISOString(), inputs },
-      creditCost: this.services.creditCost,
-      outputs: [{ ...modelOutput(id, name, url), ...(thumbnailUrl && { thumbnailUrl }) }],
-    };
   }
 }

@@ -74,9 +74,8 @@ export function useThreeDCategoryHistory(
             ...{ projectId, pluginType: other.pluginType, category, pluginName: name },
             ...(legacyWorkChannelId && { legacyWorkChannelId }),
           };
-          const creditCost = other.manifest.creditCost?.base ?? 0;
           const repository = new ThreeDHistoryRepository({
-            ...{ context, generation: threeDGeneration, mediaHistory, artifacts, scopedFs, creditCost },
+            ...{ context, generation: threeDGeneration, mediaHistory, artifacts, scopedFs },
           });
           const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
             const key = ['three-d-history-source', scope, other.pluginType, kind];

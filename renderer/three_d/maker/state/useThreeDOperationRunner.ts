@@ -1,181 +1,79 @@
-import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from 'react';
-import { failureMessage } from '../../../core/api/failureMessage';
-import { createId } from '../../../core/ids';
-import { GenerationResultUnconfirmed, GenerationUnanswered } from '../../../plugins/generation/generationErrors';
-import { ThreeDOperationEnded, type ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
-import { useScopedGeneration } from '../../../plugins/workspace-kit/useScopedGeneration';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { explainFailure, explainUnsaved } from '../../../plugins/generation/explainFailure';
+import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { useTranslation } from '../../../text';
 import { modelsOf, parseThreeDMessageId } from '../model/modelRules';
-import type {
-  HistoryRefresh,
-  RecordedResult,
-  ServerResults,
-  ThreeDHistoryRepository,
-  ThreeDServerResult,
-} from '../model/threeDHistory';
+import type { HistoryRefresh, ThreeDHistoryRepository } from '../model/threeDHistory';
+import { threeDWorks } from './threeDWork';
 import { useThreeDText } from './useThreeDText';
-
-interface ThreeDJob {
-  /** Shown while it runs, and as what the result was made from. */
-  statusText: string;
-  request(): Promise<ThreeDOperationResult>;
-  record(result: ThreeDOperationResult, server: ThreeDServerResult | null): Promise<RecordedResult>;
-  /** false: what is shown stays. */
-  resetView?: boolean;
-  /** false: its file is no model of its own. */
-  isModel?: boolean;
-}
-export type RunJob = (job: ThreeDJob) => Promise<ThreeDOperationResult | null>;
-
-interface RunnerOptions {
-  historyRepository: ThreeDHistoryRepository;
-  scopeKey: string;
-  setEntries: Dispatch<SetStateAction<readonly MediaHistoryEntry[]>>;
-  setServerResults: Dispatch<SetStateAction<ServerResults>>;
-  /** Shows the newest model again. */
-  resetView(): void;
-}
 
 const HISTORY_LATE = 'Completed, but the server history could not be refreshed.';
 const RECORDED = 'Completed — recorded in the channel history.';
 const NO_FILE = 'Completed, but the server returned no result file.';
 
-/** What is said of a job that may have been done, and paid for, all the same. */
-function unknownOutcome(error: unknown): 'media.resultUnconfirmed' | 'media.requestUnanswered' | null {
-  if (error instanceof GenerationResultUnconfirmed) return 'media.resultUnconfirmed';
-  return error instanceof GenerationUnanswered ? 'media.requestUnanswered' : null;
-}
+const NOTHING: HistoryRefresh = { entries: [], serverResults: new Map() };
 
-/** Runs one job at a time, shows it in the history meanwhile, and keeps the history in order. */
-export function useThreeDOperationRunner({
-  historyRepository: repository,
-  scopeKey,
-  setEntries,
-  setServerResults,
-  resetView,
-}: RunnerOptions) {
+/** What the plugin works on, how its last job has ended, and its history with both. */
+export function useThreeDOperationRunner(context: GenerationContext, repository: ThreeDHistoryRepository) {
   const text = useThreeDText();
-  const { t } = useTranslation();
-  const [status, setStatus] = useState<{ text: string; failed: boolean } | null>(null);
+  const work = threeDWorks.at(context);
+  const { run, entries: fresh, unsaved } = useStore(work.state);
+  const [history, setHistory] = useState(NOTHING);
   const [historyError, setHistoryError] = useState<{ afterJob: boolean } | null>(null);
   const [historyFetching, setHistoryFetching] = useState(false);
-  /** What only this screen knows: jobs that run or have failed, and results that the server doesn't list yet. */
-  const pinned = useRef<readonly MediaHistoryEntry[]>([]);
   const reads = useRef(0);
-  const scope = useRef<string | null>(null);
-  useEffect(() => {
-    scope.current = scopeKey;
-    pinned.current = [];
-    return () => {
-      scope.current = null;
+  useEffect(
+    () => () => {
       reads.current += 1;
-    };
-  }, [scopeKey]);
-
-  const history = useMemo(() => {
-    /** The entries go, and this one comes first. */
-    const pin = (entry: MediaHistoryEntry | null, ...gone: readonly string[]) => {
-      const change = (list: readonly MediaHistoryEntry[]) => [
-        ...(entry ? [entry] : []),
-        ...list.filter(({ id }) => id !== entry?.id && !gone.includes(id)),
-      ];
-      pinned.current = change(pinned.current);
-      setEntries(change);
-    };
-    const beginHistoryRead = () => {
-      reads.current += 1;
-      const [read, begunIn] = [reads.current, scope.current];
-      return () => read === reads.current && begunIn === scope.current && begunIn !== null;
-    };
-    const applyHistory = ({ entries, serverResults }: HistoryRefresh) => {
-      const ids = new Set(entries.map(({ id }) => id));
-      const urls = new Set(entries.flatMap(modelsOf).map(({ url }) => url));
-      pinned.current = pinned.current.filter(
-        (entry) => !ids.has(entry.id) && !modelsOf(entry).some(({ url }) => urls.has(url)),
-      );
-      setEntries([...pinned.current, ...entries]);
-      setServerResults(serverResults);
-    };
-    return { pin, beginHistoryRead, applyHistory };
-  }, [setEntries, setServerResults]);
+    },
+    [],
+  );
 
   /** Only the read that began last may say what is there. */
-  const readHistory = async (afterJob = false): Promise<boolean> => {
-    const isCurrent = history.beginHistoryRead();
+  const readHistory = async (): Promise<void> => {
+    reads.current += 1;
+    const read = reads.current;
     try {
       const refreshed = await repository.refresh();
-      if (isCurrent()) {
-        history.applyHistory(refreshed);
-        if (!afterJob) setHistoryError(null);
-      }
-      return true;
+      if (read !== reads.current) return;
+      setHistory(refreshed);
+      setHistoryError(null);
+      work.forget((entry) => refreshed.entries.some((listed) => tellsAll(listed, entry)));
     } catch (error) {
       console.warn('Could not refresh the 3D history.', error);
-      if (isCurrent()) setHistoryError({ afterJob });
-      return false;
+      if (read === reads.current) setHistoryError({ afterJob: work.state.getState().run.phase === 'made' });
     }
   };
 
-  const generation = useScopedGeneration<ThreeDJob, ThreeDOperationResult, MediaHistoryEntry>({
-    scope: scopeKey,
-    before: ({ statusText }) => {
-      const inputs = { prompt: statusText, referenceCount: 0, dropdowns: {}, curation: {} };
-      const pending: MediaHistoryEntry = {
-        ...{ id: createId('optimistic'), createdAt: new Date().toISOString(), status: 'pending' },
-        ...{ inputs, outputs: [], creditCost: 0 },
-      };
-      history.pin(pending);
-      setStatus({ text: statusText, failed: false });
-      setHistoryError(null);
-      return pending;
-    },
-    request: async ({ request, record, statusText, isModel = true, resetView: resets = true }, isCurrent) => {
-      const result = await request();
-      if (!isCurrent()) return result;
-      const pendingIds = pinned.current.filter((entry) => entry.status === 'pending').map(({ id }) => id);
-      history.pin(isModel ? repository.preview(result, statusText) : null, ...pendingIds);
+  const entries = useMemo(() => {
+    const known = new Set(fresh.map(({ id }) => id));
+    return [...fresh, ...history.entries.filter(({ id }) => !known.has(id))];
+  }, [fresh, history]);
 
-      const isLatest = history.beginHistoryRead();
-      const results = await repository.refreshServer();
-      if (isLatest() && results.size > 0) setServerResults(results);
-      let isComplete = true;
-      const recorded = await record(result, results.get(result.workChannelMessageId ?? -1) ?? null).catch((error) => {
-        console.warn('Could not record a 3D result.', error);
-        isComplete = false;
-        return 'recorded' as const;
-      });
-      if (!isCurrent()) return result;
-      isComplete = (await readHistory(true)) && isComplete;
-      if (!isCurrent()) return result;
-      if (!isComplete) setHistoryError({ afterJob: true });
-      if (resets) resetView();
-      if (recorded === 'not saved') setStatus({ text: t('media.autoSaveFailed'), failed: true });
-      else
-        setStatus({ text: isComplete ? (recorded === 'recorded' ? RECORDED : NO_FILE) : HISTORY_LATE, failed: false });
-      return result;
-    },
-    failed: (error, _job, pending) => {
-      const unknown = unknownOutcome(error);
-      const message = unknown ? t(unknown) : failureMessage(error);
-      if (pending) {
-        // The server's history tells of the same failure, in one place with this.
-        const messageId = error instanceof ThreeDOperationEnded ? error.messageId : null;
-        const id = messageId === null ? pending.id : `msg_3d_${messageId}`;
-        history.pin({ ...pending, id, status: 'failed', error: message }, pending.id);
-      }
-      setStatus({ text: message, failed: true });
-      if (unknown) void readHistory();
-    },
-  });
+  const tellStatus = (): { text: string; failed: boolean } | null => {
+    if (run.phase === 'running') return { text: text(run.text), failed: false };
+    if (run.phase === 'failed') return { text: text(explainFailure(run.failure)), failed: true };
+    const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
+    if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), failed: true };
+    if (run.phase === 'idle') return null;
+    const ended = historyError?.afterJob ? HISTORY_LATE : run.hasFile ? RECORDED : NO_FILE;
+    return { text: text(ended), failed: false };
+  };
+  const status = tellStatus();
 
   return {
-    run: (async (job) => (await generation.generateAsync(job).catch(() => null)) ?? null) satisfies RunJob,
-    busy: generation.isGenerating,
-    statusText: status && text(status.text),
+    entries,
+    serverResults: history.serverResults,
+    run: (async (job) => {
+      const result = await work.run(job);
+      if (result) void readHistory();
+      return result;
+    }) satisfies typeof work.run,
+    refuse: (reason: string) => work.refuse(reason),
+    busy: run.phase === 'running',
+    statusText: status?.text ?? null,
     statusFailed: status?.failed ?? false,
-    /** Says why nothing was begun. */
-    refuse: (reason: string) => setStatus({ text: reason, failed: true }),
     historyError,
     historyFetching,
     readHistory,
@@ -183,15 +81,25 @@ export function useThreeDOperationRunner({
       if (historyFetching) return;
       setHistoryFetching(true);
       await readHistory();
-      if (scope.current !== null) setHistoryFetching(false);
+      setHistoryFetching(false);
     },
     /** They were deleted. */
     forgetHistoryEntries: (ids: readonly string[]) => {
-      if (scope.current === null) return;
       reads.current += 1;
-      history.pin(null, ...ids);
+      const isGone = ({ id }: MediaHistoryEntry) => ids.includes(id);
       const messages = new Set(ids.map(parseThreeDMessageId));
-      setServerResults((results) => new Map([...results].filter(([id]) => !messages.has(id))));
+      work.forget(isGone);
+      setHistory(({ entries: listed, serverResults }) => ({
+        entries: listed.filter((entry) => !isGone(entry)),
+        serverResults: new Map([...serverResults].filter(([id]) => !messages.has(id))),
+      }));
     },
   };
+}
+
+/** Whether the history knows as much of a model as the job that made it. */
+function tellsAll(listed: MediaHistoryEntry, entry: MediaHistoryEntry): boolean {
+  const [model] = modelsOf(entry);
+  const isSame = listed.id === entry.id || modelsOf(listed).some(({ url }) => url === model?.url);
+  return isSame && (modelsOf(listed).length > 0 || !model);
 }

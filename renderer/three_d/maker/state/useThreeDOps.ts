@@ -3,18 +3,17 @@ import { useEffect, useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
+import { animationAsModel, conversionStatus } from '../../../plugins/threeD/modelFiles';
 import { resolveResultUrlForFormat } from '../../../plugins/threeD/resultUrl';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
-import { formatLocaleNumber } from '../../../text';
 import {
   animationResultUrl,
   downloadAssetState,
   entryOutputOfFormat,
-  isConversionRunning,
   isExportFormatAllowed,
   isRiggedContent,
   latestModelOf,
@@ -24,7 +23,7 @@ import {
   type Topology,
 } from '../model/modelRules';
 import { StageSourceCache } from '../model/StageSourceCache';
-import { modelOutput, type ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
+import { type ServerResults, ThreeDHistoryRepository } from '../model/threeDHistory';
 import { useThreeDOperationRunner } from './useThreeDOperationRunner';
 import { useViewerSource } from './useViewerSource';
 
@@ -53,18 +52,12 @@ function findSourceMessage(results: ServerResults, activeId: number | null, url:
 }
 
 /** Where its converted files are known: of the animation that was chosen, else of the model. */
-function downloadSourceOf(content: Content, animationId: string | null): Content {
-  if (!content || animationId === null) return content;
-  const animation = content.animations[animationId];
-  if (!animation) return null;
-  const result = animation.result || animation.preview || '';
-  const result_format = animation.result_format || 'glb';
-  return { ...content, result, result_format, converted_results: animation.converted_results ?? {} };
-}
+const downloadSourceOf = (content: Content, animationId: string | null): Content =>
+  content && animationId !== null ? animationAsModel(content, animationId) : content;
 
 export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const { threeDGeneration: generation, mediaHistory, scopedFs, artifacts } = useServices();
-  const { projectId, pluginType, category, legacyWorkChannelId, scopeKey } = channel;
+  const { projectId, pluginType, category, legacyWorkChannelId } = channel;
   const context = useMemo<GenerationContext>(
     () => ({
       ...{ projectId, pluginType, category, pluginName: plugin.displayName },
@@ -74,21 +67,22 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   );
   const creditCost = plugin.manifest.creditCost?.base ?? 0;
   const historyRepository = useMemo(
-    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs, creditCost }),
-    [context, generation, mediaHistory, artifacts, scopedFs, creditCost],
+    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs }),
+    [context, generation, mediaHistory, artifacts, scopedFs],
   );
 
-  const [entries, setEntries] = useState<readonly MediaHistoryEntry[]>([]);
-  const [serverResults, setServerResults] = useState<ServerResults>(new Map());
+  const runner = useThreeDOperationRunner(context, historyRepository);
+  const { entries, serverResults } = runner;
   /** null shows the newest model, and the model itself. */
   const [viewed, setViewed] = useState<{ messageId: number | null; animationId: string | null }>({
     messageId: null,
     animationId: null,
   });
-  const runner = useThreeDOperationRunner({
-    ...{ historyRepository, scopeKey, setEntries, setServerResults },
-    resetView: () => setViewed({ messageId: null, animationId: null }),
-  });
+  /** Runs a job that makes a new model, and shows that. */
+  const make = async (...[job]: Parameters<typeof runner.run>): Promise<void> => {
+    const result = await runner.run(job);
+    if (result) setViewed({ messageId: null, animationId: null });
+  };
 
   const bindings = useHistoryBindingsRevision(projectId, pluginType);
   const dataRevision = ProjectDataRevisionStore((state) => state.revision);
@@ -99,9 +93,11 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   useHistoryReload(() => void runner.readHistory());
 
   const latest = useMemo(() => latestModelOf(entries), [entries]);
-  const latestEntry = entries.find(({ id }) => id === latest?.entryId);
   const selectedAnimationId = viewed.animationId;
   const activeMessageId = viewed.messageId ?? latest?.messageId ?? null;
+  const shownEntry = entries.find(
+    ({ id }) => id === (viewed.messageId === null ? latest?.entryId : `msg_3d_${viewed.messageId}`),
+  );
   const activeResult = activeMessageId === null ? undefined : serverResults.get(activeMessageId);
   const ownContent: Content = activeResult?.content ?? null;
   const sourceMessageId = findSourceMessage(serverResults, activeMessageId, ownContent?.result || latest?.url || null);
@@ -151,22 +147,21 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const fileOf = (format: string): string | null =>
     (downloadSource
       ? resolveResultUrlForFormat(downloadSource, format)
-      : !activeContent && entryOutputOfFormat(latestEntry, format)?.url) || null;
+      : !activeContent && entryOutputOfFormat(shownEntry, format)?.url) || null;
   /** Files that were just converted; the history may not list them yet, and nobody pays for them twice. */
   const [converted, setConverted] = useState<ReadonlyMap<string, string>>(new Map());
   const conversionKey = (format: string) => JSON.stringify([sourceMessageId, selectedAnimationId, format]);
   const readyUrl = (format: string) => fileOf(format) ?? converted.get(conversionKey(format)) ?? null;
   /** Also those that were begun before this screen was opened. */
-  const isConverting = (format: string) => downloadSource !== null && isConversionRunning(downloadSource, format);
+  const isConverting = (format: string) =>
+    downloadSource !== null && ['pending', 'running'].includes(conversionStatus(downloadSource, format) ?? '');
 
-  const archived =
-    (prompt: string, references: number): Parameters<typeof runner.run>[0]['record'] =>
-    (result, server) =>
-      historyRepository.archive(result, prompt, references, server);
-
+  const model = { context, creditCost };
+  /** Without its ending. */
+  const shownName = modelsOf(shownEntry)[0]?.name.replace(/\.[^.]+$/, '');
   return {
     ...{ entries, serverResults, latest, activeMessageId, activeContent, sourceMessageId, animationSourceMessageId },
-    ...{ selectedAnimationId, viewerUrl, viewerSrc },
+    ...{ shownName, selectedAnimationId, viewerUrl, viewerSrc },
     busy: runner.busy,
     statusText: runner.statusText,
     statusFailed: runner.statusFailed,
@@ -213,28 +208,25 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     ...{ autoRigDisabledReason, animateDisabledReason },
     downloadDisabledReason: reason(hasModel, GENERATE_FIRST),
 
-    generate: async ({ imageFile, topology }: { imageFile: File; topology: Topology }): Promise<void> => {
-      await runner.run({
-        statusText: 'Generating 3D model…',
-        request: () => generation.generate({ context, viewMode: 'single', topology, images: { image: imageFile } }),
-        record: archived(`3D model (${topology})`, 1),
-      });
-    },
+    generate: ({ imageFile: image, topology }: { imageFile: File; topology: Topology }): Promise<void> =>
+      make({
+        text: 'Generating 3D model…',
+        request: (onAccepted) =>
+          generation.generate({ ...model, onAccepted, viewMode: 'single', topology, images: { image } }),
+      }),
     remesh: async ({ topology, faceLimit }: { topology: Topology; faceLimit: number }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
-      await runner.run({
-        statusText: 'Remeshing model…',
-        request: () => generation.remesh({ context, input: modelInputUrl, topology, faceLimit }),
-        record: archived(`3D remesh (${topology} · ${formatLocaleNumber(faceLimit)} faces)`, 0),
+      await make({
+        text: 'Remeshing model…',
+        request: (onAccepted) => generation.remesh({ ...model, onAccepted, input: modelInputUrl, topology, faceLimit }),
       });
     },
-    texture: async ({ imageFile, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
+    texture: async ({ imageFile: image, pbr }: { imageFile: File; pbr: boolean }): Promise<void> => {
       if (!canRemesh || !modelInputUrl) return;
-      const request = { context, input: modelInputUrl, referenceType: 'single', images: { image: imageFile }, pbr };
-      await runner.run({
-        statusText: 'Generating texture…',
-        request: () => generation.texture(request),
-        record: archived(`3D texture${pbr ? ' (PBR)' : ''}`, 1),
+      const request = { ...model, input: modelInputUrl, referenceType: 'single', images: { image }, pbr };
+      await make({
+        text: 'Generating texture…',
+        request: (onAccepted) => generation.texture({ ...request, onAccepted }),
       });
     },
     autoRig: async ({ versionKey, rigType }: { versionKey: string; rigType: string }): Promise<void> => {
@@ -243,10 +235,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return;
       }
       const result = await runner.run({
-        statusText: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
-        request: () => generation.autoRig({ context, sourceMessageId, versionKey, rigType }),
-        record: archived(`3D Auto Rig (${rigType})`, 0),
-        resetView: false,
+        text: `Auto Rig (${rigType}) · msg ${sourceMessageId}…`,
+        request: (onAccepted) => generation.autoRig({ ...model, onAccepted, sourceMessageId, versionKey, rigType }),
       });
       if (result?.workChannelMessageId) setViewed({ messageId: result.workChannelMessageId, animationId: null });
     },
@@ -257,11 +247,9 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return null;
       }
       return runner.run({
-        statusText: `Animation Retarget (${animationIdentifier})…`,
+        text: `Animation Retarget (${animationIdentifier})…`,
         request: () =>
           generation.animationRetarget({ context, sourceMessageId: animationSourceMessageId, animationIdentifier }),
-        record: async () => 'recorded',
-        ...{ resetView: false, isModel: false },
       });
     },
     /** Where the shown model can be had in a format. It is converted, and paid for, only where that wasn't done before. */
@@ -274,28 +262,13 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
         return null;
       }
       const key = conversionKey(format);
-      const baseName = latest?.name.replace(/\.[^.]+$/, '') || selectedAnimationId || `model_${sourceMessageId}`;
       const animation = selectedAnimationId === null ? {} : { animationIdentifier: selectedAnimationId };
-      let url: string | null = null;
-      await runner.run({
-        statusText: `Converting to .${format}…`,
-        request: () => generation.convert({ context, sourceMessageId, ...animation, format }),
-        record: async ({ resultUrl, workChannelMessageId }, server) => {
-          // Where the event was lost, the history alone knows the file.
-          const source = server && downloadSourceOf(server.content, selectedAnimationId);
-          const found = resultUrl ?? (source && resolveResultUrlForFormat(source, format));
-          if (!found) return 'no file';
-          url = found;
-          setConverted((before) => new Map(before).set(key, found));
-          if (selectedAnimationId === null && latest) {
-            const id = workChannelMessageId ?? Date.now();
-            const output = modelOutput(id, `${baseName}.${format}`, found, `_${format}`);
-            await historyRepository.appendOutput(latest.entryId, output);
-          }
-          return 'recorded';
-        },
-        ...{ resetView: false, isModel: false },
+      const result = await runner.run({
+        text: `Converting to .${format}…`,
+        request: () => generation.convert({ context, sourceMessageId, ...animation, format, name: shownName }),
       });
+      const url = result?.resultUrl ?? null;
+      if (url) setConverted((before) => new Map(before).set(key, url));
       return url;
     },
     isSaved: (url: string, fileName: string) => historyRepository.isSaved(url, fileName),

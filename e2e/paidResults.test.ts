@@ -1,0 +1,129 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { drawPng } from '../renderer/sprite/testing/writeApng';
+import { type Application, savedFiles, waitFor } from './application';
+import { MediaProject } from './mediaProject';
+
+// What people have paid for is in its folder once, whatever happens on the way.
+let app: Application;
+let media: MediaProject;
+let picture: string;
+
+beforeAll(async () => {
+  media = await MediaProject.start();
+  app = media.app;
+  picture = join(app.folder, 'hero.png');
+  writeFileSync(picture, drawPng(64, 64, 1));
+});
+afterAll(() => app?.close());
+afterEach(async () => {
+  await app.control.clearAnswers();
+  await app.control.release();
+});
+
+interface Maker {
+  what: string;
+  plugin: string;
+  path: string;
+  tab: string;
+  /** How many files it leaves. */
+  files: number;
+  price: number;
+  /** Up to where the service has what it needs. */
+  begin(): Promise<void>;
+}
+
+const makers: Maker[] = [
+  {
+    ...{ what: 'a picture', plugin: 'image.artwork', path: '/plugins/art-generator', tab: '2d', files: 1, price: 10 },
+    begin: () => media.generate('A lighthouse'),
+  },
+  {
+    ...{ what: 'a model', plugin: 'three_d.ai_maker', path: '/plugins/3d-generator', tab: '3d', files: 1, price: 120 },
+    async begin() {
+      await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
+      await media.generateButton().click();
+    },
+  },
+  {
+    ...{ what: 'a sprite sheet with questions', plugin: 'sprite.sprite', tab: '2d', files: 2, price: 65 },
+    path: '/plugins/curation-generator/sprite-sheet/generate',
+    async begin() {
+      await app.pickFiles('input[type=file]', [picture]);
+      await media.generate('A hero');
+      const question = app.page.getByRole('region', { name: 'Choose your options' });
+      await media.button('Waiting for your answer').waitFor();
+      await question.getByRole('group').first().getByRole('button').first().click();
+      // The first try to answer is lost as well.
+      await app.control.answer({ path: this.path, drop: true });
+      await question.getByRole('button', { name: 'Confirm' }).click();
+      await app.control.waitForRequests(`POST ${this.path}`, 3);
+    },
+  },
+];
+
+const isTaken = ({ path }: Maker) => app.control.waitForRequests(`POST ${path}`);
+const isRunning = () => waitFor(() => media.jobs()[0]?.status === 'running', 'the running job');
+const comeBack = async () => {
+  await app.control.release();
+  await app.start();
+  await app.signIn();
+};
+
+const losses: { loss: string; plan?: object; strike(maker: Maker): Promise<void> }[] = [
+  {
+    loss: 'the screen is left',
+    async strike(maker) {
+      await isTaken(maker);
+      await media.button('Home').click();
+      await app.control.release();
+    },
+  },
+  {
+    loss: 'the reply is lost',
+    plan: { lostReply: true },
+    async strike() {
+      await isRunning();
+      await app.control.release();
+    },
+  },
+  {
+    loss: 'the application is closed',
+    async strike() {
+      await isRunning();
+      await app.quit();
+      await comeBack();
+    },
+  },
+  {
+    loss: 'the application is killed before the reply',
+    plan: { eventsFirst: true },
+    async strike(maker) {
+      await isTaken(maker);
+      await app.kill();
+      await comeBack();
+    },
+  },
+];
+
+const balance = async () => {
+  const [account] = (await app.control.fixture()).accounts;
+  return account!.subscriptionCredits + account!.purchasedCredits;
+};
+
+it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, maker }))))(
+  'brings $what when $loss',
+  async ({ maker, plan, strike }) => {
+    const results = () => savedFiles(join(media.folder, maker.tab));
+    const before = { files: results().length, balance: await balance() };
+    await media.openPlugin(maker.plugin);
+    await app.control.clearRequests();
+    await app.control.planGeneration({ hold: true, rounds: 1, ...plan });
+    await maker.begin();
+    await strike(maker);
+    await waitFor(() => media.jobs()[0]?.status === 'succeeded', 'the end of the job', 100_000);
+    expect(results()).toHaveLength(before.files + maker.files);
+    expect(before.balance - (await balance())).toBe(maker.price);
+  },
+);

@@ -1,0 +1,111 @@
+import { createStore, type StoreApi } from 'zustand';
+import type { ChatMessage } from '../../agents/sessions/chatMessage';
+import type { ChatContext, ChatSession, ChatSessionStore } from '../../agents/sessions/chatSession';
+import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
+
+const SAVE_AGAIN_MS = 5000;
+
+export interface Chats {
+  /** Nothing is saved while the stored ones are being read. */
+  phase: 'reading' | 'ready';
+  /** The newest last; there is always one. */
+  sessions: readonly ChatSession[];
+  activeId: string;
+}
+
+/** The conversations of one code plugin in one project, as people see them and as the project keeps them. */
+export class ChatHistory {
+  readonly state: StoreApi<Chats>;
+  private writing: Promise<unknown> = Promise.resolve();
+  /** A write that hasn't begun, and so takes along whatever is said until then. */
+  private nextWrite: Promise<boolean> | null = null;
+
+  constructor(
+    private readonly store: ChatSessionStore,
+    private readonly context: ChatContext,
+    private readonly createSession: () => ChatSession,
+  ) {
+    const session = createSession();
+    this.state = createStore<Chats>(() => ({ phase: 'reading', sessions: [session], activeId: session.id }));
+  }
+
+  /** Another program, or another account, may have gone on with them. */
+  async read(): Promise<void> {
+    const { sessions: before } = this.state.getState();
+    this.state.setState({ phase: 'reading' });
+    // The store keeps what it can't read now beside what is said from here on.
+    const stored = await this.store.load(this.context).catch((error: unknown) => {
+      console.warn('Could not load saved chat sessions.', error);
+      return null;
+    });
+    const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches) ?? [];
+    const shown = sessions.find(({ id }) => id === stored?.activeSessionId) ?? sessions.at(-1);
+    const isUntouched = this.state.getState().sessions === before;
+    this.state.setState({ phase: 'ready', ...(shown && isUntouched && { sessions, activeId: shown.id }) });
+    // What is written for a new session has to find it again.
+    if (!shown || !isUntouched) void this.keep();
+  }
+
+  get active(): ChatSession {
+    const { sessions, activeId } = this.state.getState();
+    return sessions.find(({ id }) => id === activeId) ?? sessions[0]!;
+  }
+
+  find(sessionId: string): ChatSession | undefined {
+    return this.state.getState().sessions.find(({ id }) => id === sessionId);
+  }
+
+  change(next: Partial<Chats>): void {
+    this.state.setState(next);
+    if (this.state.getState().phase === 'ready') void this.keep();
+  }
+
+  changeSession(sessionId: string, change: (session: ChatSession) => ChatSession): void {
+    const { sessions } = this.state.getState();
+    this.change({ sessions: sessions.map((session) => (session.id === sessionId ? change(session) : session)) });
+  }
+
+  /** A message takes the place of the one with its id, or stands last. */
+  put(sessionId: string, ...added: readonly ChatMessage[]): void {
+    this.changeSession(sessionId, (session) => ({ ...session, messages: withMessages(session.messages, added) }));
+  }
+
+  newSession(): void {
+    const session = this.createSession();
+    this.change({ sessions: [...this.state.getState().sessions, session], activeId: session.id });
+  }
+
+  renameSession(sessionId: string, title: string): void {
+    const name = title.trim();
+    if (name) this.changeSession(sessionId, (session) => ({ ...session, title: name }));
+  }
+
+  deleteSession(sessionId: string): void {
+    const { sessions, activeId } = this.state.getState();
+    const rest = sessions.filter(({ id }) => id !== sessionId);
+    const last = rest.at(-1) ?? this.createSession();
+    this.change({ sessions: rest.length > 0 ? rest : [last], activeId: activeId === sessionId ? last.id : activeId });
+  }
+
+  /** Answers whether the disk has all that was said so far. */
+  save(): Promise<boolean> {
+    this.nextWrite ??= this.writing.then(() => {
+      this.nextWrite = null;
+      const { sessions, activeId } = this.state.getState();
+      const write = this.store.save(this.context, { sessions: [...sessions], activeSessionId: activeId });
+      this.writing = write.catch(() => {});
+      return write;
+    });
+    return this.nextWrite;
+  }
+
+  /** Resolves once the disk has it. */
+  async keep(): Promise<void> {
+    while (!(await this.save().catch(() => false))) await new Promise((again) => setTimeout(again, SAVE_AGAIN_MS));
+  }
+}
+
+export function withMessages(messages: readonly ChatMessage[], added: readonly ChatMessage[]): ChatMessage[] {
+  const all = new Map([...messages, ...added].map((message) => [message.id, message]));
+  return [...all.values()];
+}

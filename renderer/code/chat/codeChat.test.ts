@@ -1,0 +1,268 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import type { AgentOutcome, SummaryResult, TurnListener, UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import { MockCodeAgent } from '../../agents/offline/mockCodeAgent';
+import type { ChatEdit, ChatMessage, PatchApprovalMessage } from '../../agents/sessions/chatMessage';
+import type { ChatSession } from '../../agents/sessions/chatSession';
+import { MemoryChatSessionStore } from '../../agents/sessions/memoryChatSessionStore';
+import { SessionStore } from '../../core/sessionStore';
+import { gate } from '../../core/testing/gate';
+import { emptyCodeGraph } from '../graph/assembleCodeGraph';
+import { PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import { CodeChat } from './codeChat';
+
+const context = { projectId: 'p', pluginType: 'code.godot' };
+const choice = { model: 'm', reasoningEffort: 'low', mode: 'agent' as const };
+
+let store: MemoryChatSessionStore;
+let agent: ReturnType<typeof fakeAgent>;
+let files: ReturnType<typeof fakeFiles>;
+
+const fakeAgent = () => ({
+  runTurn: vi.fn<UnifiedAgent['runTurn']>(),
+  continueInteraction: vi.fn<UnifiedAgent['continueInteraction']>(),
+  cancel: vi.fn<UnifiedAgent['cancel']>(),
+  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async () => {}),
+  leaveEditor: vi.fn<UnifiedAgent['leaveEditor']>(async () => {}),
+  summarize: vi.fn<UnifiedAgent['summarize']>(),
+});
+const fakeFiles = () => ({
+  prepareRoot: vi.fn(async () => {}),
+  buildCodeGraph: vi.fn(async () => emptyCodeGraph(false)),
+  reloadTree: vi.fn(async () => {}),
+  applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, beforeWriting) => {
+    await beforeWriting?.();
+    return [];
+  }),
+});
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  [store, agent, files] = [new MemoryChatSessionStore(), fakeAgent(), fakeFiles()];
+  return () => vi.restoreAllMocks();
+});
+
+/** The chat of one start of the application. */
+async function openChat() {
+  const unifiedCodeAgent = agent as unknown as UnifiedAgent;
+  const chat = new CodeChat({ chatSessions: store, codeAgent: new MockCodeAgent(), unifiedCodeAgent }, context);
+  chat.lend({ files: files as unknown as SourceBundle, writeFile: () => {} });
+  const close = chat.open();
+  await vi.waitFor(() => expect(chat.history.state.getState().phase).toBe('ready'));
+  return { chat, close };
+}
+
+async function keep(...messages: ChatMessage[]): Promise<void> {
+  const session: ChatSession = { id: 's1', title: 'Chat', createdAt: '', messages };
+  await store.save(context, { activeSessionId: 's1', sessions: [session] });
+}
+const kept = async () => (await store.load(context))?.sessions[0];
+const keptTexts = async () => (await kept())?.messages.map(({ text }) => text);
+
+const says = (text: string): ComposerMessage => ({
+  ...{ displayText: text, content: [{ type: 'text', text }], pendingFiles: [], references: [] },
+});
+const answered = (text: string): AgentOutcome => ({
+  ...{ status: 'completed', text, summary: '', operationId: null },
+  answer: {
+    ...{ responseType: 'answer', answerKind: 'text', responseId: 'r', nextAction: 'complete', displayText: text },
+    ...{ summary: '', patch: null, sources: [], attachmentRefs: [] },
+  },
+});
+
+/** Asks, and gives what the agent tells the turn to. */
+async function ask(chat: CodeChat, text: string): Promise<TurnListener> {
+  const before = agent.runTurn.mock.calls.length;
+  await chat.send({ ...choice, input: says(text) });
+  expect(agent.runTurn).toHaveBeenCalledTimes(before + 1);
+  return agent.runTurn.mock.lastCall![1];
+}
+
+describe('a turn', () => {
+  it('begins once its question is kept, and ends when its answer is, whoever looks', async () => {
+    const { chat, close } = await openChat();
+    let keptBefore: ReturnType<typeof keptTexts> | undefined;
+    agent.runTurn.mockImplementation(() => {
+      keptBefore = keptTexts();
+    });
+    const turn = await ask(chat, 'Jump?');
+    expect(await keptBefore).toEqual(['Jump?']);
+    expect(chat.isBusy(chat.history.active.id)).toBe(true);
+    turn.onProgress('Half');
+    close();
+    await turn.onOutcome(answered('Press space.'));
+    // The stream tells it again when the application ended too early.
+    await turn.onOutcome(answered('Press space.'));
+    expect(await keptTexts()).toEqual(['Jump?', 'Press space.']);
+    expect((await kept())?.conversationBlocks).toMatchObject([{ userText: 'Jump?', assistantText: 'Press space.' }]);
+    expect(chat.isBusy(chat.history.active.id)).toBe(false);
+  });
+
+  it('in doubt lets people go on, and its late answer comes where the doubt stood', async () => {
+    const { chat } = await openChat();
+    const first = await ask(chat, 'One?');
+    await first.onOutcome({ status: 'unconfirmed' });
+    const second = await ask(chat, 'Two?');
+    first.onProgress('Late');
+    await first.onOutcome(answered('One.'));
+    await second.onOutcome(answered('Two.'));
+    expect(await keptTexts()).toEqual(['One?', 'One.', 'Two?', 'Two.']);
+  });
+
+  it.each([
+    ['it is stopped', (chat: CodeChat) => chat.stop(chat.history.active.id)],
+    ['its chat is deleted', (chat: CodeChat) => chat.deleteSession(chat.history.active.id)],
+    ['its account leaves', () => SessionStore.getState().setAccount('other')],
+  ])('asks nothing of the service when %s while it is prepared', async (_, end) => {
+    const reading = gate();
+    files.buildCodeGraph.mockImplementation(async () => {
+      await reading.passed;
+      return emptyCodeGraph(false);
+    });
+    const { chat } = await openChat();
+    const sent = chat.send({ ...choice, input: says('Jump?') });
+    await vi.waitFor(() => expect(files.buildCodeGraph).toHaveBeenCalled());
+    end(chat);
+    reading.open();
+    await sent;
+    expect(agent.runTurn).not.toHaveBeenCalled();
+  });
+});
+
+describe('the agent’s questions', () => {
+  const questions: AgentOutcome = {
+    ...{ status: 'needs_curation', text: 'Which?', taskId: 't', operationId: null },
+    request: {
+      ...{ responseType: 'curation_request', interactionId: 'i1', nextAction: 'wait_curation', summary: '' },
+      questions: ['a', 'b', 'c'].map((questionId) => ({
+        ...{ questionId, question: `${questionId}?`, required: false },
+        options: [{ id: 'yes', label: 'Yes' }],
+        customInput: { id: `${questionId}_own`, label: 'Other' },
+      })),
+    },
+  };
+  const given = (prompt_id: string, selected_ids: string[], free_text = '') => ({
+    ...{ prompt_id, selected_ids, free_text, selected_labels: [] },
+  });
+
+  it('get the answers that there are, also when the application ended before they had left', async () => {
+    const { chat } = await openChat();
+    await (await ask(chat, 'Make a level')).onOutcome(questions);
+    const [, card] = chat.history.active.messages;
+    chat.answerQuestions(card!.id, [given('a', ['yes']), given('b', []), given('c', [], 'Blue')]);
+    const expected = {
+      interactionId: 'i1',
+      messageId: card!.id,
+      input: {
+        type: 'curation_answers',
+        answers: [
+          { questionId: 'a', selectedOptionId: 'yes' },
+          { questionId: 'c', customInputId: 'c_own', text: 'Blue' },
+        ],
+      },
+    };
+    await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));
+
+    agent = fakeAgent();
+    const next = await openChat();
+    const sessionId = next.chat.history.active.id;
+    agent.enterEditor.mockImplementation(async (_, takeUp) => {
+      takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
+    });
+    next.chat.listen(files as unknown as SourceBundle);
+    await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));
+    await agent.continueInteraction.mock.lastCall?.[1].onOutcome(answered('Done.'));
+    expect(await keptTexts()).toEqual(['Make a level', 'Which?', 'Done.']);
+  });
+});
+
+it('has older exchanges summed up, one request at a time', async () => {
+  const { chat } = await openChat();
+  const summing = gate<SummaryResult>();
+  agent.summarize.mockReturnValueOnce(summing.passed).mockRejectedValue(new Error('offline'));
+  for (const number of [1, 2, 3, 4, 5, 6, 7]) await (await ask(chat, `${number}?`)).onOutcome(answered(`${number}.`));
+  expect(agent.summarize).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ baseSummary: { revision: 0, snapshot: {} }, legacyBlocks: [expect.anything()] }),
+  );
+  summing.open({ baseRevision: 0, revision: 1, snapshot: { a: 1 } });
+  await vi.waitFor(async () => expect((await kept())?.summary).toEqual({ revision: 1, snapshot: { a: 1 } }));
+  await (await ask(chat, '8?')).onOutcome(answered('8.'));
+  await vi.waitFor(() =>
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('summary'), expect.any(Error)),
+  );
+});
+
+describe('a patch', () => {
+  const change = (path: string, decision?: PatchChange['decision']): PatchChange => ({
+    ...{ path, operation: 'update', reason: '', unifiedDiff: `diff of ${path}` },
+    ...(decision && { decision }),
+  });
+  const proposal = (...changes: PatchChange[]): PatchApprovalMessage => ({
+    ...{ id: 'm1', role: 'assistant', kind: 'patchApproval', text: '', patchSequence: 1, changes },
+    patch: { baseGraphVersion: 4, changes: changes.map(({ path }) => change(path)), validation: [] },
+  });
+  const edits: ChatEdit[] = [{ fileId: '/game/a.gd', path: 'a.gd', action: 'edited' }];
+  const decisions = async () => {
+    const message = (await kept())?.messages[0];
+    return message?.kind === 'patchApproval' && message.changes.map(({ decision, reason }) => decision ?? reason);
+  };
+
+  it('is made after the last decision, and told of when everybody has left', async () => {
+    const writing = gate();
+    files.applyPatch.mockImplementation(async (_, beforeWriting) => {
+      await beforeWriting?.();
+      await writing.passed;
+      return edits;
+    });
+    await keep(proposal(change('a.gd'), change('b.gd'), change('c.gd')));
+    const { chat, close } = await openChat();
+    await chat.decide('m1', 0, true);
+    await chat.decide('m1', 1, false);
+    expect(files.applyPatch).not.toHaveBeenCalled();
+    const made = chat.decide('m1', 2, true);
+    await vi.waitFor(async () => expect(await decisions()).toEqual(['approved', 'rejected', 'approved']));
+    await chat.decide('m1', 2, false);
+    close();
+    writing.open();
+    await made;
+    expect(files.applyPatch.mock.calls.map(([patch]) => patch)).toEqual([
+      { baseGraphVersion: 4, changes: [change('a.gd'), change('c.gd')], validation: [] },
+    ]);
+    expect((await kept())?.messages[1]).toMatchObject({ kind: 'edits', text: 'Changes applied:', edits });
+  });
+
+  it('that people hold back only loses the click that led to the question', async () => {
+    const asking = gate();
+    files.applyPatch.mockImplementation(async () => {
+      await asking.passed;
+      throw new PatchWithheld();
+    });
+    await keep(proposal(change('a.gd', 'rejected'), change('b.gd')));
+    const { chat } = await openChat();
+    const made = chat.decide('m1', 1, true);
+    // So does whoever is cut off while the question is open.
+    expect(await decisions()).toEqual(['rejected', '']);
+    asking.open();
+    await made;
+    expect(await decisions()).toEqual(['rejected', '']);
+  });
+
+  it('that can’t be made says why', async () => {
+    files.applyPatch.mockRejectedValue(new Error('The project changed after this patch was generated.'));
+    await keep(proposal(change('a.gd')));
+    const { chat } = await openChat();
+    await chat.decide('m1', 0, true);
+    expect((await kept())?.messages[0]).toMatchObject({
+      changes: [{ decision: 'conflict', reason: 'The project changed after this patch was generated.' }],
+    });
+  });
+
+  it('that was cut off by the end of the application doesn’t count as made', async () => {
+    await keep(proposal(change('a.gd', 'approved')));
+    const { chat } = await openChat();
+    expect(chat.history.active.messages[0]).toMatchObject({
+      changes: [{ decision: 'conflict', reason: expect.stringContaining('ended before') }],
+    });
+  });
+});

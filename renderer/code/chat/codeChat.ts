@@ -1,0 +1,148 @@
+// The code chat of one plugin in one project. What people ask for goes on whoever looks: each turn is brought to its end,
+// and its answer is kept in the project. Screens read the stores and pass on what people do.
+import type { CodeAgent } from '../../agents/codeAgent/codeAgent';
+import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
+import type { ChatContext, ChatSessionStore } from '../../agents/sessions/chatSession';
+import { SessionStore } from '../../core/sessionStore';
+import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
+import { engineProfileOf } from '../model/engineProfile';
+import type { SourceBundle } from '../model/sourceBundle';
+import { type AgentQuestion, AgentTurns } from './agentTurns';
+import { ChatHistory } from './chatHistory';
+import { chatTitleFrom, hasNoTitleYet, userMessage, withAnswers } from './chatRecords';
+import { messageIds } from './messageIds';
+import { OfflineTurns, type WriteAgentFile } from './offlineTurns';
+import { PatchDecisions } from './patchDecisions';
+import { RunningTurns, turnOf } from './runningTurns';
+
+/** What the workbench lends. The agent of the service needs files on the disk. */
+export interface LentWorkbench {
+  files: SourceBundle | null;
+  writeFile: WriteAgentFile;
+}
+
+interface ChatParts {
+  chatSessions: ChatSessionStore;
+  /** Answers where there is no unified agent. */
+  codeAgent: CodeAgent;
+  unifiedCodeAgent: UnifiedAgent | null;
+}
+
+export class CodeChat {
+  readonly history: ChatHistory;
+  readonly turns = new RunningTurns();
+  readonly patches: PatchDecisions;
+  private readonly newId = messageIds();
+  private readonly agentTurns: AgentTurns | null;
+  private readonly offlineTurns: OfflineTurns;
+  private workbench: LentWorkbench = { files: null, writeFile: () => {} };
+  private views = 0;
+  private account = new SessionSnapshot(SessionStore.getState);
+  private isRead: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly parts: ChatParts,
+    context: ChatContext,
+  ) {
+    const { newId, turns: running } = this;
+    const { chatSessions, codeAgent, unifiedCodeAgent } = parts;
+    const { engineName } = engineProfileOf(context.pluginType);
+    const history = new ChatHistory(chatSessions, context, () => codeAgent.createSession(engineName, newId));
+    this.history = history;
+    this.patches = new PatchDecisions(history, newId);
+    const shared = { history, running, context, newId };
+    this.agentTurns = unifiedCodeAgent && new AgentTurns({ ...shared, agent: unifiedCodeAgent });
+    this.offlineTurns = new OfflineTurns({ ...shared, agent: codeAgent });
+  }
+
+  /** Somebody looks, until the answer is called. */
+  open(): () => void {
+    if (!this.account.isCurrent()) {
+      // The account is back, and its agent has yet to find out how its turns went on.
+      this.account = new SessionSnapshot(SessionStore.getState);
+      this.turns.clear();
+    }
+    const running = [this.turns.state, this.patches.underWay].flatMap((work) => Object.keys(work.getState()));
+    if (this.views === 0 && running.length === 0) this.isRead = this.history.read();
+    this.views += 1;
+    return () => {
+      this.views -= 1;
+    };
+  }
+
+  /** It serves until another one is lent, also after it was left. */
+  lend(workbench: LentWorkbench): void {
+    this.workbench = workbench;
+  }
+
+  /** Hears the service's agent, until the answer is called. */
+  listen(files: SourceBundle): () => void {
+    const { agentTurns } = this;
+    const listening = this.isRead
+      .then(() => agentTurns?.listen(files))
+      .catch((error: unknown) => console.warn('Could not connect to the Agent event stream.', error));
+    return () => {
+      listening
+        .then(() => this.parts.unifiedCodeAgent?.leaveEditor())
+        .catch((error: unknown) => console.warn('Could not disconnect from the Agent event stream.', error));
+    };
+  }
+
+  isBusy(sessionId: string): boolean {
+    const patches = Object.values(this.patches.underWay.getState());
+    return this.turns.of(sessionId) !== undefined || patches.some((patch) => patch.sessionId === sessionId);
+  }
+
+  async send({ input, ...choice }: AgentQuestion): Promise<void> {
+    const { files, writeFile } = this.workbench;
+    const session = this.history.active;
+    const question = userMessage(this.newId(), input);
+    if (!question || this.isBusy(session.id)) return;
+    this.history.changeSession(session.id, (now) => ({
+      ...now,
+      title: hasNoTitleYet(now) ? chatTitleFrom(question.text) : now.title,
+      messages: [...now.messages, question],
+    }));
+    const turn = turnOf(session.id, question.id, question.text);
+    const sent = { ...choice, input: { ...input, displayText: question.text } };
+    if (this.agentTurns && files) await this.agentTurns.ask(turn, sent, files, this.account);
+    else await this.offlineTurns.ask(turn, session, writeFile);
+  }
+
+  /** Gives the text to go on with; nothing when the question was answered before. */
+  choose(messageId: string, choiceId: string): string | undefined {
+    const { id, messages } = this.history.active;
+    const question = messages.find((message) => message.id === messageId);
+    if (question?.kind !== 'choices' || question.answeredChoiceId !== undefined || this.isBusy(id)) return undefined;
+    this.history.put(id, { ...question, answeredChoiceId: choiceId });
+    return question.choices.find((choice) => choice.id === choiceId)?.label ?? choiceId;
+  }
+
+  answerQuestions(messageId: string, answers: readonly CurationFormAnswer[]): void {
+    const { files } = this.workbench;
+    const { id, messages } = this.history.active;
+    const questions = messages.find((message) => message.id === messageId);
+    if (questions?.kind !== 'curation' || questions.answers || this.isBusy(id) || !files) return;
+    const answered = withAnswers(questions, answers);
+    this.history.put(id, answered);
+    void this.agentTurns?.answer(id, answered, files);
+  }
+
+  async decide(messageId: string, index: number, approved: boolean): Promise<void> {
+    const { files } = this.workbench;
+    const sessionId = this.history.active.id;
+    if (files) await this.patches.decide(files, { sessionId, messageId, index, approved });
+  }
+
+  /** Ends what the agent does in a session. */
+  stop(sessionId: string): void {
+    this.agentTurns?.stop(sessionId);
+  }
+
+  deleteSession(sessionId: string): void {
+    // Else its turn would go on asking for files, and cost money, for an answer that nobody sees.
+    this.stop(sessionId);
+    this.history.deleteSession(sessionId);
+  }
+}

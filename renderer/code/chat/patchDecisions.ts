@@ -1,0 +1,69 @@
+import { createStore } from 'zustand';
+import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import { getCurrentLanguage, translateKey } from '../../text';
+import { failureText } from '../../ui';
+import { PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import type { ChatHistory } from './chatHistory';
+import { PatchDecisionPolicy } from './patchDecisionPolicy';
+
+/** A patch that is being made. Its last decision counts, and is kept, once files are written. */
+export interface PatchUnderWay {
+  sessionId: string;
+  changes: readonly PatchChange[];
+}
+
+const policy = new PatchDecisionPolicy();
+
+/** Takes the user's decisions on the changes of patches, and makes the approved ones after the last. */
+export class PatchDecisions {
+  /** By the message that proposes it. */
+  readonly underWay = createStore<Readonly<Record<string, PatchUnderWay>>>(() => ({}));
+
+  constructor(
+    private readonly history: ChatHistory,
+    private readonly newId: () => string,
+  ) {}
+
+  async decide(
+    files: Pick<SourceBundle, 'applyPatch' | 'reloadTree'>,
+    {
+      sessionId,
+      messageId,
+      index,
+      approved,
+    }: { sessionId: string; messageId: string; index: number; approved: boolean },
+  ): Promise<void> {
+    const { history } = this;
+    const message = history.find(sessionId)?.messages.find(({ id }) => id === messageId);
+    if (message?.kind !== 'patchApproval' || !message.patch || this.underWay.getState()[messageId]) return;
+    const decision = policy.decide(message.patch, message.changes, index, approved);
+    if (!decision) return;
+    const { changes, approvedIndexes, patch } = decision;
+    const keep = (next: PatchChange[]) => history.put(sessionId, { ...message, changes: next });
+    if (approvedIndexes.length === 0) return keep(changes);
+    if (!patch) return keep(policy.markConflicts(changes, approvedIndexes));
+
+    this.underWay.setState({ [messageId]: { sessionId, changes } });
+    try {
+      const edits = await files.applyPatch(patch, () => {
+        // Else the next start would offer a half-made patch again.
+        keep(changes);
+        return history.save();
+      });
+      if (edits.length > 0) {
+        const text = translateKey('code.changesApplied', getCurrentLanguage());
+        history.put(sessionId, { id: this.newId(), role: 'assistant', kind: 'edits', text, edits });
+      }
+      await files.reloadTree().catch((error: unknown) => {
+        console.warn('Agent patch applied but the project tree could not refresh.', error);
+      });
+    } catch (error) {
+      if (error instanceof PatchWithheld) return keep(message.changes);
+      console.warn('Could not apply the approved Agent patch files.', error);
+      keep(policy.markConflicts(changes, approvedIndexes, failureText(error)));
+    } finally {
+      const { [messageId]: _, ...others } = this.underWay.getState();
+      this.underWay.setState(others, true);
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import { type CodeReference, dedupeCodeReferences, flattenFileTree } from '../../agents/composer/codeReferences';
+import type { ChatContext } from '../../agents/sessions/chatSession';
+import { useServices } from '../../core/services';
+import { UnsavedChangesDialog } from '../../ui';
+import { CodeChatPanel } from '../chat/CodeChatPanel';
+import { useCodeAgentChat } from '../chat/useCodeAgentChat';
+import { useProjectTree } from '../explorer/useProjectTree';
+import { AgentSources } from '../folder/agentSources';
+import { lendFolder } from '../folder/lendFolder';
+import type { OpenCodeFolder } from '../folder/openCodeFolder';
+import { useQuestion } from '../model/useQuestion';
+import type { AgentPatches } from './useAgentPatches';
+
+interface ChatAreaProps {
+  folder: OpenCodeFolder;
+  context: ChatContext;
+  /** Names the workbench among others. */
+  scope: string;
+  patches: AgentPatches;
+  headerActions: ReactNode;
+}
+
+/** The code chat beside an open code folder. */
+export function ChatArea({ folder, context, scope, patches, headerActions }: ChatAreaProps) {
+  const { codeGraph } = useServices();
+  const { tree } = useProjectTree(folder.tree);
+  const [references, setReferences] = useState<readonly CodeReference[]>([]);
+  const sources = useMemo(() => new AgentSources(folder), [folder]);
+  const lent = useMemo(() => lendFolder(folder, codeGraph), [folder, codeGraph]);
+  const chat = useCodeAgentChat(context, lent);
+  return (
+    <>
+      <CodeChatPanel
+        chat={chat}
+        scope={scope}
+        headerActions={headerActions}
+        referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
+        resolveCodeReference={(reference) => sources.resolveReference(reference)}
+        pendingCodeReferences={references}
+        onPendingCodeReferencesChange={(next) => setReferences(dedupeCodeReferences(next))}
+        onOpenFile={(path) => void folder.openPath(path)}
+        onReviewPatch={(messageId, index) => void patches.reviewPatchChange(chat.messages, messageId, index)}
+        onPatchChangeDecision={(messageId, index, approved) => {
+          void chat.decidePatchChange(messageId, index, approved);
+          patches.closeReview();
+        }}
+      />
+      <PatchQuestion folder={folder} />
+    </>
+  );
+}
+
+function PatchQuestion({ folder: { patching } }: { folder: OpenCodeFolder }) {
+  const files = useQuestion(patching);
+  return (
+    <UnsavedChangesDialog
+      mode="applyPatch"
+      open={files !== null}
+      fileName={files?.length === 1 ? (files[0]?.name ?? null) : null}
+      fileCount={files?.length ?? 0}
+      onSave={() => patching.answer('save')}
+      onDiscard={() => patching.answer('discard')}
+      onCancel={() => patching.answer('cancel')}
+    />
+  );
+}

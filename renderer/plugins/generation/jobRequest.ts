@@ -1,0 +1,45 @@
+import { z } from 'zod';
+import type { QueueJob } from '../../projects/model/queueJob';
+import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
+import type { RequestIdentity } from './generationErrors';
+import type { GenerationPorts } from './generationJobs';
+import { type Found, findMessage, SentRequest } from './sentRequest';
+
+/** What a job keeps of its request in its `result`: with it the next start finds what has come of it. */
+const JobRequest = z.object({
+  workChannelId: z.number().optional().catch(undefined),
+  requestMessageId: z.number().optional().catch(undefined),
+  /** While nobody has heard which message the request became. */
+  sent: SentRequest.optional().catch(undefined),
+  /** A question that waits for its answer. */
+  openQuestion: z.string().nullish().catch(undefined),
+  legacyWorkChannelId: z.string().optional().catch(undefined),
+});
+
+export const requestOf = ({ result }: Pick<QueueJob, 'result'>): z.infer<typeof JobRequest> =>
+  JobRequest.parse(result ?? {});
+
+/** null while nobody knows which message the request became. */
+export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { workChannelMessageId: number }) | null {
+  const { workChannelId, requestMessageId } = requestOf(job);
+  if (workChannelId === undefined || requestMessageId === undefined) return null;
+  return { workChannelId, workChannelMessageId: requestMessageId };
+}
+
+/** Whether it can be found out what has become of the request. */
+export const isTraced = (job: Pick<QueueJob, 'result'>): boolean =>
+  identityOf(job) !== null || requestOf(job).sent !== undefined;
+
+/** Looks for the message that a request became whose answer was lost. */
+export async function findRequest(
+  { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,
+  job: QueueJob,
+): Promise<Found<RequestIdentity>> {
+  const { sent } = requestOf(job);
+  const project = await projects.getById(job.projectId);
+  assertProjectRemoteAccess(project);
+  if (!sent || project?.remoteProjectId === undefined) return undefined;
+  const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
+  const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
+  return findMessage(api, project.remoteProjectId, sent, taken);
+}

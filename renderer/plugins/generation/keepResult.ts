@@ -1,0 +1,49 @@
+import { errorMessage } from '../../../shared/errorMessage';
+import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+
+/** What a job leaves in its project. */
+export type Made =
+  /** A new entry of the history, with its files. */
+  | { kind: 'entry'; entry: MediaHistoryEntry; references?: readonly File[] }
+  /** A further file of an entry. */
+  | { kind: 'file'; entryId: string; output: MediaHistoryOutput }
+  /** Only the service's history shows it. */
+  | { kind: 'nothing' };
+
+/** Where a result is once its saving has ended. */
+export type Kept =
+  | { isKept: true; entry?: MediaHistoryEntry }
+  /** `willRetry`: its way was closed, not its place. It is saved as soon as the way is open again. */
+  | { isKept: false; entry?: MediaHistoryEntry; failure: unknown; willRetry: boolean };
+
+export type ResultPlace = Pick<MediaHistory, 'archiveEntry' | 'appendOutput'>;
+
+/** The one place where results are saved: all of them come here, followed to their end or found again. Never fails. */
+export async function keepResult(place: ResultPlace, context: GenerationContext, made: Made): Promise<Kept> {
+  if (made.kind === 'nothing') return { isKept: true };
+  try {
+    if (made.kind === 'file') {
+      const { saveFailure } = await place.appendOutput(context, made.entryId, made.output);
+      return saveFailure ? unsaved(saveFailure) : { isKept: true };
+    }
+    const entry = await place.archiveEntry(context, made.entry, made.references);
+    const failed = entry.outputs.find(({ saveFailure }) => saveFailure);
+    return failed ? { ...unsaved(failed.saveFailure), entry } : { isKept: true, entry };
+  } catch (failure) {
+    console.warn('Could not save a result in its project.', failure);
+    return unsaved(failure);
+  }
+}
+
+const unsaved = (failure: unknown) => ({ isKept: false, failure, willRetry: mayPass(failure) }) as const;
+
+/** What the disk refuses, it refuses again, and so does an address that is unknown. Connections and drives come back. */
+function mayPass(failure: unknown): boolean {
+  if (failure instanceof ProjectFolderMissingError) return true;
+  const text = errorMessage(failure);
+  const status = Number(/^Download failed \((\d+)\)/.exec(text)?.[1] ?? 0);
+  const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
+  return !isRefused && !/\(E[A-Z]+\)$/.test(text);
+}

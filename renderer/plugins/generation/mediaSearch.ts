@@ -1,0 +1,50 @@
+import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { QueueJob } from '../../projects/model/queueJob';
+import { findOwnMessage } from './channelHistory';
+import { isOutcome } from './correlation';
+import type { GenerationPorts } from './generationJobs';
+import { endOf } from './jobEnding';
+import type { JobNews } from './jobRecovery';
+import { identityOf, isTraced, requestOf } from './jobRequest';
+import { historyEntriesOf } from './mediaOutputs';
+import type { WorkChannelHistoryMessage } from './serviceReplies';
+import { cancelQuestion } from './spriteCuration';
+
+/** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
+export class MediaSearch {
+  constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory'>) {}
+
+  isWanted(job: QueueJob): boolean {
+    return job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && isTraced(job);
+  }
+
+  async lookUp(job: QueueJob, context: GenerationContext): Promise<JobNews | null> {
+    const { api, projects } = this.ports;
+    const request = identityOf(job);
+    if (!request) return null;
+    // Refuses what belongs to another account.
+    const binding = await readPluginBinding(projects, context);
+    // The plugin may work in another channel by now. None is known after an end between the two.
+    if (binding && binding.remoteWorkspaceId !== request.workChannelId) return null;
+    const message = await findOwnMessage(api, request);
+    if (message?.status === 'completed') return this.read(message, context);
+    if (message && isOutcome(message.status)) {
+      const { status, content: data } = message;
+      return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
+    }
+    const { openQuestion } = requestOf(job);
+    if (!openQuestion) return null;
+    // Whoever was asked is gone, and the service would wait, and keep the credits, until its patience ends.
+    await cancelQuestion(api, request, openQuestion);
+    return { ended: { status: 'canceled', errorMessage: undefined } };
+  }
+
+  private async read(message: WorkChannelHistoryMessage, context: GenerationContext): Promise<JobNews | null> {
+    const [entry] = historyEntriesOf(context.pluginType, [message]);
+    if (!entry) return null;
+    // The project may have the entry already, without its files: it knows better what was entered.
+    const known = (await this.ports.mediaHistory.listEntries(context)).find(({ id }) => id === entry.id);
+    return { made: { kind: 'entry', entry: known ? { ...known, outputs: entry.outputs } : entry } };
+  }
+}

@@ -1,0 +1,45 @@
+import { AccountPlaces } from '../../core/accountPlaces';
+import type { ApiClient } from '../../core/api/apiClient';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { ServerHistory } from '../history/serverHistory';
+import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
+import { messageIdOf, readChannelPage } from './channelHistory';
+import { historyEntriesOf } from './mediaOutputs';
+import type { WorkChannelHistoryMessage } from './serviceReplies';
+
+interface Place {
+  pluginType: string;
+  workChannelId: number;
+}
+
+interface AnsweredRequest {
+  id: number;
+  status: string;
+  createdAt: string;
+  /** null without a result. */
+  entry: MediaHistoryEntry | null;
+}
+
+/** What the server keeps of each plugin's work. */
+export const resultHistories = (api: ApiClient) =>
+  new AccountPlaces<Place, ServerHistory<AnsweredRequest, number>>(
+    ({ pluginType, workChannelId }) => `${pluginType}:${workChannelId}`,
+    ({ pluginType, workChannelId }) => {
+      const read = (message: WorkChannelHistoryMessage): AnsweredRequest[] => {
+        const { role, status, createdAt } = message;
+        const id = messageIdOf(message);
+        if (id == null || role !== 'assistant') return [];
+        const [entry = null] = historyEntriesOf(pluginType, [message]);
+        return [{ id, status, createdAt, entry }];
+      };
+      return new ServerHistory({
+        api,
+        version: () => bindingsRevision([workChannelId]),
+        onSurprise: () => historyBindingsStore.getState().invalidate(workChannelId),
+        readPage: async (cursor) => {
+          const { items, ...page } = await readChannelPage(api, workChannelId, cursor);
+          return { ...page, messages: items.flatMap(read), hasNext: page.hasNext !== false && items.length > 0 };
+        },
+      });
+    },
+  );

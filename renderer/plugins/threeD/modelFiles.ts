@@ -1,0 +1,83 @@
+// What an operation on a model leaves: a model with a message of its own, or a part of the message that it began from.
+import { z } from 'zod';
+import { fileNameFromUrl } from '../../projects/model/files/fileNames';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
+import { nowIso } from '../../projects/model/recordValues';
+import { resolveResultUrlForFormat } from './resultUrl';
+import type { ThreeDHistoryContent } from './threeDRecords';
+
+/** What is made of an older model: an animation, a file in another format, or such a file of an animation. */
+export const ModelPart = z.object({
+  /** The message of the model. The service writes into it, or into a new one. */
+  of: z.number(),
+  animation: z.string().optional(),
+  format: z.string().optional(),
+  /** What the file is to be called, without its ending. */
+  name: z.string().optional(),
+});
+export type ModelPart = z.infer<typeof ModelPart>;
+
+/** An animation in the form of a model. */
+export function animationAsModel(content: ThreeDHistoryContent, animationId: string): ThreeDHistoryContent | null {
+  const animation = content.animations[animationId];
+  if (!animation) return null;
+  const result = animation.result || animation.preview || '';
+  const result_format = animation.result_format || 'glb';
+  return { ...content, result, result_format, converted_results: animation.converted_results ?? {} };
+}
+
+export interface PartState {
+  status: string;
+  url: string | null;
+  error?: ThreeDHistoryContent['error'];
+}
+
+/** How far the service is with a part; null when it knows nothing of it. */
+export function stateOfPart(content: ThreeDHistoryContent, { animation, format }: ModelPart): PartState | null {
+  const source = animation === undefined ? content : animationAsModel(content, animation);
+  if (!source) return null;
+  if (format === undefined) {
+    const status = animation === undefined ? undefined : content.animations[animation]?.status;
+    return status ? { status, url: source.result || null } : null;
+  }
+  const url = resolveResultUrlForFormat(source, format);
+  if (url) return { status: 'completed', url };
+  const status = conversionStatus(source, format);
+  return status ? { status, url: null } : null;
+}
+
+/** Of the model's file in another format, unless that is there. */
+export function conversionStatus({ converted_results }: ThreeDHistoryContent, format: string): string | undefined {
+  const conversions = Object.values(converted_results).filter((converted) => typeof converted !== 'string');
+  return conversions.find(({ requested_format }) => requested_format === format)?.status;
+}
+
+export const withExtension = (name: string, format: string) =>
+  /\.[a-z0-9]+$/i.test(name) || !format ? name : `${name}.${format}`;
+
+export const modelOutput = (messageId: number, name: string, url: string, idSuffix = ''): MediaHistoryOutput => ({
+  ...{ id: `out_3d_${messageId}${idSuffix}`, name, kind: 'model', seed: String(messageId), aspect: '1:1', url },
+});
+
+export interface ModelNote {
+  prompt: string;
+  referenceCount: number;
+  creditCost: number;
+}
+
+/** A new model in the history of its project. */
+export function modelEntry(
+  messageId: number,
+  url: string,
+  content: ThreeDHistoryContent | undefined,
+  { creditCost, ...inputs }: ModelNote,
+): MediaHistoryEntry {
+  const { result_format = '', thumbnailUrl, preview } = content ?? {};
+  const name = withExtension(fileNameFromUrl(url, `model_${messageId}`), result_format);
+  const picture = thumbnailUrl || preview;
+  return {
+    ...{ id: `msg_3d_${messageId}`, origin: 'server', createdAt: nowIso(), creditCost },
+    inputs: { ...inputs, dropdowns: {}, curation: {} },
+    outputs: [{ ...modelOutput(messageId, name, url), ...(picture && { thumbnailUrl: picture }) }],
+  };
+}

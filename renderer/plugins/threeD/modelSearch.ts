@@ -1,0 +1,140 @@
+import { z } from 'zod';
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import type { QueueJob } from '../../projects/model/queueJob';
+import { findOwnMessage } from '../generation/channelHistory';
+import { isOutcome } from '../generation/correlation';
+import { GenerationResultUnconfirmed, type RequestIdentity } from '../generation/generationErrors';
+import type { GenerationPorts } from '../generation/generationJobs';
+import { endOf } from '../generation/jobEnding';
+import type { JobNews } from '../generation/jobRecovery';
+import { identityOf, isTraced } from '../generation/jobRequest';
+import type { Made } from '../generation/keepResult';
+import { type ModelNote, ModelPart, modelEntry, modelOutput, type PartState, stateOfPart } from './modelFiles';
+import { ThreeDHistoryContent } from './threeDRecords';
+
+const ThreeDJobStatus = z.object({
+  asyncJobId: z.string().min(1),
+  jobStatus: z.string(),
+  workChannelId: z.int(),
+  workChannelMessageId: z.int(),
+  failureCode: z.string().nullish(),
+  failureStage: z.string().nullish(),
+});
+
+/** Any other status runs on. */
+const JOB_OUTCOMES: ReadonlyMap<string, string> = new Map([
+  ['completed', 'completed'],
+  ['succeeded', 'completed'],
+  ['failed', 'failed'],
+  ['cancelled', 'cancelled'],
+  ['canceled', 'cancelled'],
+]);
+
+export const THREE_D_PATH = '/plugins/3d-generator';
+
+/** An operation as the service has taken it. */
+interface Operation extends RequestIdentity {
+  asyncJobId?: string | null;
+  /** Absent for one that makes a new model. */
+  part?: ModelPart;
+}
+
+interface KnownState extends PartState {
+  content: ThreeDHistoryContent;
+}
+
+/** Asks the service what has become of operations on models. */
+export class ModelSearch {
+  constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'session'>) {}
+
+  isWanted({ remoteThreeD, pluginType, ...job }: QueueJob, accountId: string): boolean {
+    if (remoteThreeD) return remoteThreeD.accountId === accountId;
+    return job.status === 'result_unconfirmed' && pluginType?.startsWith('three_d.') === true && isTraced(job);
+  }
+
+  async lookUp(job: QueueJob): Promise<JobNews | null> {
+    const identity = job.remoteThreeD ?? identityOf(job);
+    if (!identity) return null;
+    const part = ModelPart.optional().catch(undefined).parse(job.result?.part);
+    const operation: Operation = { ...identity, part };
+    // The model's own message was there before: without its job, only the part tells that the service has begun.
+    if (part && !job.remoteThreeD && !(await this.readState(operation))) return { isUntaken: true };
+    const outcome = await this.findOutcome(operation);
+    if (!outcome) return null;
+    if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };
+    const { made } = await this.readResult(operation, null, { prompt: job.label, referenceCount: 0, creditCost: 0 });
+    return { made };
+  }
+
+  /** The end of an operation; null while it runs, and when the answer is about another one. */
+  findOutcome(operation: Operation): Promise<PluginStreamEvent | null> {
+    return operation.asyncJobId ? this.askForJob(operation.asyncJobId, operation) : this.readOutcome(operation);
+  }
+
+  /**
+   * What a completed operation has made. The event of its end may have brought the address; else the history knows it, and
+   * without it the result is looked for again.
+   */
+  async readResult(
+    operation: Operation,
+    told: string | null,
+    note: ModelNote,
+  ): Promise<{ resultUrl: string | null; made: Made }> {
+    const { part, workChannelMessageId } = operation;
+    const nothing = { kind: 'nothing' } as const;
+    const isSaved = !part || part.format !== undefined;
+    const known = await this.readState(operation).catch((failure: unknown) => {
+      if (told === null && isSaved) throw new GenerationResultUnconfirmed(operation);
+      console.warn('Could not read what the history tells of a model.', failure);
+      return null;
+    });
+    const resultUrl = told ?? known?.url ?? null;
+    // Only the service's history shows animations.
+    if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };
+    const id = workChannelMessageId ?? part?.of ?? Date.now();
+    if (!part) return { resultUrl, made: { kind: 'entry', entry: modelEntry(id, resultUrl, known?.content, note) } };
+    if (part.animation !== undefined) return { resultUrl, made: nothing };
+    const { of: source, format, name = `model_${source}` } = part;
+    const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
+    return { resultUrl, made: { kind: 'file', entryId: `msg_3d_${source}`, output } };
+  }
+
+  /** Where the service writes into the message of the model itself; null while it knows nothing of it there. */
+  async readState(operation: Operation): Promise<KnownState | null> {
+    const message = await findOwnMessage(this.ports.api, operation);
+    if (!message) return null;
+    const content = ThreeDHistoryContent.parse(message.content);
+    const { part } = operation;
+    if (part === undefined || part.of !== operation.workChannelMessageId) {
+      return { status: message.status, url: content.result || null, error: content.error, content };
+    }
+    const state = stateOfPart(content, part);
+    return state && { ...state, content };
+  }
+
+  /** The channel's history can't tell of a job: work on a model may be written into its message, which was completed before. */
+  private async askForJob(asyncJobId: string, operation: Operation): Promise<PluginStreamEvent | null> {
+    const { api, session } = this.ports;
+    const { workChannelId, workChannelMessageId } = operation;
+    const { sessionEpoch } = session();
+    const found = await api.get(`${THREE_D_PATH}/jobs/${encodeURIComponent(asyncJobId)}`, ThreeDJobStatus);
+    const isSame =
+      found.asyncJobId === asyncJobId &&
+      found.workChannelId === workChannelId &&
+      (workChannelMessageId == null || found.workChannelMessageId === workChannelMessageId);
+    const status = JOB_OUTCOMES.get(found.jobStatus);
+    if (!isSame || !status || session().sessionEpoch !== sessionEpoch) return null;
+    // Only the history says why.
+    const state = status === 'failed' ? await this.readState(operation).catch(() => null) : null;
+    const data = { error: state?.error };
+    return { status, work_channel_id: workChannelId, work_channel_message_id: found.workChannelMessageId, data };
+  }
+
+  private async readOutcome(operation: Operation): Promise<PluginStreamEvent | null> {
+    const { workChannelId, workChannelMessageId } = operation;
+    const state = await this.readState(operation);
+    if (!state || !isOutcome(state.status)) return null;
+    const { status, error } = state;
+    return { status, work_channel_id: workChannelId, work_channel_message_id: workChannelMessageId, data: { error } };
+  }
+}

@@ -1,0 +1,122 @@
+import { asWords, contextOf, type FrameCanvas } from './canvas';
+import type { Rect } from './spriteProject';
+
+/** Changes are kept in squares of this side. */
+const SIDE = 64;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** Pixels of squares, by their number in the picture: row after row. */
+export type Tiles = Map<number, Uint8ClampedArray<ArrayBuffer>>;
+
+const columnsOf = ({ width }: Size) => Math.ceil(width / SIDE);
+
+function tileRect(tile: number, size: Size): Rect {
+  const x = (tile % columnsOf(size)) * SIDE;
+  const y = Math.floor(tile / columnsOf(size)) * SIDE;
+  return { x, y, w: Math.min(SIDE, size.width - x), h: Math.min(SIDE, size.height - y) };
+}
+
+/** The squares that an area touches, as far as it lies in the picture. */
+function* tilesIn({ x, y, w, h }: Rect, size: Size): Generator<number> {
+  const [right, bottom] = [Math.min(size.width, x + w), Math.min(size.height, y + h)];
+  for (let row = Math.max(0, Math.floor(y / SIDE)); row * SIDE < bottom; row += 1) {
+    for (let column = Math.max(0, Math.floor(x / SIDE)); column * SIDE < right; column += 1) {
+      yield row * columnsOf(size) + column;
+    }
+  }
+}
+
+/** The smallest area that holds them all. */
+export function around(areas: readonly Rect[]): Rect {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y, w, h } of areas) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + w);
+    bottom = Math.max(bottom, y + h);
+  }
+  return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
+const differ = (one: Uint8ClampedArray, other: Uint8ClampedArray) => {
+  const words = asWords({ data: other });
+  return asWords({ data: one }).some((word, at) => word !== words[at]);
+};
+
+/** Where a picture is other afterwards, and the squares as they were before; null when nothing has changed. */
+export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: Size) {
+  const changed: Tiles = new Map();
+  for (const tile of tilesIn({ x: 0, y: 0, w: size.width, h: size.height }, size)) {
+    const { x, y, w, h } = tileRect(tile, size);
+    const cut = (words: Uint32Array) => {
+      const pixels = new Uint8ClampedArray(w * h * 4);
+      for (let row = 0; row < h; row += 1) {
+        const start = (y + row) * size.width + x;
+        asWords({ data: pixels }).set(words.subarray(start, start + w), row * w);
+      }
+      return pixels;
+    };
+    const old = cut(before);
+    if (differ(old, cut(after))) changed.set(tile, old);
+  }
+  if (changed.size === 0) return null;
+  return { area: around([...changed.keys()].map((tile) => tileRect(tile, size))), before: changed };
+}
+
+/**
+ * What pixels of a frame were before they changed, and only of those that did. As bytes: behind a small piece of a canvas
+ * the browser may keep the whole canvas that it was cut from.
+ */
+export class PixelRecord {
+  /** They may be as they were after all. */
+  private readonly unsure = new Set<number>();
+
+  constructor(
+    private readonly canvas: FrameCanvas,
+    private readonly tiles: Tiles = new Map(),
+  ) {}
+
+  /** Before anything is painted here. */
+  remember(area: Rect): void {
+    for (const tile of tilesIn(area, this.canvas)) {
+      if (this.tiles.has(tile)) continue;
+      this.tiles.set(tile, this.read(tile));
+      this.unsure.add(tile);
+    }
+  }
+
+  /** Forgets what hasn't changed; says whether something has. */
+  keepChanges(): boolean {
+    for (const tile of this.unsure) {
+      const before = this.tiles.get(tile);
+      if (before && !differ(before, this.read(tile))) this.tiles.delete(tile);
+    }
+    this.unsure.clear();
+    return this.tiles.size > 0;
+  }
+
+  /** Puts the remembered pixels back, and remembers in their place those that were there: the way back again. Says where. */
+  exchange(): Rect {
+    const remembered = [...this.tiles];
+    // All of them first: reading makes the browser finish what was painted.
+    for (const [tile] of remembered) this.tiles.set(tile, this.read(tile));
+    for (const [tile, pixels] of remembered) {
+      const { x, y, w, h } = tileRect(tile, this.canvas);
+      contextOf(this.canvas).putImageData(new ImageData(pixels, w, h), x, y);
+    }
+    return around(remembered.map(([tile]) => tileRect(tile, this.canvas)));
+  }
+
+  get bytes(): number {
+    return [...this.tiles.values()].reduce((sum, { byteLength }) => sum + byteLength, 0);
+  }
+
+  private read(tile: number): Uint8ClampedArray<ArrayBuffer> {
+    const { x, y, w, h } = tileRect(tile, this.canvas);
+    return contextOf(this.canvas).getImageData(x, y, w, h).data as Uint8ClampedArray<ArrayBuffer>;
+  }
+}
