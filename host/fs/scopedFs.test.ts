@@ -400,6 +400,17 @@ describe('downloads', () => {
     );
   });
 
+  it.each([
+    ['a page', { 'Content-Type': 'text/html; charset=utf-8' }, '<h1>Welcome to the hotel</h1>'],
+    ['an empty file', { 'Content-Type': 'image/png' }, ''],
+  ])('are no files when the server sends %s', async (what, headers, body) => {
+    const ops = await startWithProject();
+    whileServing = (response) => response.writeHead(200, headers).end(body);
+    const download = ops.downloadToFile({ url: `${address}/hero.png`, path: join(project, 'hero.png') }, page);
+    await expect(download).rejects.toThrow(`The server has sent ${what}`);
+    expect(readdirSync(project)).toEqual([]);
+  });
+
   it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const ops = await startWithProject();

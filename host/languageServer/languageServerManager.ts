@@ -21,14 +21,14 @@ import {
   bridgeStdioToWebSocket,
   bridgeTcpToWebSocket,
   getFreeTcpPort,
+  ServerLife,
   spawnGodotLanguageServer,
 } from './languageServerBridge';
 
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
 interface Session {
-  /** Aborting it ends the server, its bridge, or whatever stands of them while it starts. */
-  life: AbortController;
+  life: ServerLife;
   /** What the page was told, once the server runs. */
   started?: LanguageServerStartResult;
 }
@@ -52,7 +52,11 @@ export class LanguageServerManager {
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
       this.#sessions.get(textArg(args.sessionKey))?.life.abort();
-      return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
+      return this.#inTurn(args, async (sessionKey) => {
+        const session = this.#sessions.get(sessionKey);
+        await session?.life.end();
+        return { stopped: this.#stop(sessionKey) };
+      });
     },
     restart: (args) =>
       this.#inTurn(args, (sessionKey) => {
@@ -164,7 +168,7 @@ export class LanguageServerManager {
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const life = new AbortController();
+    const life = new ServerLife();
     this.#sessions.set(sessionKey, { life });
     try {
       const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
