@@ -52,7 +52,15 @@ beforeEach(async () => {
         return saved;
       },
     },
-    projectSync: { ensureProjectLinked: async () => 7, renameRemoteChannel: async () => {} },
+    projectSync: {
+      ensureProjectLinked: async () => 7,
+      linkAnew: async () => {
+        const { remoteWorkspaceId: _, ...unlinked } = channel;
+        channel = unlinked;
+        return 8;
+      },
+      renameRemoteChannel: async () => {},
+    },
     offline: new MockPlanningAgent(),
   });
 });
@@ -146,6 +154,24 @@ it('keeps every conversation in a work channel of its own', async () => {
   expect(sent().map(({ workChannelId }) => workChannelId)).toEqual([undefined, 5, undefined, 5]);
   expect(channel.remoteWorkspaceId).toBe(5);
   expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
+});
+
+it('goes on in a new project of the server when the old one was deleted there', async () => {
+  channel = { ...channel, remoteWorkspaceId: 4 };
+  const gone = () => {
+    throw new ApiError('There is no such project.', 404);
+  };
+  server
+    .on('GET', '/ai-workspace/work-channels/4/history', gone)
+    .on('POST', '/agent/plan', ({ body }) => ((body as { projectId: number }).projectId === 7 ? gone() : accepted));
+  const context = contextOf({ planningWorkChannelId: channel.id, planningRemoteWorkspaceId: 4 });
+  expect((await agent.listMessages(context)).items).toEqual([]);
+  const turn = say({ context });
+  await whenSent(2);
+  expect(sent()).toMatchObject([{ workChannelId: 4 }, { projectId: 8, workChannelId: undefined }]);
+  stream.emit('completed', 40, { text: 'Yes.' });
+  expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  expect(channel.remoteWorkspaceId).toBe(5);
 });
 
 it('refuses what can not be sent before anybody pays for it', async () => {

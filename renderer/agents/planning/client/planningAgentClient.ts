@@ -6,6 +6,7 @@ import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generatio
 import { StreamLog } from '../../../plugins/generation/streamLog';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
+import { sendForProject } from '../../../projects/link/sendForProject';
 import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
 import type { Project } from '../../../projects/model/project';
 import type { ProjectSync } from '../../../projects/model/projectServices';
@@ -45,12 +46,22 @@ import { assertUploadable } from './planUploads';
 /** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
+const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
+
+/** What the service has deleted is no failure: people go on with what the project keeps of it. */
+const unlessGone =
+  <Nothing>(nothing: Nothing) =>
+  (error: unknown): Nothing => {
+    if (error instanceof ApiError && error.status === 404) return nothing;
+    throw error;
+  };
+
 interface PlanningParts {
   api: ApiClient;
   stream: PluginStream;
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
   workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
-  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'renameRemoteChannel'>;
+  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew' | 'renameRemoteChannel'>;
   session: ReadSession;
   /** Answers conversations that belong to no project. */
   offline: PlanningAgent;
@@ -82,23 +93,30 @@ export class PlanningAgentClient implements PlanningAgent {
   async processTurn(prompt: PlanPrompt): Promise<PlanTurnResult> {
     const { context, text, files = [], selection } = prompt;
     if (!context) return this.parts.offline.processTurn(prompt);
+    assertUploadable(files);
     const choice = resolveAgentModelSelection(await this.api.listModels(), selection);
-    const uploads = await this.upload(context, files);
-    const content = [
-      ...(text.trim() ? [{ type: 'text' as const, text }] : []),
-      ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
-    ];
+    let uploads: PlanAttachment[] = [];
     let isTaken = false;
+    const sendTo = async (projectId: number | null, session: SessionSnapshot) => {
+      if (projectId === null) {
+        throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
+      }
+      uploads = await this.upload(context, files);
+      const content = [
+        ...(text.trim() ? [{ type: 'text' as const, text }] : []),
+        ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
+      ];
+      const workChannelId = (await this.workspaceId(context)) ?? undefined;
+      session.assertActive();
+      const request = { ...choice, userInput: { content }, projectId, workChannelId };
+      const accepted = await this.send({ action: 'start', ...request }, prompt, text);
+      isTaken = true;
+      return accepted;
+    };
     try {
-      return await this.run(prompt, context, async (session) => {
-        const projectId = await this.linkedProjectId(context);
-        const workChannelId = (await this.workspaceId(context)) ?? undefined;
-        session.assertActive();
-        const request = { ...choice, userInput: { content }, projectId, workChannelId };
-        const accepted = await this.send({ action: 'start', ...request }, prompt, text);
-        isTaken = true;
-        return accepted;
-      });
+      return await this.run(prompt, context, (session) =>
+        sendForProject(this.parts.projectSync, context.projectId, (projectId) => sendTo(projectId, session)),
+      );
     } catch (error) {
       // The agent may still be reading what came with a request that it took.
       if (!isTaken) await this.discard(uploads);
@@ -141,13 +159,14 @@ export class PlanningAgentClient implements PlanningAgent {
     reading?: HistoryReading,
   ): Promise<PlanConversation[]> {
     const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
-    return remoteProjectId === undefined ? [] : this.conversations.list(remoteProjectId, pluginType, reading);
+    if (remoteProjectId === undefined) return [];
+    return this.conversations.list(remoteProjectId, pluginType, reading).catch(unlessGone([]));
   }
 
   async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) return [];
-    const items = await this.api.listDocuments(workChannelId);
+    const items = await this.api.listDocuments(workChannelId).catch(unlessGone([]));
     const documents = await Promise.all(items.map((item) => this.readDocument(item)));
     return documents.filter((document) => document !== null);
   }
@@ -161,8 +180,8 @@ export class PlanningAgentClient implements PlanningAgent {
 
   async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
     const workChannelId = await this.workspaceId(context);
-    if (workChannelId === null) return { items: [], nextCursor: null, hasNext: false };
-    return readPlanHistoryPage(this.parts.api, workChannelId, page);
+    if (workChannelId === null) return NO_HISTORY;
+    return readPlanHistoryPage(this.parts.api, workChannelId, page).catch(unlessGone(NO_HISTORY));
   }
 
   async renameDocument(context: ChatContext, id: string, expectedVersion: number, name: string): Promise<void> {
@@ -177,13 +196,14 @@ export class PlanningAgentClient implements PlanningAgent {
   async workspaceId(context: ChatContext): Promise<number | null> {
     const { projectId, pluginType, planningRemoteWorkspaceId, planningWorkChannelId, legacyWorkChannelId } = context;
     const project = await this.readProject(projectId);
-    if (planningRemoteWorkspaceId !== undefined) {
-      if (project?.remoteProjectId === undefined) throw new Error('Planning project is not linked to the server.');
-      return planningRemoteWorkspaceId;
-    }
     const binding = planningWorkChannelId ? undefined : project?.pluginBindings[pluginType];
-    const channelId = planningWorkChannelId ?? legacyWorkChannelId;
-    return binding?.remoteWorkspaceId ?? (await this.findChannel(projectId, channelId))?.remoteWorkspaceId ?? null;
+    const channel = await this.findChannel(projectId, planningWorkChannelId ?? legacyWorkChannelId);
+    // What the project keeps of it is newer: it may have been linked anew.
+    if (planningRemoteWorkspaceId === undefined || channel) {
+      return binding?.remoteWorkspaceId ?? channel?.remoteWorkspaceId ?? null;
+    }
+    if (project?.remoteProjectId === undefined) throw new Error('Planning project is not linked to the server.');
+    return planningRemoteWorkspaceId;
   }
 
   private run(
@@ -311,10 +331,10 @@ export class PlanningAgentClient implements PlanningAgent {
   private async keepWorkspace(context: ChatContext, workChannelId: number): Promise<void> {
     const { projects, workChannels, projectSync, onProjectsChanged } = this.parts;
     const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;
-    if (planningRemoteWorkspaceId !== undefined) return;
     try {
+      const channel = await this.findChannel(projectId, planningWorkChannelId);
+      if (planningRemoteWorkspaceId !== undefined && !channel) return;
       if (planningWorkChannelId) {
-        const channel = await this.findChannel(projectId, planningWorkChannelId);
         await linkChannelWorkspace(workChannels, channel, workChannelId, projectSync, onProjectsChanged);
       } else {
         await savePluginBindingWorkspace(projects, context, workChannelId, onProjectsChanged);
@@ -326,7 +346,6 @@ export class PlanningAgentClient implements PlanningAgent {
 
   private async upload(context: ChatContext, files: readonly File[]): Promise<PlanAttachment[]> {
     if (files.length === 0) return [];
-    assertUploadable(files);
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) {
       throw new Error(planText('첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'));
@@ -372,13 +391,6 @@ export class PlanningAgentClient implements PlanningAgent {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) throw new Error(planText('문서 작업 채널을 찾을 수 없습니다.'));
     return workChannelId;
-  }
-
-  private async linkedProjectId({ projectId }: ChatContext): Promise<number> {
-    const known = (await this.readProject(projectId))?.remoteProjectId;
-    const linked = known ?? (await this.parts.projectSync?.ensureProjectLinked(projectId));
-    if (linked) return linked;
-    throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
   }
 
   /** Refuses what belongs to another account. */

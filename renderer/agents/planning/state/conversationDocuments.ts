@@ -16,6 +16,8 @@ interface ShownDocuments {
   /** Grows with each document that is begun. */
   revision: number;
   saveError: Error | null;
+  /** Grows with each time that the project has got some. */
+  saves: number;
 }
 
 /** The documents of a conversation. What a turn brings of them is saved into the project. */
@@ -26,6 +28,7 @@ export class ConversationDocuments {
     writtenId: null,
     revision: 0,
     saveError: null,
+    saves: 0,
   }));
   /** Versions that were there before the turn; null: nobody has looked. */
   private known: ReadonlySet<string> | null = null;
@@ -103,7 +106,7 @@ export class ConversationDocuments {
   private inTurn(save: () => Promise<void>): Promise<boolean> {
     this.saving = this.saving.then(save).then(
       () => {
-        this.state.setState({ saveError: null });
+        this.state.setState(({ saves }) => ({ saveError: null, saves: saves + 1 }));
         return true;
       },
       (error: Error) => {

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
-import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import { getCurrentLanguage, translateUiText } from '../../../text';
 import { failureText } from '../../../ui';
 import { giveBack } from '../../composer/keptDrafts';
@@ -103,7 +102,6 @@ export class PlanTurns {
     // The offline agent keeps nothing that could be read again.
     const isSaved = !agent.listConversations || (await documents.saveNew());
     if (isKept && isSaved && !this.run && account.isCurrent()) await journal.remove(account.accountId, context);
-    ProjectDataRevisionStore.getState().bump();
   }
 
   /** Whether nobody could say what had become of the message with this number. */

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { queryKeys } from '../../../core/queryClient';
@@ -14,7 +14,8 @@ export function usePlanningDocuments(
   onDocumentStart: (id: string) => void,
 ) {
   const { planningAgent: agent } = useServices();
-  const { served, live, writtenId, revision, saveError } = useStore(documents.state);
+  const { served, live, writtenId, revision, saveError, saves } = useStore(documents.state);
+  const queries = useQueryClient();
   const list = useQuery({
     queryKey: queryKeys.plan.documents(context.projectId, context.pluginType, context.planningWorkChannelId),
     queryFn: () => documents.read(),
@@ -24,6 +25,12 @@ export function usePlanningDocuments(
   useEffect(() => {
     showWritten();
   }, [writtenId, revision]);
+
+  const { projectId } = context;
+  useEffect(() => {
+    // The marks of what the project has.
+    if (saves > 0) void queries.invalidateQueries({ queryKey: ['planning-local-files', projectId] });
+  }, [saves, queries, projectId]);
 
   return {
     documents: useMemo(() => mergeDocumentsById(served, live), [served, live]),

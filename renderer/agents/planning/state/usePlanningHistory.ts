@@ -33,7 +33,9 @@ export function usePlanningHistory(chat: PlanningChat, context: ChatContext) {
     if (isRead) takePages();
   }, [isRead, data, dataUpdatedAt]);
   // What was asked for while a turn ran knows nothing of it.
-  const refresh = useEffectEvent(() => void refreshQueries(queries, [historyKey]));
+  const refresh = useEffectEvent(() => {
+    void refreshQueries(queries, [historyKey, queryKeys.plan.categoryHistory(context.projectId)]);
+  });
   useEffect(() => (isBusy ? () => refresh() : undefined), [isBusy]);
 
   const isReading = said.phase === 'reading';
