@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import { Application, waitFor } from './application';
 
 // One project whose code is worked on from the first test to the last.
@@ -111,7 +112,7 @@ it('leaves every file with its earlier or its new text when it is killed while i
   for (const name of names) rmSync(join(code, name));
 });
 
-it('loses no output of a shell whose view is left', async () => {
+it.skipIf(lacks.unixPrograms)('loses no output of a shell whose view is left', async () => {
   const { page } = app;
   await page.locator('.xterm-screen').first().click();
   await page.keyboard.type('seq 1 200000');
@@ -174,5 +175,5 @@ it('saves unsaved files into the old folder before another one is opened', async
   await button('other.gd').waitFor();
   expect(read('a.gd')).toMatch(/# last words\n$/);
   expect(readdirSync(other)).toEqual(['other.gd']);
-  await app.page.locator('.xterm-rows').getByText('Other').first().waitFor();
+  if (!lacks.terminals) await app.page.locator('.xterm-rows').getByText('Other').first().waitFor();
 });

@@ -8,6 +8,7 @@ import type {
   LanguageServerStatus,
 } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
 import {
@@ -28,6 +29,8 @@ import {
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
 interface Session {
+  /** That of the project. */
+  folder: string;
   life: ServerLife;
   /** What the page was told, once the server runs. */
   started?: LanguageServerStartResult;
@@ -72,6 +75,12 @@ export class LanguageServerManager {
       godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
       csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
     };
+  }
+
+  /** Ends the servers of projects in this folder, or below it. */
+  async endWithin(folder: string): Promise<void> {
+    const sessions = [...this.#sessions.values()].filter((session) => isWithin(folder, session.folder));
+    await Promise.all(sessions.map(({ life }) => life.end()));
   }
 
   /** The application ends: nothing may be started any more. */
@@ -137,7 +146,7 @@ export class LanguageServerManager {
       return failed('The Godot runtime was not found. Put the Godot editor into the "godot-runtime" resources folder.');
     }
     const port = await getFreeTcpPort();
-    return this.#open(sessionKey, { projectRoot }, (options) => {
+    return this.#open(sessionKey, projectRoot, { projectRoot }, (options) => {
       const end = spawnGodotLanguageServer(godot, projectRoot, port, options.life);
       return Promise.race([bridgeTcpToWebSocket(port, options), end]);
     });
@@ -156,7 +165,7 @@ export class LanguageServerManager {
     // OmniSharp takes a solution or a folder, never a project file.
     const source = solutionPath ?? (projectFile ? cwd : null);
     const args = source ? [...launch.args, '-s', source] : launch.args;
-    return this.#open(sessionKey, { solutionPath, projectCount: projectPaths.length }, (options) =>
+    return this.#open(sessionKey, cwd, { solutionPath, projectCount: projectPaths.length }, (options) =>
       bridgeStdioToWebSocket({ command: launch.command, args, cwd, env: launch.env }, options),
     );
   }
@@ -164,12 +173,13 @@ export class LanguageServerManager {
   /** The session stands before its server does, so that the end of the application reaches a server that starts. */
   async #open(
     sessionKey: string,
+    folder: string,
     found: Partial<LanguageServerStartResult>,
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
     const life = new ServerLife();
-    this.#sessions.set(sessionKey, { life });
+    this.#sessions.set(sessionKey, { folder, life });
     try {
       const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
