@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fetch as send } from 'undici';
@@ -26,6 +26,7 @@ import type { ChatSessionStore } from '../renderer/agents/sessions/chatSession';
 import type { ScopedFileSystem } from '../renderer/core/ports/scopedFileSystem';
 import { createProject, type Project } from '../renderer/projects/model/project';
 import type { ProjectRepository } from '../renderer/projects/model/repositories';
+import { removeFolder } from '../scripts/removeFolder.mjs';
 import { CodeFolder } from '../service/agents/testing/codeFolder';
 import { type RunningService, startService } from '../service/createService';
 import { DEMO_EMAIL, DEMO_PASSWORD, SECOND_EMAIL } from '../service/seed';
@@ -172,9 +173,9 @@ beforeEach(async () => {
     computer.services.projects.save(createProject({ name: 'Harbour', storageMode: 'local', quorvelRootPath })),
   );
 });
-afterEach(() => {
+afterEach(async () => {
   computer.kill();
-  rmSync(computer.folder, { recursive: true });
+  await removeFolder(computer.folder);
 });
 
 /** A conversation about the harbour game, as its screen leads it. */

@@ -7,6 +7,7 @@ import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
 import { contentAsText } from './contentItems';
+import { giveBack } from './keptDrafts';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -145,6 +146,19 @@ it('puts a requested draft in place of the text, as often as it is asked', async
   await userEvent.type(text(), ', with feeling');
   change({ draftRequest: { id: 2, text: 'Once more' } });
   expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
+});
+
+it('takes back what could not be sent, unless something has been written since', async () => {
+  renderComposer({ conversation: 'c', filesProblem: 'Not yet.' });
+  const files = [new File(['x'], 'wave.png', { type: 'image/png' })];
+  act(() => expect(giveBack('c', { text: 'Like this', files })).toBe(true));
+  expect([text().value, chips()]).toEqual(['Like this', ['wave.png']]);
+  act(() => expect(giveBack('c', { text: 'And this', files: [] })).toBe(false));
+  expect(text().value).toBe('Like this');
+
+  expect([screen.getByRole('alert').textContent, sendButton().disabled]).toEqual(['Not yet.', true]);
+  await userEvent.click(screen.getByRole('button', { name: 'Remove wave.png' }));
+  expect([screen.queryByRole('alert'), sendButton().disabled]).toEqual([null, false]);
 });
 
 it('keeps what was not sent in its conversation, also over a reload, and shows it to nobody else', async () => {

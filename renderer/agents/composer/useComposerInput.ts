@@ -194,6 +194,8 @@ export function useComposerInput({
     onPaste,
     onKeyDown,
     insertSuggestion,
+    /** Puts a text in the place of what is there. */
+    replace: (text: string) => write(text, text.length),
     /** Takes out what was sent. Somebody may have written on meanwhile. */
     reset(sent: string) {
       setDraft((now) => (now.startsWith(sent) ? now.slice(sent.length) : ''));

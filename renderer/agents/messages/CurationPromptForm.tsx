@@ -21,6 +21,8 @@ const WrittenAnswersStore = createAccountStore<Record<string, WrittenAnswers>>((
 const NONE: WrittenAnswers = {};
 
 interface CurationPromptFormProps extends Pick<CurationMessage, 'park' | 'answers'> {
+  /** Nobody waits for answers now. */
+  disabled?: boolean;
   onSubmit: (answers: CurationFormAnswer[]) => void;
 }
 
@@ -41,7 +43,7 @@ function toFormAnswer(
 }
 
 /** Questions that an agent can't go on without. Once they are answered, the form shows the answers. */
-export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFormProps) {
+export function CurationPromptForm({ park, answers, disabled = false, onSubmit }: CurationPromptFormProps) {
   const text = useUiText();
   const written = WrittenAnswersStore((state) => state[park.parkId]) ?? NONE;
   const readOnly = answers !== undefined;
@@ -75,6 +77,7 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
               : undefined
           }
           readOnly={readOnly}
+          disabled={disabled}
           answer={answerOf(prompt)}
           onChange={(answer) =>
             WrittenAnswersStore.setState({ [park.parkId]: { ...written, [prompt.promptId]: answer } })
@@ -83,7 +86,7 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
       ))}
       {!readOnly && (
         <Button
-          disabled={!isComplete}
+          disabled={disabled || !isComplete}
           onClick={() => onSubmit(park.prompts.map((prompt) => toFormAnswer(prompt, answerOf(prompt))))}
         >
           <UiText source="Continue" />

@@ -4,6 +4,7 @@ import type { ComposerMessage } from '../../agents/composer/buildComposerMessage
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
+import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
@@ -111,6 +112,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
           {text('Jump to latest')}
         </button>
       )}
+      <AgentNews key={`news ${conversation}`} messages={messages} busy={busy} />
       <footer className="flex flex-none flex-col gap-2 border-t border-line-soft p-3">
         <TurnControls chat={chat} />
         {!busy && turnState && lastQuestion !== undefined && (

@@ -107,17 +107,21 @@ describe('a code folder', () => {
   });
 
   it('comes back with its tabs and with what was left unsaved, also where the files have changed or gone', async () => {
-    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b', 'lib/c.gd': 'c', 'gone.gd': 'x' });
+    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b', 'lib/c.gd': 'c', 'gone.gd': 'x', 'saved.gd': '' });
     first.type('a.gd', 'a, edited');
+    first.type('saved.gd', 'saved');
     first.type('gone.gd', 'x, edited');
     await vi.waitFor(async () => expect(await keptWork()).toContain('gone.gd'), 5000);
     await first.layout.flush();
     await fs.writeFile('/game/a.gd', 'by another program');
+    // Just before the end.
+    await fs.writeFile('/game/saved.gd', 'saved');
     for (const name of ['gone.gd', 'lib/c.gd']) await fs.delete(`/game/${name}`);
 
     const { texts, folder, text } = await openFolder();
-    await vi.waitFor(() => expect(texts.all()).toHaveLength(3));
-    expect(texts.all().map(({ name }) => name)).toEqual(['a.gd', 'b.gd', 'gone.gd']);
+    await vi.waitFor(() => expect(texts.all()).toHaveLength(4));
+    expect(texts.all().map(({ name }) => name)).toEqual(['a.gd', 'b.gd', 'gone.gd', 'saved.gd']);
+    expect(text('saved.gd')?.savedContent).toBe('saved');
     expect(text('a.gd')).toMatchObject({ content: 'a, edited', savedContent: 'a' });
     expect(text('gone.gd')).toMatchObject({ content: 'x, edited', savedContent: 'x' });
     const asked = vi.spyOn(folder.overwriting, 'ask');

@@ -57,7 +57,7 @@ export class OpenCodeFolder {
     const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
     this.rootPath = rootPath;
     this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
-    this.fs = fileSystemForRoot(rootPath);
+    this.fs = this.#guarded(fileSystemForRoot(rootPath));
     this.tree = new ProjectTree({
       mode: this.onDisk ? 'disk' : 'mock',
       ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
@@ -200,12 +200,10 @@ export class OpenCodeFolder {
   async #restoreTexts(layout: WorkbenchLayout): Promise<void> {
     if (this.#hasRestored) return;
     const isThere = this.tree.state.getState().phase === 'ready';
-    const tabs = isThere ? await layout.lastTabs : null;
-    const found = await Promise.all((tabs?.openFileIds ?? []).map((id) => this.tree.findFile(id)));
-    await this.texts.restore(
-      found.filter((file) => file !== null),
-      tabs?.activeFileId ?? null,
-    );
+    const tabs = (await layout.lastTabs) ?? { openFileIds: [], activeFileId: null };
+    const found = isThere ? await Promise.all(tabs.openFileIds.map((id) => this.tree.findFile(id))) : [];
+    const files = found.filter((file) => file !== null);
+    await this.texts.restore(files, tabs);
     this.#hasRestored ||= isThere;
     this.#rereadSoon();
   }
@@ -213,6 +211,21 @@ export class OpenCodeFolder {
   #rereadSoon(): void {
     clearTimeout(this.#rereading);
     this.#rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
+  }
+
+  /** The same files; whoever writes the file of an engine's project does so beside that engine. */
+  #guarded(files: ExplorerFileSystem): ExplorerFileSystem {
+    const writeFile = async (path: string, text: string) => {
+      const write = () => files.writeFile(path, text);
+      if (pathBaseName(path) !== 'project.godot') return write();
+      await this.language.writeProjectFile((await files.stat(path)).modifiedAtMs, write);
+    };
+    return new Proxy(files, {
+      get: (_, name) => {
+        const own: unknown = Reflect.get(files, name);
+        return name === 'writeFile' ? writeFile : typeof own === 'function' ? own.bind(files) : own;
+      },
+    });
   }
 
   #filesOnDisk(): TextFiles {

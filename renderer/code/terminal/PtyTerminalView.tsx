@@ -7,6 +7,7 @@ import { useUiText } from '../../text';
 import { failureText } from '../../ui';
 import { takeComposition } from './composition';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
+import { takePaste } from './takePaste';
 
 interface PtyTerminalViewProps {
   session: PtySessionView;
@@ -62,6 +63,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     terminal.loadAddon(fitter);
     terminal.open(element);
     const releaseComposition = takeComposition(terminal, element);
+    const releasePaste = takePaste(terminal, element);
     const fitScreen = () => {
       if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
     };
@@ -138,6 +140,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       unsubscribe();
       releaseOutput();
       releaseComposition();
+      releasePaste();
       terminal.dispose();
       emulator.current = null;
     };

@@ -117,7 +117,10 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
-        ? await runSpriteCuration({ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration })
+        ? await runSpriteCuration({
+            ...{ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration },
+            isOwnerHere: () => job.isOwnerHere(),
+          })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });
     } finally {
       endProgress();

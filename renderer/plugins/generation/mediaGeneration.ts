@@ -19,8 +19,11 @@ export interface MediaGenerateRequest {
   referenceFiles: readonly File[];
   /** The service has taken the request: its result will be the entry "msg_" and this number. */
   onAccepted?(messageId: number): void;
-  /** Answers the questions of a sprite sheet; null cancels the generation, on the service too. */
-  onSpriteCuration?(request: SpriteCurationRequest): Promise<readonly CurationAnswer[] | null>;
+  /**
+   * Answers the questions of a sprite sheet; null cancels the generation, on the service too. The signal tells that the
+   * service doesn't wait for an answer any more.
+   */
+  onSpriteCuration?(request: SpriteCurationRequest, signal: AbortSignal): Promise<readonly CurationAnswer[] | null>;
 }
 
 export interface MediaGenerateResult {

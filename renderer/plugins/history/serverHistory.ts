@@ -77,6 +77,15 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     return this.known.next === null;
   }
 
+  /** What is known without asking. */
+  get soFar(): readonly Message[] {
+    const deleted = deletedMessages.get(this.source.api);
+    const messages = [...this.known.messages.values()].filter(({ id }) => !deleted?.has(String(id)));
+    const isSame = messages.length === this.shown.length && messages.every((message, at) => message === this.shown[at]);
+    if (!isSame) this.shown = messages;
+    return this.shown;
+  }
+
   /** Newest first; the same list as before while nothing has changed. */
   async read(reading: HistoryReading = {}): Promise<readonly Message[]> {
     const { atLeast = Number.POSITIVE_INFINITY, since = 0, isDoubted = false, signal } = reading;
@@ -88,19 +97,11 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     };
     if (this.known.begunAt < since) await this.renew(since, atLeast, goOn);
     await this.fill(this.known, atLeast, goOn);
-    return this.show();
+    return this.soFar;
   }
 
   private version(): string {
     return `${this.source.version()} ${this.doubts}`;
-  }
-
-  private show(): readonly Message[] {
-    const deleted = deletedMessages.get(this.source.api);
-    const messages = [...this.known.messages.values()].filter(({ id }) => !deleted?.has(String(id)));
-    const isSame = messages.length === this.shown.length && messages.every((message, at) => message === this.shown[at]);
-    if (!isSame) this.shown = messages;
-    return this.shown;
   }
 
   private async renew(since: number, atLeast: number, goOn: () => void): Promise<void> {
@@ -109,10 +110,10 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     await this.fill(renewed, Math.max(atLeast, this.known.messages.size), goOn);
     if (this.renewed === renewed) this.renewed = null;
     if (renewed.begunAt <= this.known.begunAt) return;
-    const before = this.show();
+    const before = this.soFar;
     const wasCurrent = this.known.version === this.version();
     this.known = renewed;
-    if (this.show() !== before && wasCurrent) this.source.onSurprise();
+    if (this.soFar !== before && wasCurrent) this.source.onSurprise();
   }
 
   private async fill(known: Known<Message, Cursor>, atLeast: number, goOn: () => void): Promise<void> {

@@ -1,4 +1,3 @@
-import type { QueueJob } from '../../projects/model/queueJob';
 import { formatValue, getCurrentLanguage, translateKey, translateUiText } from '../../text';
 import { normalizeImageSize } from './imageSizes';
 import type { CurationGroup, DropdownSpec } from './mediaInputConfig';
@@ -28,21 +27,6 @@ export function presetCurationAnswers(
       return answer === undefined ? [] : [[id, [answer]]];
     }),
   );
-}
-
-/**
- * Whether the workspace may begin another generation. A job that was there before the last result came, such as one left
- * over in the queue, keeps nobody waiting.
- */
-export function isGenerationBusy(
-  isInFlight: boolean,
-  activeJob: Pick<QueueJob, 'audit'> | null | undefined,
-  lastSuccessAt: number | null | undefined,
-): boolean {
-  if (isInFlight || !activeJob) return isInFlight;
-  if (lastSuccessAt == null) return true;
-  const createdAt = Date.parse(activeJob.audit.createdAt);
-  return Number.isNaN(createdAt) || createdAt > lastSuccessAt;
 }
 
 /** In the current language, where the label is a text key. */

@@ -3,7 +3,6 @@ import { setCurrentLanguage } from '../../text';
 import { charsToNextCreditTier, estimateCreditCost } from './creditEstimate';
 import {
   dropdownOptionLabel,
-  isGenerationBusy,
   presetCurationAnswers,
   resolveDropdownValues,
   translateMediaLabel,
@@ -59,17 +58,6 @@ it.each([
 it('keeps one earlier answer a question, where it is still offered', () => {
   const earlier = { genre: ['Western', 'Horror', 'RPG'], style: ['Baroque'], mood: ['Calm'] };
   expect(presetCurationAnswers(earlier, standing.curation)).toEqual({ genre: ['Horror'] });
-});
-
-it('is busy with what began after the last result', () => {
-  const job = (createdAt: string) => ({ audit: { createdAt, updatedAt: createdAt } });
-  const at = Date.parse('2026-06-18T12:00:00Z');
-  expect(isGenerationBusy(true, null, at)).toBe(true);
-  expect(isGenerationBusy(false, null, null)).toBe(false);
-  expect(isGenerationBusy(false, job('2026-06-18T11:00:00Z'), null)).toBe(true);
-  expect(isGenerationBusy(false, job('2026-06-18T11:00:00Z'), at)).toBe(false);
-  expect(isGenerationBusy(false, job('2026-06-18T12:00:01Z'), at)).toBe(true);
-  expect(isGenerationBusy(false, job('?'), at)).toBe(true);
 });
 
 it('shows options and labels in the language of the application', () => {

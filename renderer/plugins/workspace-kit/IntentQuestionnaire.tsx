@@ -37,6 +37,8 @@ interface IntentQuestionnaireProps {
   /** Without any question it can be confirmed too. */
   allowEmpty?: boolean;
   detectedIntent?: string | null;
+  /** Why nothing can be confirmed now, whatever is answered. */
+  blockedReason?: string;
   title: string;
   labels: Record<'analyzing' | 'custom' | 'missing' | 'cancel' | 'generate', string>;
   confirmContent?: ReactNode;
@@ -61,6 +63,7 @@ export function IntentQuestionnaire({
   requireAll = true,
   allowEmpty = true,
   detectedIntent,
+  blockedReason,
   title,
   labels,
   confirmContent,
@@ -86,12 +89,10 @@ export function IntentQuestionnaire({
   });
 
   const isComplete = isReproduction || !requireAll || visible.every(({ id }) => isAnswered(answers[id]));
+  const isOpen = !busy && !loading && !blockedReason;
   const canConfirm =
-    (!intentQuestion || isAnswered(answers.intent)) &&
-    isComplete &&
-    (allowEmpty || visible.length > 0) &&
-    !busy &&
-    !loading;
+    (!intentQuestion || isAnswered(answers.intent)) && isComplete && (allowEmpty || visible.length > 0) && isOpen;
+  const hint = blockedReason ?? (isComplete ? undefined : labels.missing);
 
   const confirm = () => {
     if (isReproduction) return onConfirm({ intent: 'reproduce' });
@@ -105,7 +106,7 @@ export function IntentQuestionnaire({
       onCancel={busy ? undefined : onCancel}
       footer={
         <>
-          {!loading && !isComplete && <span className="flex-1 basis-24 text-caption text-muted">{labels.missing}</span>}
+          {!loading && hint && <span className="flex-1 basis-24 text-caption text-muted">{hint}</span>}
           <BaseButton disabled={busy} onClick={onCancel}>
             {labels.cancel}
           </BaseButton>

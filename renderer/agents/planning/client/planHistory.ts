@@ -7,7 +7,7 @@ import { type WorkChannelHistoryMessage, WorkChannelHistoryPage } from '../../..
 import { listAllProjectHistory } from '../../../projects/model/projectHistory';
 import { asFields, textOf } from '../../codeAgent/fields';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
-import type { PlanHistoryPage } from '../planningAgent';
+import type { PlanHistoryPage, SaidBefore } from '../planningAgent';
 import { parseCurationRequest } from './planMessages';
 
 const CATEGORY = 'GAME_DESIGN';
@@ -115,13 +115,13 @@ export async function findNextTurn(
 }
 
 /**
- * The turn that has just begun a conversation with this text. `known` are the conversations that were there before: null
- * when there is no other, undefined when it can't be told which one it is.
+ * The turn that has begun a conversation with this text. `known` are the conversations that were there before: null when
+ * there is no other, undefined when it can't be told which one it is.
  */
 export async function findFirstTurn(
   api: ApiClient,
   remoteProjectId: number,
-  text: string,
+  { text, sentAt = Date.now() }: Pick<SaidBefore, 'text' | 'sentAt'>,
   known: ReadonlySet<number | undefined>,
 ): Promise<PlanTurnPlace | null | undefined> {
   const history = await listAllProjectHistory(api, remoteProjectId, CATEGORY);
@@ -131,7 +131,7 @@ export async function findFirstTurn(
     ({ role, content, createdAt }) =>
       role?.toLowerCase() !== 'assistant' &&
       extractMessageText(content).trim() === text.trim() &&
-      Math.abs(Date.now() - Date.parse(createdAt)) < JUST_NOW_MS,
+      Math.abs(sentAt - Date.parse(createdAt)) < JUST_NOW_MS,
   );
   return begun?.workChannelId ? ((await findNextTurn(api, begun.workChannelId, 0)) ?? undefined) : undefined;
 }

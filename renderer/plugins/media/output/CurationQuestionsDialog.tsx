@@ -1,16 +1,19 @@
-import { translateSourceText, useTranslation, useUiLanguage } from '../../../text';
+import { useTranslation, useUiLanguage } from '../../../text';
 import { curationOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
 import type { CurationGroup } from '../../inputs/mediaInputConfig';
+import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
 
 interface CurationQuestionsDialogProps {
   groups: readonly CurationGroup[];
-  busy: boolean;
+  /** Of the generation that follows. */
+  creditCost: number;
   loading: boolean;
   /** The answers that are known already. */
   initial?: Readonly<Record<string, readonly string[]>>;
   requireAll?: boolean;
   allowEmpty?: boolean;
+  blockedReason?: string;
   onCancel(): void;
   onConfirm(answers: Record<string, string[]>): void;
 }
@@ -18,11 +21,12 @@ interface CurationQuestionsDialogProps {
 /** Asks what a prompt leaves open, before anything is paid for. */
 export function CurationQuestionsDialog({
   groups,
-  busy,
+  creditCost,
   loading,
   initial = {},
   requireAll = true,
   allowEmpty = true,
+  blockedReason,
   onCancel,
   onConfirm,
 }: CurationQuestionsDialogProps) {
@@ -47,9 +51,10 @@ export function CurationQuestionsDialog({
         custom: t('media.custom'),
         missing: t('media.answerAll'),
         cancel: t('common.cancel'),
-        generate: translateSourceText(busy ? '생성 중...' : '생성하기', language),
+        generate: `${t('media.generate')} - ${creditCost}`,
       }}
-      {...{ busy, loading, requireAll, allowEmpty, onCancel }}
+      {...{ loading, requireAll, allowEmpty, blockedReason, onCancel }}
+      confirmContent={<CreditCostLabel creditCost={creditCost}>{t('media.generate')}</CreditCostLabel>}
       onConfirm={(answers) =>
         onConfirm(Object.fromEntries(Object.entries(answers).map(([id, answer]) => [id, [answer]])))
       }

@@ -3,7 +3,7 @@
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 
-export type AssetState = 'static' | 'rigged' | 'animated';
+type AssetState = 'static' | 'rigged' | 'animated';
 export type Topology = 'triangle' | 'quad' | 'lowpoly';
 
 export const THREE_D_EXPORT_FORMATS = ['glb', 'gltf', 'fbx', 'obj', 'stl', 'usdz', '3mf'] as const;
@@ -59,8 +59,7 @@ const pathOf = (url: string): string | null => {
 };
 
 /** In lower case, without its dot; empty when there is none. */
-export const urlExtension = (url: string): string =>
-  /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
+const urlExtension = (url: string): string => /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
 
 export function lastUrlSegment(url: string): string {
   const segment = pathOf(url)?.split('/').at(-1) ?? '';
@@ -93,7 +92,7 @@ export function parseThreeDMessageId(entryId: string): number | null {
   return digits === undefined ? null : Number(digits);
 }
 
-export interface LatestModel {
+interface LatestModel {
   url: string;
   name: string;
   entryId: string;
