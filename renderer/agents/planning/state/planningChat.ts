@@ -113,7 +113,7 @@ export class PlanningChat {
 
   /** Oldest first. False: something was said since it was asked for, and it knows nothing of that. */
   takeHistory(history: readonly ChatMessage[], isOpen = false): boolean {
-    if (this.askedAt !== this.messages.edits) return false;
+    if (!this.messages.isReady || this.askedAt !== this.messages.edits) return false;
     const isAnswered = this.messages.join(history);
     if (!this.turns.isRunning) this.goOn(isAnswered || isOpen);
     return true;
@@ -122,7 +122,7 @@ export class PlanningChat {
   /** Finds out how it went on with what was said last, where nobody has seen the end of it. */
   async takeUp(): Promise<void> {
     await this.isRead;
-    if (this.turns.isRunning) return;
+    if (this.turns.isRunning || this.turns.isSettling) return;
     const { items } = await this.readHistory();
     this.takeHistory(items.toReversed(), true);
   }
@@ -145,7 +145,7 @@ export class PlanningChat {
     if (last?.role !== 'user') {
       this.turns.clearDoubt();
       if (!isOpen) return;
-      this.documents.beginTurn(false);
+      this.documents.missTurn();
       void this.turns.settle();
       return;
     }

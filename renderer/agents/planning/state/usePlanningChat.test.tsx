@@ -81,8 +81,8 @@ function start(chatSessions: ChatSessionStore = new MemoryChatSessionStore()): A
   SessionStore.getState().setAccount(null);
   SessionStore.getState().setAccount('ann');
   const projects = { getById: async () => project };
-  const planTurns = new PlanTurnJournal(disk);
-  return { planningAgent: agent, planTurns, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
+  const planTurnJournal = new PlanTurnJournal(disk);
+  return { planningAgent: agent, planTurnJournal, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
 }
 
 async function keeping(...messages: ChatMessage[]): Promise<MemoryChatSessionStore> {
