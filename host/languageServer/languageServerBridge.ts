@@ -19,10 +19,28 @@ const LOOPBACK = '127.0.0.1';
 const SERVER_PORT_TIMEOUT_MS = 30_000;
 const PORT_RETRY_MS = 200;
 
+/** Whoever aborts it waits no longer than this for a program that can't be ended. */
+const END_TIMEOUT_MS = 5_000;
+
+/** Of a session: aborting it ends all that was started for it. */
+export class ServerLife extends AbortController {
+  readonly #programs: Promise<unknown>[] = [];
+
+  add(program: ChildProcess): void {
+    this.#programs.push(new Promise((resolve) => program.once('exit', resolve).once('error', resolve)));
+  }
+
+  /** Settles when no program runs any more: until then they may write into the project. */
+  async end(): Promise<void> {
+    this.abort();
+    await Promise.race([Promise.all(this.#programs), wait(END_TIMEOUT_MS, undefined, { ref: false })]);
+  }
+}
+
 export interface BridgeOptions {
   /** The only web page that may connect. */
   pageOrigin: string;
-  life: AbortController;
+  life: ServerLife;
 }
 
 interface LanguageServerProgram {
@@ -48,7 +66,7 @@ export function spawnGodotLanguageServer(
   godot: string,
   projectRoot: string,
   port: number,
-  life: AbortController,
+  life: ServerLife,
 ): Promise<never> {
   const args = ['-e', '--path', projectRoot, '--headless', '--lsp-port', String(port), '--quiet'];
   const child = startServer(godot, args, { stdio: 'ignore' }, life);
@@ -105,7 +123,7 @@ async function connectTcpLanguageServer(port: number, life: AbortSignal): Promis
   return listenToServer(socket, socket, life);
 }
 
-async function spawnLanguageServer(program: LanguageServerProgram, life: AbortController): Promise<MessageConnection> {
+async function spawnLanguageServer(program: LanguageServerProgram, life: ServerLife): Promise<MessageConnection> {
   const { command, args, cwd, env } = program;
   const child = startServer(command, args, { cwd, env: { ...process.env, ...env } }, life);
   await once(child, 'spawn');
@@ -118,12 +136,7 @@ async function spawnLanguageServer(program: LanguageServerProgram, life: AbortCo
 }
 
 /** It ends with its life, at once and for good: while it is still starting it may not heed a polite signal. */
-function startServer(
-  program: string,
-  args: readonly string[],
-  options: SpawnOptions,
-  life: AbortController,
-): ChildProcess {
+function startServer(program: string, args: readonly string[], options: SpawnOptions, life: ServerLife): ChildProcess {
   const child = startProgram(program, args, {
     ...options,
     windowsHide: true,
@@ -131,6 +144,7 @@ function startServer(
     detached: process.platform !== 'win32',
   });
   endWithHost(child);
+  life.add(child);
   life.signal.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
   // Whoever waits for the server learns first why it has gone.
   child.once('exit', () => setImmediate(() => life.abort()));

@@ -8,6 +8,7 @@ import type {
   LanguageServerStatus,
 } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
 import {
@@ -21,14 +22,16 @@ import {
   bridgeStdioToWebSocket,
   bridgeTcpToWebSocket,
   getFreeTcpPort,
+  ServerLife,
   spawnGodotLanguageServer,
 } from './languageServerBridge';
 
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
 interface Session {
-  /** Aborting it ends the server, its bridge, or whatever stands of them while it starts. */
-  life: AbortController;
+  /** That of the project. */
+  folder: string;
+  life: ServerLife;
   /** What the page was told, once the server runs. */
   started?: LanguageServerStartResult;
 }
@@ -52,7 +55,11 @@ export class LanguageServerManager {
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
       this.#sessions.get(textArg(args.sessionKey))?.life.abort();
-      return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
+      return this.#inTurn(args, async (sessionKey) => {
+        const session = this.#sessions.get(sessionKey);
+        await session?.life.end();
+        return { stopped: this.#stop(sessionKey) };
+      });
     },
     restart: (args) =>
       this.#inTurn(args, (sessionKey) => {
@@ -68,6 +75,12 @@ export class LanguageServerManager {
       godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
       csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
     };
+  }
+
+  /** Ends the servers of projects in this folder, or below it. */
+  async endWithin(folder: string): Promise<void> {
+    const sessions = [...this.#sessions.values()].filter((session) => isWithin(folder, session.folder));
+    await Promise.all(sessions.map(({ life }) => life.end()));
   }
 
   /** The application ends: nothing may be started any more. */
@@ -133,7 +146,7 @@ export class LanguageServerManager {
       return failed('The Godot runtime was not found. Put the Godot editor into the "godot-runtime" resources folder.');
     }
     const port = await getFreeTcpPort();
-    return this.#open(sessionKey, { projectRoot }, (options) => {
+    return this.#open(sessionKey, projectRoot, { projectRoot }, (options) => {
       const end = spawnGodotLanguageServer(godot, projectRoot, port, options.life);
       return Promise.race([bridgeTcpToWebSocket(port, options), end]);
     });
@@ -152,7 +165,7 @@ export class LanguageServerManager {
     // OmniSharp takes a solution or a folder, never a project file.
     const source = solutionPath ?? (projectFile ? cwd : null);
     const args = source ? [...launch.args, '-s', source] : launch.args;
-    return this.#open(sessionKey, { solutionPath, projectCount: projectPaths.length }, (options) =>
+    return this.#open(sessionKey, cwd, { solutionPath, projectCount: projectPaths.length }, (options) =>
       bridgeStdioToWebSocket({ command: launch.command, args, cwd, env: launch.env }, options),
     );
   }
@@ -160,12 +173,13 @@ export class LanguageServerManager {
   /** The session stands before its server does, so that the end of the application reaches a server that starts. */
   async #open(
     sessionKey: string,
+    folder: string,
     found: Partial<LanguageServerStartResult>,
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const life = new AbortController();
-    this.#sessions.set(sessionKey, { life });
+    const life = new ServerLife();
+    this.#sessions.set(sessionKey, { folder, life });
     try {
       const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };

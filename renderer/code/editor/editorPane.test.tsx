@@ -67,10 +67,8 @@ async function openFiles(contents: Record<string, string>, props: Partial<Editor
   const fs = new MemoryExplorerFileSystem('/game');
   texts = folderOfTexts(fs);
   for (const [name, text] of Object.entries(contents)) await fs.writeFile(`/game/${name}`, text);
-  await texts.restore(
-    Object.keys(contents).map((name) => ({ id: `/game/${name}`, name })),
-    `/game/${Object.keys(contents)[0]}`,
-  );
+  const files = Object.keys(contents).map((name) => ({ id: `/game/${name}`, name }));
+  await texts.restore(files, { openFileIds: files.map(({ id }) => id), activeFileId: files[0]?.id ?? null });
   render(<Workbench start={props} />);
 }
 
@@ -179,6 +177,16 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(contentOf('b.gd')).toBe('one\r\nthree\n');
     act(() => editor.trigger('keyboard', 'undo', null));
     expect(contentOf('b.gd')).toBe('one\r\ntwo\r\n');
+  });
+
+  it('is indented as its language wants it, and as it already is', async () => {
+    const spaced = 'func a():\n  pass\n  pass\n';
+    const { editor } = await openEditor({ 'a.gd': 'extends Node\n', 'b.gd': spaced, 'c.cs': '' });
+    const indentations = ['a.gd', 'b.gd', 'c.cs'].map((name) => {
+      act(() => texts.activate(`/game/${name}`));
+      return editor.getModel()?.getOptions().insertSpaces;
+    });
+    expect(indentations).toEqual([false, true, true]);
   });
 
   it('is one for each tab, and gone with it', async () => {

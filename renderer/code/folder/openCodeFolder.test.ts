@@ -70,6 +70,23 @@ describe('a code folder', () => {
     expect([await fs.readFile('/game/core/a.gd'), await fs.exists('/game/lib/a.gd')]).toEqual(['edited', false]);
   });
 
+  it('writes nothing under an old name while a file is renamed', async () => {
+    const { folder, node, type, text } = await openFolder({ 'a.gd': 'a' });
+    const rename = fs.renameEntry.bind(fs);
+    const held = gate();
+    fs.renameEntry = async (from, to) => {
+      await rename(from, to);
+      await held.passed;
+    };
+    const renaming = folder.rename(node('a.gd'), 'b.gd');
+    type('a.gd', 'edited');
+    const saving = folder.save('/game/a.gd');
+    held.open();
+    await Promise.all([renaming, saving]);
+    expect([await fs.readFile('/game/b.gd'), await fs.exists('/game/a.gd')]).toEqual(['edited', false]);
+    expect(text('b.gd')?.savedContent).toBe('edited');
+  });
+
   it('gives no edits up for a file that takes the place of theirs', async () => {
     const { folder, node, type, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
     type('a.gd', 'only here');
@@ -107,17 +124,21 @@ describe('a code folder', () => {
   });
 
   it('comes back with its tabs and with what was left unsaved, also where the files have changed or gone', async () => {
-    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b', 'lib/c.gd': 'c', 'gone.gd': 'x' });
+    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b', 'lib/c.gd': 'c', 'gone.gd': 'x', 'saved.gd': '' });
     first.type('a.gd', 'a, edited');
+    first.type('saved.gd', 'saved');
     first.type('gone.gd', 'x, edited');
     await vi.waitFor(async () => expect(await keptWork()).toContain('gone.gd'), 5000);
     await first.layout.flush();
     await fs.writeFile('/game/a.gd', 'by another program');
+    // Just before the end.
+    await fs.writeFile('/game/saved.gd', 'saved');
     for (const name of ['gone.gd', 'lib/c.gd']) await fs.delete(`/game/${name}`);
 
     const { texts, folder, text } = await openFolder();
-    await vi.waitFor(() => expect(texts.all()).toHaveLength(3));
-    expect(texts.all().map(({ name }) => name)).toEqual(['a.gd', 'b.gd', 'gone.gd']);
+    await vi.waitFor(() => expect(texts.all()).toHaveLength(4));
+    expect(texts.all().map(({ name }) => name)).toEqual(['a.gd', 'b.gd', 'gone.gd', 'saved.gd']);
+    expect(text('saved.gd')?.savedContent).toBe('saved');
     expect(text('a.gd')).toMatchObject({ content: 'a, edited', savedContent: 'a' });
     expect(text('gone.gd')).toMatchObject({ content: 'x, edited', savedContent: 'x' });
     const asked = vi.spyOn(folder.overwriting, 'ask');

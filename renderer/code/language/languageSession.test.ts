@@ -83,17 +83,32 @@ it('keeps its server until a file of another project is active, or the workbench
   answerFor = (file) => (file?.endsWith('.md') ? { started: false, reason: 'unsupported-language' } : same(file));
   for (const name of ['README.md', 'inner/a.gd']) await open(name);
   texts.activate(null);
-  await vi.waitFor(() => expect(calls).toHaveLength(3));
+  await vi.waitFor(() => expect(calls).toHaveLength(4));
   expect(told('didOpen')).toHaveLength(1);
 
   answerFor = () => ({ started: true, websocketUrl: other.url, serverId: 'gdscript', projectRoot: '/game/other' });
   await open('other/b.gd');
   await vi.waitFor(() => expect(other.received.map(([method]) => method)).toContain('textDocument/didOpen'));
   await vi.waitFor(() => expect(state().ready).toBe(true));
-  expect(calls).not.toContain('stop');
+  expect(calls.lastIndexOf('stop')).toBe(0);
   end();
   expect(calls.at(-1)).toBe('stop');
   other.close();
+});
+
+it('ends the start of an engine that would undo what is saved in its project file', async () => {
+  const { texts, open } = await openFolder('inner/a.gd');
+  await open('inner/a.gd');
+  const { session, state } = sessionOf(texts);
+  await vi.waitFor(() => expect(state().ready).toBe(true));
+  const begun = Date.now();
+  await session.writeProjectFile(begun - 60_000, async () => void calls.push('write'));
+  await vi.waitFor(() => expect(state().ready).toBe(true));
+  const start = 'start /game/inner/a.gd';
+  expect(calls).toEqual(['stop', start, 'stop', 'write', start]);
+  // The engine has written it, and leaves it alone from now on.
+  await session.writeProjectFile(Date.now() + 1, async () => void calls.push('write'));
+  expect(calls.slice(4)).toEqual([start, 'write']);
 });
 
 it('finds a server again when the last one has gone', async () => {
@@ -113,7 +128,7 @@ it('starts nothing for a workbench that has been left', async () => {
   const { end, state } = sessionOf(undefined, { prepareRoot: () => preparing.passed });
   end();
   preparing.open();
-  await vi.waitFor(() => expect(calls).toEqual(['stop']));
+  await vi.waitFor(() => expect(calls).toEqual(['stop', 'stop']));
   expect(state().ready).toBe(false);
 });
 
@@ -142,5 +157,5 @@ it('asks the host only about a folder that is there', async () => {
   expect(sessionOf(undefined, { onDisk: false }).state().error).toMatch(/^Diagnostics need a local project folder/);
   vi.stubGlobal('quorvelDesktop', undefined);
   expect(sessionOf(undefined, { onDisk: false }).state()).toMatchObject({ ready: true, degraded: false });
-  expect(calls).toEqual([]);
+  expect(calls.filter((call) => call !== 'stop')).toEqual([]);
 });

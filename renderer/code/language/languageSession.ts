@@ -61,8 +61,11 @@ const comparable = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 export class LanguageSession {
   readonly state = createStore<LanguageSessionState>(() => IDLE);
   #server: Server | null = null;
-  /** The latest look for a server; null while no workbench is open. */
+  #isOpen = false;
+  /** The latest look for a server. */
   #search: object | null = null;
+  /** When the engine was asked to start that runs, or may be starting. */
+  #startedAt = 0;
 
   constructor(private readonly parts: Parts) {}
 
@@ -74,7 +77,9 @@ export class LanguageSession {
       this.state.setState({ ...IDLE, ready: true, ...why });
       return () => {};
     }
-    void this.#find();
+    this.#isOpen = true;
+    // One that an earlier page has left doesn't know this one.
+    void this.#startAnew(async () => {});
     const unsubscribe = texts.state.subscribe(({ activeId }, before) => {
       this.#tellTexts();
       // Without a file the server has nothing to change to.
@@ -82,6 +87,7 @@ export class LanguageSession {
     });
     return () => {
       unsubscribe();
+      this.#isOpen = false;
       void this.#end();
     };
   }
@@ -90,10 +96,30 @@ export class LanguageSession {
     this.state.setState({ pendingEdit: null });
   }
 
+  /**
+   * Writes the file of an engine's project. At the end of its start an engine writes that file too, as it has read it at the
+   * beginning: what was saved in between would be undone. So a start that isn't over ends here, and begins again afterwards.
+   */
+  async writeProjectFile(writtenAt: number, write: () => Promise<void>): Promise<void> {
+    const isStarting = this.#isOpen && this.#server?.languageId !== 'csharp' && writtenAt <= this.#startedAt;
+    await (isStarting ? this.#startAnew(write) : write());
+  }
+
+  async #startAnew(inBetween: () => Promise<void>): Promise<void> {
+    await this.#end();
+    try {
+      await inBetween();
+    } finally {
+      if (this.#isOpen) void this.#find();
+    }
+  }
+
   /** The host keeps the server that runs as long as no file of another engine project is active. */
   async #find(): Promise<void> {
     const search = {};
     this.#search = search;
+    const earlierStart = this.#startedAt;
+    this.#startedAt = Date.now();
     const { place, languageServer, prepareRoot, texts } = this.parts;
     const { activeId } = texts.state.getState();
     try {
@@ -107,7 +133,9 @@ export class LanguageSession {
         }),
         import('./languageServerClient'),
       ]);
-      if (search === this.#search) this.#follow(answer, new LanguageServerClient());
+      if (search !== this.#search) return;
+      if (answer.websocketUrl === null || answer.websocketUrl === this.#server?.url) this.#startedAt = earlierStart;
+      this.#follow(answer, new LanguageServerClient());
     } catch (error) {
       if (search === this.#search) this.#fail(errorMessage(error));
     }

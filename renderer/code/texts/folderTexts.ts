@@ -2,6 +2,7 @@
 // edits in step with their files. What people type stays theirs: it leaves only when they close or discard it.
 import { createStore } from 'zustand';
 import { codeFilePath, relativeCodePath } from '../model/codePaths';
+import type { CodeWorkspaceState } from '../model/codeWorkspaceState';
 import type { ExplorerNode } from '../model/explorerNode';
 import { isFileDirty, type OpenFile, type TextPlace } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
@@ -13,9 +14,12 @@ const CHANGED_WHILE_SAVING = 'The file changed while saving. Save the latest edi
 /** The editor shows what is typed; the screen around it follows when the typing rests. */
 const REST_MS = 200;
 
+type OpenTabs = Pick<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>;
+type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
+
 /** Where the texts lie. */
 export interface TextFiles {
-  read(file: Pick<ExplorerNode, 'id' | 'name'>): Promise<SourceFile & Pick<OpenFile, 'previewSrc'>>;
+  read(file: NamedFile): Promise<SourceFile & Pick<OpenFile, 'previewSrc'>>;
   write(id: string, text: string): Promise<void>;
   exists(id: string): Promise<boolean>;
   /** Another one as soon as the file may hold another text. */
@@ -46,15 +50,18 @@ export class FolderTexts implements OpenTexts {
   /** Shown as changed ones. */
   readonly #shownDirty = new WeakSet<OpenText>();
   #resting: ReturnType<typeof setTimeout> | undefined;
+  #moving: Promise<unknown> = Promise.resolve();
   #looks = 0;
   #left: Promise<void> | undefined;
 
   constructor(private readonly parts: Parts) {}
 
-  readonly subscribe = (listener: () => void): (() => void) => this.state.subscribe(listener);
-
   all(): readonly OpenText[] {
     return this.state.getState().files;
+  }
+
+  unsaved(): OpenText[] {
+    return this.all().filter(isFileDirty);
   }
 
   find(id: string): OpenText | undefined {
@@ -67,7 +74,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** What people have in a file, also when it isn't open. */
-  async read(file: Pick<ExplorerNode, 'id' | 'name'>): Promise<string> {
+  async read(file: NamedFile): Promise<string> {
     const open = this.find(file.id);
     return open && isFileDirty(open) ? open.content : (await this.parts.files.read(file)).text;
   }
@@ -77,7 +84,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** Shows the file in the editor, and there the place if one is given. Fails when it can't be read. */
-  async open(file: Pick<ExplorerNode, 'id' | 'name'>, place?: TextPlace): Promise<void> {
+  async open(file: NamedFile, place?: TextPlace): Promise<void> {
     const before = this.state.getState().activeId;
     this.activate(file.id);
     try {
@@ -91,23 +98,25 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** A new text whose file isn't there yet. */
-  begin(file: Pick<ExplorerNode, 'id' | 'name'>, content: string): void {
+  begin(file: NamedFile, content: string): void {
     const text = this.#textOf({ ...file, savedContent: '' });
     text.change(content);
     this.#add(text);
     this.activate(file.id);
   }
 
-  /** Opens the texts of the last visit. What has been opened or typed meanwhile stays. */
-  async restore(files: readonly Pick<ExplorerNode, 'id' | 'name'>[], activeFileId: string | null): Promise<void> {
+  /**
+   * Opens the texts of the last visit, in the order that their tabs had. `files` are those that are still there. What has
+   * been opened or typed meanwhile stays.
+   */
+  async restore(files: readonly NamedFile[], { openFileIds, activeFileId }: OpenTabs): Promise<void> {
     await this.#takeUpLeft();
     const read = files.map((file) => (this.find(file.id) ? null : this.#read(file).catch(() => null)));
-    const texts = (await Promise.all(read)).filter((text) => text !== null && !this.find(text.id)) as OpenText[];
-    const places = new Map(files.map(({ id }, place) => [id, place]));
-    const placeOf = ({ id }: OpenText) => places.get(id) ?? files.length;
+    const texts = (await Promise.all(read)).flatMap((text) => (text && !this.find(text.id) ? text : []));
+    const placeOf = ({ id }: OpenText) => (openFileIds.includes(id) ? openFileIds.indexOf(id) : openFileIds.length);
     const all = [...this.all(), ...texts].sort((a, b) => placeOf(a) - placeOf(b));
     const active = all.find(({ id }) => id === activeFileId) ?? all.at(-1);
-    this.#show(all, this.state.getState().activeId ?? active?.id);
+    this.#show(all, this.state.getState().activeId ?? active?.id ?? null);
   }
 
   reorder(ids: readonly string[]): void {
@@ -126,7 +135,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   discardAll(): void {
-    for (const { id } of this.all()) this.discard(id);
+    for (const { id } of this.unsaved()) this.discard(id);
   }
 
   close(ids: readonly string[]): void {
@@ -144,7 +153,7 @@ export class FolderTexts implements OpenTexts {
     const text = this.find(id);
     if (!text) return Promise.resolve(undefined);
     const write = () => this.#write(text);
-    const saving = (this.#saving.get(text) ?? Promise.resolve()).then(write, write);
+    const saving = Promise.allSettled([this.#moving, this.#saving.get(text)]).then(write);
     this.#saving.set(text, saving);
     const forget = () => {
       if (this.#saving.get(text) === saving) this.#saving.delete(text);
@@ -154,17 +163,19 @@ export class FolderTexts implements OpenTexts {
   }
 
   async saveAll(): Promise<void> {
-    for (const text of this.all().filter(isFileDirty)) {
+    for (const text of this.unsaved()) {
       const written = await this.save(text.id);
       if (written !== undefined && text.content !== written) throw new Error(CHANGED_WHILE_SAVING);
     }
     // The first ones may have been edited while the others were written.
-    if (this.all().some(isFileDirty)) throw new Error(CHANGED_WHILE_SAVING);
+    if (this.unsaved().length > 0) throw new Error(CHANGED_WHILE_SAVING);
   }
 
-  /** Nothing moves or goes while it is being written: it would come back under its old name. */
-  async settled(): Promise<void> {
-    await Promise.allSettled(this.#saving.values());
+  /** Moves or removes files. What is written at the same time would come back under its old name. */
+  whileNothingIsWritten<T>(move: () => Promise<T>): Promise<T> {
+    const moving = Promise.allSettled([this.#moving, ...this.#saving.values()]).then(move);
+    this.#moving = moving;
+    return moving;
   }
 
   fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void {
@@ -185,7 +196,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** A file or folder has another place: so have the texts in it, also those that no tree knows. */
-  follow(before: Pick<ExplorerNode, 'id'>, after: Pick<ExplorerNode, 'id' | 'name'>): void {
+  follow(before: Pick<ExplorerNode, 'id'>, after: NamedFile): void {
     let { activeId } = this.state.getState();
     for (const text of this.at(before.id)) {
       const { id } = text;
@@ -229,11 +240,6 @@ export class FolderTexts implements OpenTexts {
     this.state.setState({ missing });
   }
 
-  /** The editor goes with its screen: what people have in the texts stays here. */
-  leaveEditor(): void {
-    for (const text of this.all()) text.leaveEditor();
-  }
-
   /** Gives the text that was written; nothing when there was nothing to save. */
   async #write(text: OpenText): Promise<string | undefined> {
     const { files, mayOverwrite, onSaved } = this.parts;
@@ -256,8 +262,10 @@ export class FolderTexts implements OpenTexts {
   #takeUpLeft(): Promise<void> {
     const takeUp = async () => {
       for (const { content, ...file } of await this.parts.kept.readLeft()) {
-        const text = this.#textOf(file);
-        text.change(content);
+        const saved = await this.#read(file).catch(() => null);
+        const text = saved?.content === content ? saved : this.#textOf(file);
+        // The end may have come between saving it and knowing that it was saved.
+        if (text !== saved) text.change(content);
         this.#add(text);
       }
       this.parts.kept.follow();
@@ -266,7 +274,7 @@ export class FolderTexts implements OpenTexts {
     return this.#left;
   }
 
-  async #read({ id, name }: Pick<ExplorerNode, 'id' | 'name'>): Promise<OpenText> {
+  async #read({ id, name }: NamedFile): Promise<OpenText> {
     const { files } = this.parts;
     const state = await files.stateOf(id);
     const { text, ...more } = await files.read({ id, name });

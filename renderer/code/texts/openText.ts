@@ -177,7 +177,10 @@ export class OpenText implements OpenFile {
     // Of another account, or another plugin with the same folder.
     if (left) owners.get(left)?.leaveEditor();
     if (left && !left.isDisposed()) disposeModel(monaco, left);
-    const model = monaco.editor.createModel(text, languageForFileName(this.name), uri);
+    const language = languageForFileName(this.name);
+    const model = monaco.editor.createModel(text, language, uri);
+    // Its engine indents with tabs. A file that has an indentation keeps its own.
+    if (language === 'gdscript') model.detectIndentation(false, model.getOptions().tabSize);
     owners.set(model, this);
     model.onDidChangeContent(() => {
       if (!this.#isChanging) this.#edited();

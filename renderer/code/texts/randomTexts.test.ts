@@ -260,7 +260,7 @@ class Session {
 
   #leaveWorkbench(): void {
     this.#leave();
-    this.#texts.leaveEditor();
+    for (const text of this.#texts.all()) text.leaveEditor();
     this.#draw();
   }
 
@@ -269,13 +269,14 @@ class Session {
     await vi.advanceTimersByTimeAsync(1000);
     const before = this.#texts;
     const clean = before.all().filter((text) => !isFileDirty(text));
-    before.leaveEditor();
+    for (const text of before.all()) text.leaveEditor();
     this.#texts = this.#start();
     const files = before.all().filter(({ id }) => this.#disk.has(id));
-    await this.#texts.restore(files, null);
-    for (const { id } of clean) {
+    await this.#texts.restore(files, { openFileIds: [], activeFileId: null });
+    for (const { id } of before.all()) {
       const content = this.#disk.get(id);
-      for (const map of [this.#have, this.#known]) {
+      const isClean = clean.some((text) => text.id === id) || this.#have.get(id) === content;
+      for (const map of isClean ? [this.#have, this.#known] : []) {
         if (content === undefined) map.delete(id);
         else map.set(id, content);
       }

@@ -2,6 +2,7 @@ import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
@@ -17,7 +18,7 @@ import { MediaInputs } from './mediaInputs';
 
 type Curation = MediaHistoryInputs['curation'];
 
-export type MediaRun =
+type MediaRun =
   | { phase: 'idle' }
   /** Asks what the prompt leaves open, before anything is paid for. */
   | { phase: 'asking'; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
@@ -50,6 +51,8 @@ export class MediaWork {
   constructor(
     private readonly services: Services,
     config: MediaInputConfig,
+    /** Nobody else pays for what is begun here. */
+    private readonly accountId: string | null,
   ) {
     this.inputs = new MediaInputs(services, config);
   }
@@ -121,8 +124,10 @@ export class MediaWork {
       if (answer && answer.groups.length > 0) {
         const defaults = { ...answer.defaults, ...preferred(answer.groups) };
         this.show({ phase: 'asking', groups: answer.groups, defaults, isAnalyzing: false });
-      } else if (answer && config.outputKind !== 'audio') await this.generate(plugin, answer.defaults);
-      else this.show({ phase: 'asking', ...usual });
+      } else if (answer && config.outputKind !== 'audio') {
+        this.show({ phase: 'idle' });
+        await this.generate(plugin, answer.defaults);
+      } else this.show({ phase: 'asking', ...usual });
     } catch (failure) {
       console.warn('Curation analysis failed.', failure);
       if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure });
@@ -130,6 +135,7 @@ export class MediaWork {
   }
 
   private async generate({ context, config }: MediaPlugin, curation: Curation): Promise<void> {
+    if (SessionStore.getState().accountId !== this.accountId) return;
     const { inputs, referenceFiles } = this.inputs.take(curation);
     const creditCost = estimateCreditCost(config, inputs.dropdowns, inputs.prompt.length);
     let entry: MediaHistoryEntry = {
@@ -201,7 +207,8 @@ export function mediaWorkAt(services: Services, place: Place): MediaWork {
     known ??
     new AccountPlaces<Place, MediaWork>(
       ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
-      ({ pluginType, category }) => new MediaWork(services, getMediaInputConfig(pluginType, category)),
+      ({ pluginType, category }, accountId) =>
+        new MediaWork(services, getMediaInputConfig(pluginType, category), accountId),
     );
   if (!known) works.set(services.mediaGeneration, places);
   return places.at(place);

@@ -9,7 +9,7 @@ import type { GenerationContext } from '../../../projects/model/generationContex
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
 
-export type ThreeDRun =
+type ThreeDRun =
   | { phase: 'idle' }
   /** `text` says what is being done. */
   | { phase: 'running'; text: string }
@@ -20,8 +20,8 @@ interface ThreeDWorkState {
   run: ThreeDRun;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** The last result that could not be saved, until the next job. */
-  unsaved: Unsaved | null;
+  /** The last model that could not be saved, until the next job. */
+  unsaved: (Unsaved & { entryId: string }) | null;
 }
 
 interface ThreeDJob {
@@ -32,7 +32,7 @@ interface ThreeDJob {
 }
 
 /** The jobs of one 3D plugin, one at a time. They go on while people are elsewhere. */
-export class ThreeDWork {
+class ThreeDWork {
   readonly state = createStore<ThreeDWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
 
   /** null for a job that was refused because another one runs, and for one that has failed. */
@@ -54,8 +54,9 @@ export class ThreeDWork {
       });
       this.list(result.entry, pending.id);
       this.state.setState({ run: { phase: 'made', hasFile: result.resultUrl !== null } });
+      const { entry } = result;
       void kept.then((outcome) => {
-        if (!outcome.isKept) this.state.setState({ unsaved: outcome });
+        if (entry && !outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry.id } });
       });
       return { ...result, kept };
     } catch (failure) {
