@@ -1,6 +1,7 @@
 import { AudioLines, Box, FileCode, Image as ImageIcon, type LucideIcon } from 'lucide-react';
 import { type ComponentType, useMemo, useRef, useState } from 'react';
 import { errorMessage } from '../../../shared/errorMessage';
+import { comparableText } from '../../core/comparableText';
 import { compareText, useTranslation, useUiText } from '../../text';
 import { BaseButton, Button, Spinner, TextInput, ToolbarSelect } from '../../ui';
 import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
@@ -60,9 +61,9 @@ export function ProjectAssetBrowser({
   const isAdding = useRef(false);
 
   const matching = useMemo(() => {
-    const wanted = search.trim().toLowerCase();
+    const wanted = comparableText(search.trim());
     const found = assets.filter(
-      (asset) => (kind === 'all' || asset.kind === kind) && asset.name.toLowerCase().includes(wanted),
+      (asset) => (kind === 'all' || asset.kind === kind) && comparableText(asset.name).includes(wanted),
     );
     return sort === 'name' ? found.sort((a, b) => compareText(a.name, b.name)) : found;
   }, [assets, search, kind, sort]);

@@ -8,7 +8,6 @@ import { describeFailure } from '../explorer/describeExplorerError';
 import { useProjectTree } from '../explorer/useProjectTree';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import type { ExplorerNode } from '../model/explorerNode';
-import { isFileDirty } from '../model/openFile';
 import { useFolderSwitch } from './useFolderSwitch';
 
 interface ExplorerAreaProps {
@@ -28,7 +27,7 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
   const importStatus = useImportStatus(folder);
   const isImporting = useStore(imports.state, (state) => state.phase === 'copying');
   const folderSwitch = useFolderSwitch(folder);
-  const unsaved = folder.texts.all().filter(isFileDirty);
+  const unsaved = folder.texts.unsaved();
   return (
     <>
       <CodeExplorerPanel

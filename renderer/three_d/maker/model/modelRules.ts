@@ -59,7 +59,8 @@ const pathOf = (url: string): string | null => {
 };
 
 /** In lower case, without its dot; empty when there is none. */
-const urlExtension = (url: string): string => /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
+export const urlExtension = (url: string): string =>
+  /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
 
 export function lastUrlSegment(url: string): string {
   const segment = pathOf(url)?.split('/').at(-1) ?? '';
