@@ -76,7 +76,7 @@ export async function createProject(page, { games, control }) {
   mkdirSync(games);
   mkdirSync(control);
   writeFileSync(join(control, 'pick-folder.json'), JSON.stringify([games]));
-  await page.getByRole('button', { name: 'New project', exact: true }).first().click();
+  await page.getByRole('button', { name: 'New Project', exact: true }).first().click();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('textbox').first().fill('Skyforge');
   await dialog.getByRole('button', { name: 'Browse' }).click();
