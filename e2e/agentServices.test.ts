@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fetch as send } from 'undici';
@@ -12,7 +12,13 @@ import { FsScopeRegistry } from '../host/fs/fsScopeRegistry';
 import { ScopedFsManager } from '../host/fs/scopedFs';
 import type { SessionFetchOptions } from '../host/shell/shell';
 import type { SourceResolver } from '../renderer/agents/codeAgent/codeQueries';
-import type { AgentOutcome, EarlierTurn, TurnListener, UnifiedAgent } from '../renderer/agents/codeAgent/unifiedAgent';
+import type {
+  AgentOutcome,
+  EarlierTurn,
+  TurnListener,
+  TurnTaker,
+  UnifiedAgent,
+} from '../renderer/agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../renderer/agents/composer/buildComposerMessage';
 import { pendingCurationOf } from '../renderer/agents/planning/pendingCuration';
 import type { PlanDocumentStreamEvent, PlanningAgent, PlanPrompt } from '../renderer/agents/planning/planningAgent';
@@ -20,6 +26,7 @@ import type { ChatSessionStore } from '../renderer/agents/sessions/chatSession';
 import type { ScopedFileSystem } from '../renderer/core/ports/scopedFileSystem';
 import { createProject, type Project } from '../renderer/projects/model/project';
 import type { ProjectRepository } from '../renderer/projects/model/repositories';
+import { removeFolder } from '../scripts/removeFolder.mjs';
 import { CodeFolder } from '../service/agents/testing/codeFolder';
 import { type RunningService, startService } from '../service/createService';
 import { DEMO_EMAIL, DEMO_PASSWORD, SECOND_EMAIL } from '../service/seed';
@@ -166,9 +173,9 @@ beforeEach(async () => {
     computer.services.projects.save(createProject({ name: 'Harbour', storageMode: 'local', quorvelRootPath })),
   );
 });
-afterEach(() => {
+afterEach(async () => {
   computer.kill();
-  rmSync(computer.folder, { recursive: true });
+  await removeFolder(computer.folder);
 });
 
 /** A conversation about the harbour game, as its screen leads it. */
@@ -334,7 +341,7 @@ function listen(more: Partial<TurnListener> = {}) {
 /** A code chat about the harbour's scripts. */
 const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
-  enter: (takeUp: (turn: EarlierTurn) => TurnListener | null = () => null) =>
+  enter: (takeUp: (turn: EarlierTurn) => TurnTaker | null = () => null) =>
     computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor(), takeUp)),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
   say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, sessionId = 's', more = {}) {
@@ -476,7 +483,7 @@ describe('the code agent', () => {
     await service.control.clearAnswers();
     await computer.start();
     const turns = { s: listen(), t: listen() };
-    await coding.enter(({ sessionId }) => turns[sessionId as 's' | 't'].listener);
+    await coding.enter(({ sessionId }) => turns[sessionId as 's' | 't']);
     for (const { outcome } of Object.values(turns)) {
       expect(await outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
     }
@@ -490,9 +497,9 @@ describe('the code agent', () => {
     await vi.waitFor(() => expect(onOutcome).toHaveBeenCalled());
     computer.kill();
     await computer.start();
-    const { listener, outcome } = listen();
-    await coding.enter(() => listener);
-    expect(await outcome).toMatchObject({ status: 'completed' });
+    const told = listen();
+    await coding.enter(() => told);
+    expect(await told.outcome).toMatchObject({ status: 'completed' });
   });
 
   it('leaves a turn to its account, which finds it again', async () => {
@@ -511,8 +518,8 @@ describe('the code agent', () => {
 
     await computer.inPage(() => computer.services.auth.signOut());
     await computer.signIn();
-    const { listener, outcome } = listen();
-    await coding.enter(() => listener);
-    expect(await outcome).toMatchObject({ status: 'completed' });
+    const told = listen();
+    await coding.enter(() => told);
+    expect(await told.outcome).toMatchObject({ status: 'completed' });
   });
 });

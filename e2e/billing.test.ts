@@ -54,6 +54,7 @@ it('keeps a payment in view that takes its time, also on other pages and after a
 
   await app.kill();
   await app.start();
+  await app.signIn(SECOND_EMAIL);
   await visit('/mypage/subscription');
   await confirming();
   await control.release();

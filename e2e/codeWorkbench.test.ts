@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import { Application, waitFor } from './application';
 
 // One project whose code is worked on from the first test to the last.
@@ -111,7 +112,7 @@ it('leaves every file with its earlier or its new text when it is killed while i
   for (const name of names) rmSync(join(code, name));
 });
 
-it('loses no output of a shell whose view is left', async () => {
+it.skipIf(lacks.unixPrograms)('loses no output of a shell whose view is left', async () => {
   const { page } = app;
   await page.locator('.xterm-screen').first().click();
   await page.keyboard.type('seq 1 200000');
@@ -128,6 +129,38 @@ it('loses no output of a shell whose view is left', async () => {
   expect(numbers).toEqual(numbers.map((_, index) => 200_001 - numbers.length + index));
 });
 
+it('brings back what was typed before a kill, also where its file has gone, and the layout of a window that closed', async () => {
+  const splitter = () => app.page.getByRole('separator', { name: 'Resize file explorer' });
+  writeFileSync(join(code, 'e.gd'), '# e\n');
+  await button('Refresh files').click();
+  await button('e.gd').click();
+  await editor().getByText('# e').waitFor();
+  await type('var survivor = 1\n');
+  const copies = join(app.userDataDir, 'unsaved');
+  const isKept = () =>
+    readdirSync(copies, { recursive: true, encoding: 'utf8' }).some(
+      (name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes('survivor'),
+    );
+  await waitFor(() => existsSync(copies) && isKept(), 'the copy');
+  await app.kill();
+  rmSync(join(code, 'e.gd'));
+  await app.start();
+  await app.page.goto(address);
+  await app.page.getByRole('tab', { name: /Unsaved changes.*e\.gd.*no longer exists/ }).click();
+  await editor().getByText('survivor').waitFor();
+  await app.page.keyboard.press('Control+s');
+  await waitFor(() => read('e.gd') === '# e\nvar survivor = 1\n', 'the file');
+  await app.page.getByText('Saved', { exact: true }).waitFor();
+
+  await splitter().focus();
+  await app.page.keyboard.press('ArrowRight');
+  const width = await splitter().getAttribute('aria-valuenow');
+  await app.page.close({ runBeforeUnload: true });
+  await app.restart();
+  await app.page.goto(address);
+  await waitFor(async () => (await splitter().getAttribute('aria-valuenow')) === width, 'the layout');
+});
+
 it('saves unsaved files into the old folder before another one is opened', async () => {
   const other = join(games, 'Other');
   mkdirSync(other);
@@ -142,5 +175,5 @@ it('saves unsaved files into the old folder before another one is opened', async
   await button('other.gd').waitFor();
   expect(read('a.gd')).toMatch(/# last words\n$/);
   expect(readdirSync(other)).toEqual(['other.gd']);
-  await app.page.locator('.xterm-rows').getByText('Other').first().waitFor();
+  if (!lacks.terminals) await app.page.locator('.xterm-rows').getByText('Other').first().waitFor();
 });

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
 import { Application, waitFor } from './application';
 
@@ -40,17 +41,22 @@ async function firstFrame(page: Page): Promise<Window['firstFrame']> {
   return (await page.waitForFunction(() => window.firstFrame)).jsonValue();
 }
 
-it('speaks the system’s language from the first frame on, and asks the service for it', async () => {
-  app = await Application.launch({ env: { LANG: 'fr_CA.UTF-8' } });
-  const { page, control } = app;
-  expect(await firstFrame(page)).toEqual({ language: 'fr-CA', text: expect.stringContaining('Accueil') });
+it.skipIf(lacks.languageByEnvironment)(
+  'speaks the system’s language from the first frame on, and asks the service for it',
+  async () => {
+    app = await Application.launch({ env: { LANG: 'fr_CA.UTF-8' } });
+    const { page, control } = app;
+    expect(await firstFrame(page)).toEqual({ language: 'fr-CA', text: expect.stringContaining('Accueil') });
 
-  await page.getByRole('button', { name: 'Annonces' }).click();
-  await control.waitForRequests('/notices');
-  // The browser itself fetches pictures.
-  const requests = (await control.requests()).filter(({ path }) => path !== '/locales' && !path.startsWith('/files/'));
-  expect(new Set(requests.map(({ headers }) => headers['accept-language']))).toEqual(new Set(['fr-CA']));
-});
+    await page.getByRole('button', { name: 'Annonces' }).click();
+    await control.waitForRequests('/notices');
+    // The browser itself fetches pictures.
+    const requests = (await control.requests()).filter(
+      ({ path }) => path !== '/locales' && !path.startsWith('/files/'),
+    );
+    expect(new Set(requests.map(({ headers }) => headers['accept-language']))).toEqual(new Set(['fr-CA']));
+  },
+);
 
 it('follows the account while there is one, and the device otherwise', async () => {
   app = await Application.launch();

@@ -8,12 +8,17 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { waitFor } from './application';
 
 const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 const folder = mkdtempSync(join(tmpdir(), 'quorvel-packaged-'));
-const profile = join(folder, 'config/quorvel-desktop');
+/** Where this system keeps what applications write, and the variable that moves it. */
+const [variable, config] = { win32: ['APPDATA', 'config'], darwin: ['HOME', 'Library/Application Support'] }[
+  process.platform as string
+] ?? ['XDG_CONFIG_HOME', 'config'];
+const profile = join(folder, config!, 'quorvel-desktop');
 let packaged: string;
 let service: Server;
 
@@ -32,10 +37,15 @@ afterAll(async () => {
   await removeFolder(folder);
 });
 
+const runtime = () => join(packaged, 'runtime/node');
+
 function launch(env: Record<string, string>) {
-  const application = spawn(join(packaged, 'quorvel-desktop'), ['--hidden'], {
+  // What the launcher of Windows does, which only a shell can start.
+  const windows = [runtime(), join(packaged, 'host/main.js')] as const;
+  const [program, ...args] = process.platform === 'win32' ? windows : [join(packaged, 'quorvel-desktop')];
+  const application = spawn(program, [...args, '--hidden'], {
     cwd: folder,
-    env: { ...process.env, XDG_CONFIG_HOME: join(folder, 'config'), ...env },
+    env: { ...process.env, [variable!]: variable === 'HOME' ? folder : join(folder, config!), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const run = { application, output: '', ended: once(application, 'exit') };
@@ -71,9 +81,8 @@ it('refuses a service without HTTPS', async () => {
   expect(run.output).toContain('The product URL must use HTTPS');
 });
 
-it('brings the native part of its terminals', () => {
-  const program = `require('@lydell/node-pty').spawn('/bin/sh', ['-c', 'tty'], {}).onData((text) => console.log(text))`;
-  expect(execFileSync(join(packaged, 'runtime/node'), ['-e', program], { cwd: packaged, encoding: 'utf8' })).toContain(
-    '/dev/',
-  );
+it.skipIf(lacks.terminals)('brings the native part of its terminals', () => {
+  const [shell, option] = process.platform === 'win32' ? ['cmd.exe', '/c'] : ['/bin/sh', '-c'];
+  const program = `require('@lydell/node-pty').spawn('${shell}', ['${option}', 'echo heard'], {}).onData((text) => console.log(text))`;
+  expect(execFileSync(runtime(), ['-e', program], { cwd: packaged, encoding: 'utf8' })).toContain('heard');
 });

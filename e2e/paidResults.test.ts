@@ -46,6 +46,21 @@ const makers: Maker[] = [
       await media.generateButton().click();
     },
   },
+  {
+    ...{ what: 'a sprite sheet with questions', plugin: 'sprite.sprite', tab: '2d', files: 2, price: 65 },
+    path: '/plugins/curation-generator/sprite-sheet/generate',
+    async begin() {
+      await app.pickFiles('input[type=file]', [picture]);
+      await media.generate('A hero');
+      const question = app.page.getByRole('region', { name: 'Choose your options' });
+      await media.button('Waiting for your answer').waitFor();
+      await question.getByRole('group').first().getByRole('button').first().click();
+      // The first try to answer is lost as well.
+      await app.control.answer({ path: this.path, drop: true });
+      await question.getByRole('button', { name: 'Confirm' }).click();
+      await app.control.waitForRequests(`POST ${this.path}`, 3);
+    },
+  },
 ];
 
 const isTaken = ({ path }: Maker) => app.control.waitForRequests(`POST ${path}`);
@@ -104,7 +119,7 @@ it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, mak
     const before = { files: results().length, balance: await balance() };
     await media.openPlugin(maker.plugin);
     await app.control.clearRequests();
-    await app.control.planGeneration({ hold: true, ...plan });
+    await app.control.planGeneration({ hold: true, rounds: 1, ...plan });
     await maker.begin();
     await strike(maker);
     await waitFor(() => media.jobs()[0]?.status === 'succeeded', 'the end of the job', 100_000);

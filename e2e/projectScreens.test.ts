@@ -129,7 +129,9 @@ it('does not delete a folder whose record names another place', async () => {
   const record = join(games, 'Moved/.quorvel/project.json');
   await openSettings('Skyforge II');
   await button('Delete').waitFor();
-  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(join(games, 'Moved'), join(games, 'Elsewhere')));
+  const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+  const [place, other] = [inJson(join(games, 'Moved')), inJson(join(games, 'Elsewhere'))];
+  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(place, other));
   await button('Delete').click();
   await dialog().getByRole('button', { name: 'Delete local files' }).click();
   await dialog().getByText('Project ownership could not be verified. The folder was not deleted.').waitFor();

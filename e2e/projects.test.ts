@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, symlinkSy
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../service/seed';
-import { Application, waitFor } from './application';
+import { Application, savedFiles, waitFor } from './application';
 
 // Each test goes on with the folders that the ones before it have left.
 let app: Application;
@@ -157,4 +157,26 @@ it('deletes a project with its folder, but no folder that the user has made', as
   expect(readdirSync(games)).toEqual(['SkyForge']);
   expect(readdirSync(join(app.folder, 'Moon')).sort()).toEqual(['Bosses', '채널 1', '채널 2', '채널 3']);
   expect(readFileSync(join(app.folder, 'Moon/채널 1/hero.png'), 'utf8')).toBe('picture');
+});
+
+it('goes on with a project that was deleted on the server from elsewhere', async () => {
+  await openProjects();
+  await createProject('Adrift');
+  await app.page.waitForURL(/\/projects\/prj_/);
+  const { remoteProjectId } = recordOf('Adrift');
+  const pictures = () => savedFiles(join(games, 'Adrift/2d')).length;
+  const paint = async (words: string) => {
+    const before = pictures();
+    const prompt = app.page.getByRole('textbox', { name: 'Prompt' });
+    await prompt.fill(words);
+    await waitFor(() => button(/^Generate - \d+$/).isEnabled(), 'the button');
+    await prompt.press('Enter');
+    await waitFor(() => pictures() > before, 'the picture');
+  };
+  await button('2D').click();
+  await paint('A harbour in the mist');
+  await app.call('quorvel:api', 'request', { method: 'DELETE', path: `/ai-workspace/projects/${remoteProjectId}` });
+  await paint('A tower above the clouds');
+  expect(recordOf('Adrift').remoteProjectId).not.toBe(remoteProjectId);
+  expect(await app.control.requests('POST /plugins/art-generator')).toHaveLength(3);
 });

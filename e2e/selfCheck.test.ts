@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { waitFor } from './application';
 
@@ -37,7 +38,7 @@ it.each([
   expect(readReport(report)).toMatchObject({ packaged: false, isolatedProfile: true, success: false, error });
 });
 
-it.runIf(process.platform !== 'win32').each([
+it.skipIf(lacks.browserLock).each([
   ['it is stopped', (application: number, _browser: number) => application],
   ['its browser crashes', (_application: number, browser: number) => browser],
 ])('fails when %s in the middle', async (_name, victim) => {

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, it } from 'vitest';
+import { lacks } from '../host/testing/lacks';
 import type { ApiStreamEvent } from '../shared/bridge';
 import { Application, waitFor } from './application';
 
@@ -47,27 +48,30 @@ it('relays the progress stream whole and comes back after a drop', async () => {
   await waitFor(async () => (await states()).slice(-2).join() === 'reconnecting,open', 'the next connection');
 });
 
-it('says in the system language that the service is out of reach, and tries again', async () => {
-  const server = createServer((_request, response) => {
-    response.setHeader('Content-Type', 'text/html');
-    response.end('<!doctype html><title>there again</title>');
-  });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  app = await Application.launch({
-    env: { LANG: 'ko_KR.UTF-8', LC_ALL: 'ko_KR.UTF-8', QUORVEL_RENDERER_URL: `http://127.0.0.1:${port}/` },
-  });
-  const { page } = app;
-  await page.getByRole('heading', { name: '서비스에 연결할 수 없습니다' }).waitFor();
-  await expect(page.evaluate(() => window.quorvelDesktop.getCapabilities())).rejects.toThrow(
-    'Untrusted desktop IPC sender',
-  );
+it.skipIf(lacks.languageByEnvironment)(
+  'says in the system language that the service is out of reach, and tries again',
+  async () => {
+    const server = createServer((_request, response) => {
+      response.setHeader('Content-Type', 'text/html');
+      response.end('<!doctype html><title>there again</title>');
+    });
+    await once(server.listen(0, '127.0.0.1'), 'listening');
+    const { port } = server.address() as AddressInfo;
+    server.close();
+    app = await Application.launch({
+      env: { LANG: 'ko_KR.UTF-8', LC_ALL: 'ko_KR.UTF-8', QUORVEL_RENDERER_URL: `http://127.0.0.1:${port}/` },
+    });
+    const { page } = app;
+    await page.getByRole('heading', { name: '서비스에 연결할 수 없습니다' }).waitFor();
+    await expect(page.evaluate(() => window.quorvelDesktop.getCapabilities())).rejects.toThrow(
+      'Untrusted desktop IPC sender',
+    );
 
-  server.listen(port, '127.0.0.1');
-  await page.getByRole('link', { name: '다시 연결' }).click();
-  await page.waitForFunction(() => document.title === 'there again');
-  expect(await page.evaluate(() => window.quorvelDesktop.getCapabilities())).toMatchObject({ bridgeVersion: 1 });
-  server.close();
-  server.closeAllConnections();
-});
+    server.listen(port, '127.0.0.1');
+    await page.getByRole('link', { name: '다시 연결' }).click();
+    await page.waitForFunction(() => document.title === 'there again');
+    expect(await page.evaluate(() => window.quorvelDesktop.getCapabilities())).toMatchObject({ bridgeVersion: 1 });
+    server.close();
+    server.closeAllConnections();
+  },
+);

@@ -37,7 +37,19 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
   const selfCheck = smokeDirectory !== null;
   const scope = new FsScopeRegistry(shell);
   const { assertUploadPath } = scope;
-  const files = new ScopedFsManager({ scope, shell });
+  const terminals = new TerminalManager();
+  const pseudoTerminals = new PtyManager();
+  const runtimePaths = new RuntimePaths(shell);
+  const languageServers = new LanguageServerManager(runtimePaths, shell.pageOrigin(productUrl));
+  const files = new ScopedFsManager({
+    scope,
+    shell,
+    leaveFolder: (path) => {
+      terminals.endWithin(path);
+      pseudoTerminals.endWithin(path);
+      return languageServers.endWithin(path);
+    },
+  });
   const unsavedCopies = new UnsavedCopies(() => scope.createOwnFolder('unsaved'));
   const droppedFiles = new DroppedFilesImporter(scope.scope);
 
@@ -55,10 +67,6 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
     pageOrigin: shell.pageOrigin(`${RENDERER_ORIGIN}/`),
     generated: new Map([['build-settings.js', pageSettings({ apiBaseUrl, quorvelWebUrl: webUrl })]]),
   });
-  const runtimePaths = new RuntimePaths(shell);
-  const terminals = new TerminalManager();
-  const pseudoTerminals = new PtyManager();
-  const languageServers = new LanguageServerManager(runtimePaths, shell.pageOrigin(productUrl));
   shell.onBeforeQuit(() => {
     terminals.disposeAll();
     pseudoTerminals.disposeAll();

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
 import { ALLOWED_CHANNELS } from '../shared/bridge';
 import { type HostOps, registerIpcHandlers } from './dispatcher';
@@ -81,8 +82,9 @@ describe('registerIpcHandlers', () => {
       Object.assign(ops['quorvel:fs'], { readTextFile: () => Promise.reject(error) });
       return expect(send('quorvel:fs', { op: 'readTextFile' })).rejects;
     };
-    const missing = await stat('/none/a.txt').catch((error: Error) => error);
-    await failing(missing as Error).toThrow('This file or folder does not exist: /none/a.txt (ENOENT)');
+    const path = resolve('/none/a.txt');
+    const missing = await stat(path).catch((error: Error) => error);
+    await failing(missing as Error).toThrow(`This file or folder does not exist: ${path} (ENOENT)`);
     const full = Object.assign(new Error('ENOSPC: no space left on device, write'), {
       code: 'ENOSPC',
       syscall: 'write',

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, it, vi } from 'vitest';
 import { MainWindow } from './mainWindow';
@@ -105,7 +106,7 @@ it('shows the connection-error page in the system’s language when the applicat
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await new MainWindow({ shell, productUrl, selfCheck: false }).open();
   const page = new URL(loaded[1]!);
-  expect(fileURLToPath(page)).toBe('/app/resources/connection-error.html');
+  expect(fileURLToPath(page)).toBe(resolve('/app/resources/connection-error.html'));
   expect(Object.fromEntries(page.searchParams)).toEqual({
     target: productUrl,
     locale: 'ko',

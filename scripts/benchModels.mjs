@@ -267,6 +267,23 @@ export async function measureModels({ start, startEmptyWindow, connect, url, use
   return { size: large.length / 1e6, shown, loaded, memory };
 }
 
+/** Runs in the page: back in the workspace of the models, waits until one was loaded. For a small one that is a moment. */
+async function comeBack() {
+  const isLoading = () => document.querySelector('.viewport__loading') !== null;
+  const loaded = new Promise((resolve) => {
+    let hasBegun = false;
+    const observer = new MutationObserver(() => {
+      hasBegun ||= isLoading();
+      if (!hasBegun || isLoading()) return;
+      observer.disconnect();
+      resolve();
+    });
+    observer.observe(document, { childList: true, subtree: true });
+  });
+  history.back();
+  await loaded;
+}
+
 /** Megabytes of the page and its pictures once the workspace was closed for the second and for the last time. */
 async function measureVisits(page) {
   const devtools = await page.context().newCDPSession(page);
@@ -279,9 +296,7 @@ async function measureVisits(page) {
       await page.waitForTimeout(2000);
       memory.push((await processSizes(page, 'renderer', 'GPU')).reduce((sum, size) => sum + size, 0));
     }
-    await page.goBack();
-    await page.locator('.viewport__loading').waitFor();
-    await page.locator('.viewport__loading').waitFor({ state: 'detached' });
+    await page.evaluate(comeBack);
   }
   return memory;
 }

@@ -55,7 +55,8 @@ async function timeVisit(name) {
   const started = performance.now();
   document.querySelector(`aside button[aria-label="${name}"]`).click();
   while (!heading() || heading() === before) await new Promise(requestAnimationFrame);
-  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  // The frame that has just begun paints it. Another one would be counted as well.
+  await new Promise((resolve) => setTimeout(resolve));
   return performance.now() - started;
 }
 
@@ -115,7 +116,7 @@ export async function measureScreens({ start, userDataDir, control, account }) {
   await signIn(page, account);
   const visits = await repeat(async () => {
     await page.goto(new URL('/', page.url()).href);
-    await page.getByRole('button', { name: 'New project' }).first().waitFor();
+    await page.getByRole('button', { name: 'New Project' }).first().waitFor();
     const times = [];
     for (const screen of SCREENS) {
       // As long as a person takes to find the next one.

@@ -1,6 +1,19 @@
 // `npm run package`: the application for this system as a folder that can be copied anywhere. It brings everything but
 // the browser. `--built` takes the page that was built last; another argument says where to put the folder.
-import { chmodSync, constants, copyFileSync, cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  closeSync,
+  constants,
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensurePackages, root } from './prepare.mjs';
@@ -32,13 +45,21 @@ for (const part of ['node-pty', `node-pty-${platform}-${arch}`]) copy(`node_modu
 const runtime = join(folder, 'runtime', windows ? 'node.exe' : 'node');
 mkdirSync(dirname(runtime));
 copyFileSync(process.execPath, runtime, constants.COPYFILE_FICLONE);
+if (windows) hideConsole(runtime);
 if (process.config.variables.node_shared) {
   console.warn('This Node.js needs libraries of its system: package with one from nodejs.org for other computers.');
 }
 
 const launcher = windows ? `${name}.cmd` : name;
-if (windows) write(launcher, '@"%~dp0runtime\\node.exe" "%~dp0host\\main.js" %*\r\n');
-else {
+if (windows) {
+  // Whoever has it check itself waits for how it ends; nobody else wants this window to stay.
+  const lines = [
+    '@set wait=',
+    '@if defined QUORVEL_SMOKE_TEST_DIR set wait=/wait',
+    '@start "" %wait% "%~dp0runtime\\node.exe" "%~dp0host\\main.js" %*',
+  ];
+  write(launcher, lines.map((line) => `${line}\r\n`).join(''));
+} else {
   write(
     launcher,
     `#!/bin/sh
@@ -49,3 +70,15 @@ exec "$folder/runtime/node" "$folder/host/main.js" "$@"
   chmodSync(join(folder, launcher), 0o755);
 }
 console.log(`Packaged: ${relative(process.cwd(), join(folder, launcher))}`);
+
+/** Makes it a program with windows of its own: else Windows opens a black one, whose end is the end of the application. */
+function hideConsole(program) {
+  const file = openSync(program, 'r+');
+  const header = Buffer.alloc(4);
+  readSync(file, header, 0, 4, 0x3c);
+  const subsystem = header.readUInt32LE() + 0x5c;
+  readSync(file, header, 0, 2, subsystem);
+  if (header.readUInt16LE() !== 3) throw new Error(`${program} is no program for a console.`);
+  writeSync(file, Buffer.from([2, 0]), 0, 2, subsystem);
+  closeSync(file);
+}

@@ -69,4 +69,9 @@ if (development) environment.QUORVEL_RENDERER_URL = await servePage(environment.
 
 const host = start('build/host/main.js', hidden ? ['--hidden'] : [], { env: environment, stdio: 'inherit' });
 host.on('exit', (code) => process.exit(code ?? 1));
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => host.kill(signal));
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => {
+    // On Windows that would be a kill, and Ctrl+C reaches the application by itself.
+    if (process.platform !== 'win32') host.kill(signal);
+  });
+}

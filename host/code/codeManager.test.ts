@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TestPage } from '../api/testing/testPage';
+import { lacks } from '../testing/lacks';
 import { CodeManager } from './codeManager';
 
 const page = new TestPage();
@@ -19,7 +20,7 @@ function withProgram(path: string | null) {
   return new CodeManager({ resolveCodeWorkbenchBinary: () => path }).ops;
 }
 
-it('opens the workbench on a folder, or on none', async () => {
+it.skipIf(lacks.unixPrograms)('opens the workbench on a folder, or on none', async () => {
   const program = join(folder, 'workbench');
   writeFileSync(program, '#!/bin/sh\necho "$$ $# $1" > "$0.new"; mv "$0.new" "$0.started"\n', { mode: 0o755 });
   const ops = withProgram(program);

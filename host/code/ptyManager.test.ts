@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Terminal } from '@xterm/headless';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { lacks } from '../testing/lacks';
 import { PtyManager } from './ptyManager';
 import type { PtyProcess, PtyStartOptions } from './ptyProcess';
 import { watchProcesses } from './testing/testProcessWatch';
@@ -16,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-describe('PtyManager with bash', () => {
+describe.skipIf(lacks.unixPrograms)('PtyManager with bash', () => {
   let manager: PtyManager;
   beforeEach(() => {
     manager = new PtyManager();

@@ -9,6 +9,7 @@ import {
   type PtySessionView,
   type PtyShell,
 } from '../../shared/bridge';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { findGitBash } from './gitBash';
@@ -80,10 +81,19 @@ export class PtyManager {
     ptyAck: ({ id, sequence }, page) => this.#change(id, page, (session) => session.acknowledge(sequence)),
   };
 
+  /** Ends the shells that were started in this folder, or below it. */
+  endWithin(folder: string): void {
+    this.#disposeEach(({ root }) => isWithin(folder, root));
+  }
+
   disposeAll(): void {
-    for (const id of [...this.#sessions.keys()]) {
+    this.#disposeEach(() => true);
+  }
+
+  #disposeEach(isMeant: (session: PtySession) => boolean): void {
+    for (const [id, { session }] of [...this.#sessions]) {
       try {
-        this.#dispose(id);
+        if (isMeant(session)) this.#dispose(id);
       } catch (error) {
         console.error('A terminal could not be ended:', error);
       }

@@ -52,7 +52,11 @@ function steadyPty(pty: UnixPty): PtyProcess {
     resize: (cols, rows) => pty.resize(cols, rows),
     pause: () => pty.pause(),
     resume: () => pty.resume(),
-    kill: () => pty.kill(),
+    kill: () => {
+      pty.kill();
+      const insist = setInterval(() => pty.kill(), KILL_AGAIN_MS).unref();
+      pty.onExit(() => clearInterval(insist));
+    },
     onData: pty.onData,
     onExit: pty.onExit,
   };
@@ -72,6 +76,8 @@ function holdOpen(ptsName: string): () => void {
 }
 
 const RETRY_MS = 10;
+/** A shell that is just about to wait for its next line may take notice of the end only when it is told again. */
+const KILL_AGAIN_MS = 250;
 
 /**
  * Feeds a terminal as fast as its program reads. The library's own `write` keeps the whole host spinning until all of

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { startProgram } from '../programs/startProgram';
+import { lacks } from '../testing/lacks';
 import { TerminalManager } from './terminalManager';
 import { watchProcesses } from './testing/testProcessWatch';
 import { TestTerminalPage } from './testing/testTerminalPage';
@@ -34,7 +35,7 @@ async function run(sessionId: string, command: string) {
   return { lines: lines.map(({ kind, text }) => `${kind}: ${text}`), exitCode: done?.exitCode, cwd: done?.cwd };
 }
 
-describe('TerminalManager', () => {
+describe.skipIf(lacks.unixPrograms)('TerminalManager with bash', () => {
   it('runs the next command in the folder where the last one ended', async () => {
     mkdirSync(join(folder, 'sub: one'));
     const id = await open();
@@ -117,15 +118,28 @@ describe('TerminalManager', () => {
     rmSync(folder, { recursive: true });
     expect((await run(id, 'ls')).lines).toEqual([`stderr: Working directory not available: ${folder}`]);
   });
+});
 
-  it('opens sessions only in folders, and lists those of every page', async () => {
-    const create = (cwd: string) => manager.ops.terminalCreate({ cwd, shellType: '' }, page);
-    writeFileSync(join(folder, 'file'), '');
-    await expect(create(`${folder}/./file`)).rejects.toThrow(`Working directory not available: ${folder}/./file`);
-    const session = await create(`${folder}/.`);
-    expect(session).toMatchObject({ cwd: folder, busy: false });
-    expect(session.id).toMatch(/^term_1_[0-9a-z]+$/);
-    expect(await manager.ops.terminalList({}, new TestTerminalPage())).toEqual({ sessions: [session] });
+it('opens sessions only in folders, and lists those of every page', async () => {
+  const create = (cwd: string) => manager.ops.terminalCreate({ cwd, shellType: '' }, page);
+  writeFileSync(join(folder, 'file'), '');
+  await expect(create(`${folder}/./file`)).rejects.toThrow(`Working directory not available: ${folder}/./file`);
+  const session = await create(`${folder}/.`);
+  expect(session).toMatchObject({ cwd: folder, busy: false });
+  expect(session.id).toMatch(/^term_1_[0-9a-z]+$/);
+  expect(await manager.ops.terminalList({}, new TestTerminalPage())).toEqual({ sessions: [session] });
+});
+
+describe.runIf(process.platform === 'win32')('TerminalManager with cmd', () => {
+  it('reports how commands ended, and runs the next one in the folder where the last one did', async () => {
+    mkdirSync(join(folder, 'sub one'));
+    const id = await open('cmd');
+    // It prints the blank before the next command as well.
+    expect(await run(id, 'echo word')).toEqual({ lines: ['stdout: word '], exitCode: 0, cwd: folder });
+    expect(await run(id, 'exit 3')).toEqual({ lines: ['system: exit 3'], exitCode: 3, cwd: folder });
+    const cwd = join(folder, 'sub one');
+    expect(await run(id, 'cd "sub one"')).toEqual({ lines: [], exitCode: 0, cwd });
+    expect(await run(id, 'dir none')).toMatchObject({ exitCode: 1, cwd });
   });
 });
 
@@ -135,7 +149,7 @@ describe('TerminalManager on Windows', () => {
     const calls: { program: string; args: string[]; verbatim: unknown }[] = [];
     const spawnFn = vi.fn((program: string, args: string[], options: { windowsVerbatimArguments?: boolean }) => {
       calls.push({ program, args, verbatim: options.windowsVerbatimArguments });
-      return spawn('cat') as ChildProcess;
+      return spawn(process.execPath, ['-e', 'process.stdin.resume()']);
     });
     manager = new TerminalManager({ platform: 'win32', env, spawnFn: spawnFn as unknown as typeof startProgram });
     const sessionId = await open(shellType);

@@ -11,6 +11,7 @@ import {
   type TerminalOps,
   type TerminalSessionView,
 } from '../../shared/bridge';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg } from '../ops';
 import { endWithHost } from '../programs/endWithHost';
 import { killProcessTree } from '../programs/killProcessTree';
@@ -79,6 +80,11 @@ export class TerminalManager {
       return { disposed: this.#sessions.delete(session.id) };
     },
   };
+
+  /** Ends the commands that run in this folder, or below it. */
+  endWithin(folder: string): void {
+    for (const session of this.#sessions.values()) if (isWithin(folder, session.cwd)) this.#kill(session);
+  }
 
   disposeAll(): void {
     for (const session of this.#sessions.values()) this.#kill(session);

@@ -31,8 +31,18 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
     await response.body?.cancel();
     throw new Error(`Download failed (${response.status}): ${address.href}`);
   }
+  // Networks that want a sign-in answer so in everybody's place.
+  if (/^text\/html\b/i.test(response.headers.get('content-type') ?? '') && !/\.html?$/i.test(address.pathname)) {
+    await response.body.cancel();
+    throw new Error('The server has sent a page in place of the file.');
+  }
   const reader = response.body.getReader();
   return (async function* () {
-    for (let part = await next(reader.read()); !part.done; part = await next(reader.read())) yield part.value;
+    let isEmpty = true;
+    for (let part = await next(reader.read()); !part.done; part = await next(reader.read())) {
+      isEmpty &&= part.value.length === 0;
+      yield part.value;
+    }
+    if (isEmpty) throw new Error('The server has sent an empty file.');
   })();
 }

@@ -13,6 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { lacks } from '../testing/lacks';
 import { DroppedFilesImporter } from './droppedFiles';
 import { PathScope } from './pathScope';
 
@@ -45,17 +46,20 @@ it('gives copies free names', async () => {
   expect(readFileSync(join(project, 'art/assets (1)/deep/b.txt'), 'utf8')).toBe('assets/deep/b.txt');
 });
 
-it('leaves links and special files out of a dropped folder and names them', async () => {
-  symlinkSync('/etc', join(desk, 'assets/deep/link'));
-  execFileSync('mkfifo', [join(desk, 'assets/pipe')]);
-  const [result] = await drop(join(desk, 'assets'));
-  expect(result?.error).toBeUndefined();
-  expect(result?.skipped.sort()).toEqual(['deep/link', 'pipe']);
-  expect(readdirSync(join(project, 'art/assets')).sort()).toEqual(['a.txt', 'deep']);
-  expect(readdirSync(join(project, 'art/assets/deep'))).toEqual(['b.txt']);
-});
+it.skipIf(lacks.unixPrograms || lacks.links)(
+  'leaves links and special files out of a dropped folder and names them',
+  async () => {
+    symlinkSync('/etc', join(desk, 'assets/deep/link'));
+    execFileSync('mkfifo', [join(desk, 'assets/pipe')]);
+    const [result] = await drop(join(desk, 'assets'));
+    expect(result?.error).toBeUndefined();
+    expect(result?.skipped.sort()).toEqual(['deep/link', 'pipe']);
+    expect(readdirSync(join(project, 'art/assets')).sort()).toEqual(['a.txt', 'deep']);
+    expect(readdirSync(join(project, 'art/assets/deep'))).toEqual(['b.txt']);
+  },
+);
 
-it('reports each item that can’t be copied and goes on with the next', async () => {
+it.skipIf(lacks.links)('reports each item that can’t be copied and goes on with the next', async () => {
   symlinkSync(join(desk, 'photo.png'), join(desk, 'link.png'));
   const results = await drop(
     '',

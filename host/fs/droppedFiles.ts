@@ -1,12 +1,13 @@
 // Copies what the user dropped on the page into a project folder. The sources may lie anywhere and are read once; links
 // are never followed, and nothing is ever overwritten.
 import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path';
 import type { DroppedFileImportResult } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { copyToNewFile, partialName } from './partialFile';
 import { isWithin, type PathScope } from './pathScope';
+import { remove, replace } from './patiently';
 
 /** How long an import that is under way may go on after the application has closed. */
 const FAREWELL_MS = 5_000;
@@ -91,10 +92,9 @@ class DropImport {
       await this.#copyContents(this.#source, partial, realSource);
       return await this.#underFreeName(async (target) => {
         if (await lstat(target).catch(() => null)) throw Object.assign(new Error(target), { code: 'EEXIST' });
-        await rename(join(dirname(target), basename(partial)), target);
+        await replace(join(dirname(target), basename(partial)), target);
       }, true);
     } catch (error) {
-      const remove = (entry: string) => rm(entry, { recursive: true, force: true });
       await this.#scope.reach(partial, remove).catch(() => {
         throw new Error('CLEANUP_FAILED');
       });

@@ -1,10 +1,11 @@
 // Creating and renaming entries by names that the user types. Nothing is ever overwritten; a failure's message is one
 // of the codes that the page knows.
-import { lstat, mkdir, rename, unlink, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { errorCode } from '../errorCode';
 import { copyToNewFile, moveToNewFile } from './partialFile';
 import { isWithin } from './pathScope';
+import { remove, replace } from './patiently';
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it refuses
 const FORBIDDEN_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/;
@@ -55,12 +56,12 @@ export async function renameExplorerEntry(
   if (looseNames && looseForm(source) === looseForm(target)) {
     // A look-up that takes both names for the same finds the entry itself under its new one.
     if (!(await isSameEntry(from, to))) await assertVacant(to);
-    return rename(from, to);
+    return replace(from, to);
   }
   if (entry.isDirectory() && isWithin(source, target, platform)) throw new Error('INVALID_DESTINATION');
   await assertVacant(to);
   if (entry.isFile()) await moveFile(from, to);
-  else await rename(from, to);
+  else await replace(from, to);
 }
 
 /** Without letter case, and with "한" as one character whether or not the system has taken it apart. */
@@ -77,8 +78,8 @@ async function moveFile(source: string, target: string): Promise<void> {
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error;
     await copyToNewFile(source, target);
-    await unlink(source).catch(async (failure: unknown) => {
-      await unlink(target);
+    await remove(source).catch(async (failure: unknown) => {
+      await remove(target);
       throw failure;
     });
   }

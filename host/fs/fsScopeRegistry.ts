@@ -46,7 +46,7 @@ export class FsScopeRegistry {
   async grantPicked(folder: string): Promise<string> {
     const absolute = resolve(folder);
     const physical = await physicalPath(absolute);
-    this.#granted.add(physical);
+    await this.#granted.add(physical);
     this.scope.add(physical);
     return absolute;
   }

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { replace } from './patiently';
 
 /** The folders that the user ever picked in a folder dialog, as physical paths. Entries are only added. */
 export class GrantedFolders {
@@ -22,11 +23,11 @@ export class GrantedFolders {
     }
   }
 
-  add(folder: string): void {
+  async add(folder: string): Promise<void> {
     const folders = this.list();
     if (folders.includes(folder)) return;
     const draft = `${this.#file}.tmp`;
     writeFileSync(draft, `${JSON.stringify([...folders, folder], null, 2)}\n`, { flush: true });
-    renameSync(draft, this.#file);
+    await replace(draft, this.#file);
   }
 }

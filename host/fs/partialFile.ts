@@ -2,12 +2,12 @@
 // disk nor a kill leaves half a file under its name. All paths here lead to entries that the scope has let through.
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
-import { access, copyFile, type FileHandle, link, lstat, open, readdir, rename, rm, unlink } from 'node:fs/promises';
+import { access, copyFile, type FileHandle, link, lstat, open, readdir, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
+import { remove, replace } from './patiently';
 
 const PREFIX = '.quorvel-partial-';
 /** Also what earlier versions and the page itself leave behind when they are killed. */
@@ -24,7 +24,7 @@ export async function removeOldPartials(folder: string): Promise<void> {
     if (!LEFTOVER.test(name)) continue;
     const entry = join(folder, name);
     const { mtimeMs } = await lstat(entry);
-    if (mtimeMs < startedAt) await rm(entry, { recursive: true, force: true });
+    if (mtimeMs < startedAt) await remove(entry);
   }
 }
 
@@ -86,7 +86,7 @@ export class PartialFile {
   async end(): Promise<void> {
     if (!this.#isPlaced) {
       await this.file.close();
-      await rm(this.#path, { force: true }).catch(() => {});
+      await remove(this.#path).catch(() => {});
     }
     this.#entry.release();
   }
@@ -110,17 +110,20 @@ export function assertFile(present: Stats, path: string): void {
   if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
 }
 
-const LOCKED = new Set<string | undefined>(['EPERM', 'EACCES', 'EBUSY']);
-
-/** Windows refuses while a virus scanner or another program reads the file, which mostly takes a moment. */
-export async function replace(source: string, target: string, platform = process.platform): Promise<void> {
-  for (let pause = 10; ; pause *= 2) {
-    try {
-      return await rename(source, target);
-    } catch (error) {
-      if (platform !== 'win32' || !LOCKED.has(errorCode(error)) || pause > 1_000) throw error;
-      await wait(pause);
-    }
+/**
+ * Takes an entry away, a folder as a whole: one in which another program holds something stays complete. It is set aside
+ * first, so that nobody ever sees half of it.
+ */
+export async function removeWhole(entry: string): Promise<void> {
+  if (!(await lstat(entry)).isDirectory()) return remove(entry);
+  const aside = join(dirname(entry), partialName());
+  await replace(entry, aside);
+  try {
+    await remove(aside);
+  } catch (error) {
+    // What may not be removed isn't hidden from the person either.
+    await replace(aside, entry).catch(() => {});
+    throw error;
   }
 }
 
@@ -136,26 +139,39 @@ export async function copyToNewFile(source: string, target: string): Promise<voi
     await copy.close();
     await moveToNewFile(partial, target);
   } catch (error) {
-    await rm(partial, { force: true });
+    await remove(partial).catch(() => {});
     throw error;
   }
 }
 
 /** The same for a file of the same volume. */
 export async function moveToNewFile(source: string, target: string): Promise<void> {
+  if (await isLinked(source, target)) {
+    await unlink(source).catch(async (error: unknown) => {
+      await unlink(target);
+      throw error;
+    });
+    return;
+  }
+  // An empty file takes the name until it is replaced.
+  await (await open(target, 'wx')).close();
+  await replace(source, target).catch(async (error: unknown) => {
+    await remove(target);
+    throw error;
+  });
+}
+
+/**
+ * Unlike a rename, a hard link fails when a file has appeared at the target meanwhile. Not every file system has them, and
+ * on Windows a file that another program has open would keep both names.
+ */
+async function isLinked(source: string, target: string): Promise<boolean> {
+  if (process.platform === 'win32') return false;
   try {
-    // Unlike a rename, a hard link fails when a file has appeared at the target meanwhile.
     await link(source, target);
+    return true;
   } catch (error) {
     if (errorCode(error) === 'EEXIST' || errorCode(error) === 'EXDEV') throw error;
-    // Not every file system has them. An empty file then takes the name until it is replaced.
-    await (await open(target, 'wx')).close();
-    return replace(source, target);
-  }
-  try {
-    await unlink(source);
-  } catch (error) {
-    await unlink(target);
-    throw error;
+    return false;
   }
 }

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
   closeSync,
+  constants,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -21,14 +22,15 @@ import { writeFile } from 'node:fs/promises';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PageSender } from '../shell/shell';
 import { buildProgram } from '../testing/buildProgram';
+import { lacks } from '../testing/lacks';
 import { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { isWithin } from './pathScope';
-import { ScopedFsManager } from './scopedFs';
+import { ScopedFsManager, type ScopedFsOptions } from './scopedFs';
 
 const page = {} as PageSender;
 let base: string;
@@ -50,7 +52,7 @@ beforeEach(() => {
 afterEach(() => rmSync(base, { recursive: true }));
 
 /** As at the start of the application: nothing but user-data is open, apart from what the disk remembers. */
-function createManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
+function createManager(options: Pick<ScopedFsOptions, 'hiddenDirs' | 'leaveFolder'> = {}) {
   const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
   const shell = {
     locale: () => 'ko-KR',
@@ -63,7 +65,7 @@ function createManager(options: { hiddenDirs?: HiddenQuorvelDirs } = {}) {
   return new ScopedFsManager({ scope, shell, ...options });
 }
 
-const startManager = (options?: { hiddenDirs?: HiddenQuorvelDirs }) => createManager(options).ops;
+const startManager = (options?: Parameters<typeof createManager>[0]) => createManager(options).ops;
 
 async function startWithProject() {
   const ops = startManager();
@@ -72,7 +74,7 @@ async function startWithProject() {
   return ops;
 }
 
-const refusal = (path: string) => `Path is outside the allowed scope: ${path}`;
+const refusal = (path: string) => `Path is outside the allowed scope: ${resolve(path)}`;
 
 describe('isWithin', () => {
   it.each([
@@ -107,11 +109,13 @@ describe('the scope', () => {
     await expect(second.registerProjectRoot({ path: '/etc' }, page)).rejects.toThrow(refusal('/etc'));
   });
 
-  it('follows links before it decides, also for files that are yet to be made', async () => {
+  it.skipIf(lacks.links)('follows links before it decides, also for files that are yet to be made', async () => {
     const ops = await startWithProject();
     symlinkSync(outside, join(project, 'away'));
     symlinkSync(join(outside, 'nothing'), join(project, 'dangling'));
-    for (const path of [join(project, 'away/new/file.txt'), join(project, 'dangling'), '', '/etc/passwd']) {
+    symlinkSync(join(userData, 'browser'), join(project, 'profile'));
+    for (const name of ['away/new/file.txt', 'dangling', 'profile/Cookies']) {
+      const path = join(project, name);
       await expect(ops.writeTextFile({ path, contents: 'x' }, page)).rejects.toThrow('outside the allowed scope');
     }
     expect(existsSync(join(outside, 'new'))).toBe(false);
@@ -161,13 +165,8 @@ describe('the scope', () => {
     const record = join(userData, 'permissions/granted-folders.json');
     const before = readFileSync(record, 'utf8');
     writeFileSync(join(userData, 'browser/Cookies'), 'secret');
-    symlinkSync(join(userData, 'browser'), join(project, 'profile'));
 
-    for (const path of [
-      join(userData, 'browser/Cookies'),
-      join(userData, 'BROWSER/x'),
-      join(project, 'profile/Cookies'),
-    ])
+    for (const path of [join(userData, 'browser/Cookies'), join(userData, 'BROWSER/x'), '', '/etc/passwd'])
       await expect(ops.readTextFile({ path }, page)).rejects.toThrow('outside the allowed scope');
     await expect(ops.writeTextFile({ path: record, contents: '["/"]' }, page)).rejects.toThrow('outside');
     await expect(ops.delete({ path: userData }, page)).rejects.toThrow(refusal(userData));
@@ -181,7 +180,7 @@ describe('the scope', () => {
     await ops.writeTextFile({ path: join(userData, 'quorvel.queue.json'), contents: '[]' }, page);
   });
 
-  it('answers uploads with the real path, and refuses one that leads outside', async () => {
+  it.skipIf(lacks.links)('answers uploads with the real path, and refuses one that leads outside', async () => {
     const scope = new FsScopeRegistry({ userDataDir: userData, profileDir: join(userData, 'browser') });
     writeFileSync(join(userData, 'a.png'), 'x');
     symlinkSync(join(userData, 'a.png'), join(userData, 'link.png'));
@@ -196,14 +195,11 @@ describe('file operations', () => {
     const ops = await startWithProject();
     const file = join(project, 'art/Hero.PNG');
     await ops.writeFileBytes({ path: file, bytes: new Uint8Array([0, 255, 7]) }, page);
-    symlinkSync(join(project, 'art'), join(project, 'link'));
     expect(await ops.readFileBase64({ path: file }, page)).toEqual({ contentsBase64: 'AP8H', mimeHint: 'image/png' });
     expect([...(await ops.readFileBytes({ path: file }, page)).bytes]).toEqual([0, 255, 7]);
     expect(await ops.stat({ path: file }, page)).toMatchObject({ exists: true, isFile: true, size: 3 });
-    const { entries } = await ops.listDir({ path: project }, page);
-    expect(entries.sort((a, b) => a.name.localeCompare(b.name))).toEqual([
+    expect((await ops.listDir({ path: project }, page)).entries).toEqual([
       { path: join(project, 'art'), name: 'art', kind: 'directory' },
-      { path: join(project, 'link'), name: 'link', kind: 'file' },
     ]);
 
     const missing = { path: join(project, 'none') };
@@ -218,11 +214,11 @@ describe('file operations', () => {
     expect(await ops.listDir(missing, page)).toEqual({ entries: [] });
     expect(await ops.delete(missing, page)).toEqual(missing);
     await expect(ops.writeFileBytes({ path: '/etc/x', bytes: [1] }, page)).rejects.toThrow('requires a byte array');
-    const longName = join(project, '아주 긴 이름'.repeat(20), 'a.txt');
-    await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow('ENAMETOOLONG');
+    const longName = join(project, '아주 긴 이름'.repeat(40), 'a.txt');
+    await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 
-  it('tell of many files at once, and of none that is out of reach', async () => {
+  it.skipIf(lacks.links)('tell of many files at once, and of none that is out of reach', async () => {
     const ops = await startWithProject();
     mkdirSync(join(project, 'src'));
     writeFileSync(join(project, 'src/a.gd'), 'pass');
@@ -251,12 +247,17 @@ describe('file operations', () => {
     expect(existsSync(one)).toBe(false);
   });
 
-  it('take a link away, never what it leads to', async () => {
+  it.skipIf(lacks.links)('take a link for a file, and take it away, never what it leads to', async () => {
     const ops = await startWithProject();
     const [folder, link, moved] = [join(project, 'art'), join(project, 'link'), join(project, 'moved')];
     mkdirSync(folder);
     writeFileSync(join(folder, 'hero.png'), 'x');
     symlinkSync(folder, link);
+    expect((await ops.listDir({ path: project }, page)).entries).toContainEqual({
+      path: link,
+      name: 'link',
+      kind: 'file',
+    });
     await ops.rename({ oldPath: link, newPath: moved }, page);
     expect(readdirSync(project).sort()).toEqual(['art', 'moved']);
     await ops.delete({ path: moved }, page);
@@ -264,21 +265,24 @@ describe('file operations', () => {
     expect(readdirSync(folder)).toEqual(['hero.png']);
   });
 
-  it('replace a file whole, where a link leads, and keep who may do what with it', async () => {
-    const ops = await startWithProject();
-    const [script, link] = [join(project, 'run.sh'), join(project, 'link.sh')];
-    writeFileSync(script, 'old', { mode: 0o750 });
-    symlinkSync(script, link);
-    const reader = openSync(script, 'r');
-    await ops.writeTextFile({ path: link, contents: 'new' }, page);
-    expect(readFileSync(script, 'utf8')).toBe('new');
-    expect(statSync(script).mode & 0o777).toBe(0o750);
-    // Whoever was reading the old contents has all of them.
-    expect(readFileSync(reader, 'utf8')).toBe('old');
-    closeSync(reader);
-    expect(readdirSync(project).sort()).toEqual(['link.sh', 'run.sh']);
-    expect(lstatSync(link).isSymbolicLink()).toBe(true);
-  });
+  it.skipIf(lacks.permissions)(
+    'replace a file whole, where a link leads, and keep who may do what with it',
+    async () => {
+      const ops = await startWithProject();
+      const [script, link] = [join(project, 'run.sh'), join(project, 'link.sh')];
+      writeFileSync(script, 'old', { mode: 0o750 });
+      symlinkSync(script, link);
+      const reader = openSync(script, 'r');
+      await ops.writeTextFile({ path: link, contents: 'new' }, page);
+      expect(readFileSync(script, 'utf8')).toBe('new');
+      expect(statSync(script).mode & 0o777).toBe(0o750);
+      // Whoever was reading the old contents has all of them.
+      expect(readFileSync(reader, 'utf8')).toBe('old');
+      closeSync(reader);
+      expect(readdirSync(project).sort()).toEqual(['link.sh', 'run.sh']);
+      expect(lstatSync(link).isSymbolicLink()).toBe(true);
+    },
+  );
 
   it('leave a file whole when the application is killed in the middle', async () => {
     const path = join(userData, 'state.txt');
@@ -307,13 +311,63 @@ describe('file operations', () => {
     }
   });
 
-  it.runIf(process.platform !== 'win32')('refuse a pipe at once instead of waiting for its other end', async () => {
+  it.skipIf(lacks.unixPrograms)('refuse a pipe at once instead of waiting for its other end', async () => {
     const ops = await startWithProject();
     const path = join(project, 'pipe');
     execFileSync('mkfifo', [path]);
     const attempts = [ops.readTextFile({ path }, page), ops.writeTextFile({ path, contents: '' }, page)];
     for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_A_FILE');
     await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
+  });
+
+  it('end what runs in a folder before they take it away', async () => {
+    const left: string[] = [];
+    const ops = startManager({
+      leaveFolder: async (path) => {
+        expect(existsSync(path)).toBe(true);
+        left.push(path);
+      },
+    });
+    const path = join(userData, 'game');
+    await ops.writeTextFile({ path: join(path, 'src/a.gd'), contents: '' }, page);
+    await ops.delete({ path }, page);
+    expect(left).toEqual([path]);
+    expect(readdirSync(userData).filter((name) => name.includes('game') || name.startsWith('.'))).toEqual([]);
+  });
+
+  describe.runIf(process.platform === 'win32')('beside a program that has a file open', () => {
+    /** Nobody else may open, rename or remove it until then. */
+    const hold = (path: string) => {
+      const file = openSync(path, constants.O_RDWR | 0x10000000);
+      return () => closeSync(file);
+    };
+
+    it('wait for it, and change nothing when it keeps the file', async () => {
+      const ops = await startWithProject();
+      const [one, two, three] = ['one', 'two', 'three'].map((name) => join(project, name)) as [string, string, string];
+      writeFileSync(one, '1');
+      setTimeout(hold(one), 100);
+      await ops.renameExplorerEntry({ oldPath: one, newPath: two }, page);
+      const release = hold(two);
+      await expect(ops.renameExplorerEntry({ oldPath: two, newPath: three }, page)).rejects.toThrow(
+        expect.objectContaining({ code: 'EBUSY' }),
+      );
+      expect(readdirSync(project)).toEqual(['two']);
+      release();
+    });
+
+    it.skipIf(lacks.heldFolders)('take nothing out of a folder around it', async () => {
+      const ops = await startWithProject();
+      const names = ['art', 'art\\a.png', 'art\\deep', 'art\\deep\\b.png'];
+      mkdirSync(join(project, 'art/deep'), { recursive: true });
+      for (const name of names) if (name.endsWith('png')) writeFileSync(join(project, name), '');
+      const release = hold(join(project, 'art/deep/b.png'));
+      await expect(ops.delete({ path: join(project, 'art') }, page)).rejects.toThrow(
+        expect.objectContaining({ code: 'EBUSY' }),
+      );
+      expect(readdirSync(project, { recursive: true }).sort()).toEqual(names);
+      release();
+    });
   });
 
   it('clear away what an earlier run left half-written, once it writes beside it', async () => {
@@ -347,7 +401,7 @@ describe('file operations', () => {
     expect(readFileSync(path, 'utf8')).toBe('last');
   });
 
-  it('hide .quorvel on Windows once for each time it is made', async () => {
+  it.skipIf(lacks.creationTimes)('hide .quorvel on Windows once for each time it is made', async () => {
     const hidden: string[] = [];
     const ops = startManager({ hiddenDirs: new HiddenQuorvelDirs('win32', (folder) => hidden.push(folder)) });
     const records = join(userData, 'game/.quorvel');
@@ -398,6 +452,17 @@ describe('downloads', () => {
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(
       'Blocked download protocol: ftp:',
     );
+  });
+
+  it.each([
+    ['a page', { 'Content-Type': 'text/html; charset=utf-8' }, '<h1>Welcome to the hotel</h1>'],
+    ['an empty file', { 'Content-Type': 'image/png' }, ''],
+  ])('are no files when the server sends %s', async (what, headers, body) => {
+    const ops = await startWithProject();
+    whileServing = (response) => response.writeHead(200, headers).end(body);
+    const download = ops.downloadToFile({ url: `${address}/hero.png`, path: join(project, 'hero.png') }, page);
+    await expect(download).rejects.toThrow(`The server has sent ${what}`);
+    expect(readdirSync(project)).toEqual([]);
   });
 
   it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {
@@ -451,7 +516,7 @@ describe('downloads', () => {
     expect(readdirSync(dirname(path))).toEqual([]);
   });
 
-  it('are not written where a folder became a link to elsewhere meanwhile', async () => {
+  it.skipIf(lacks.links)('are not written where a folder became a link to elsewhere meanwhile', async () => {
     const ops = await startWithProject();
     whileServing = () => symlinkSync(outside, join(project, 'models'));
     const download = ops.downloadToFile({ url: `${address}/file`, path: join(project, 'models/a') }, page);

@@ -1,6 +1,6 @@
 // The page's file operations, confined to the folders that the scope allows.
 import { constants, type Stats } from 'node:fs';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
 import { Backoff } from '../backoff';
@@ -14,8 +14,9 @@ import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
-import { assertFile, copyToNewFile, isPartial, PartialFile, removeOldPartials, replace } from './partialFile';
+import { assertFile, copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
 import type { PathScope } from './pathScope';
+import { replace } from './patiently';
 
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['.png', 'image/png'],
@@ -46,11 +47,13 @@ const unlessMissing =
 const forEachBelow = <T>(folder: string, names: unknown, use: (path: string) => Promise<T>): Promise<T[]> =>
   Promise.all((Array.isArray(names) ? names : []).map((name) => use(join(folder, textArg(name)))));
 
-interface ScopedFsOptions {
+export interface ScopedFsOptions {
   scope: FsScopeRegistry;
   shell: Pick<Shell, 'locale' | 'pickFolder' | 'revealItem'>;
   platform?: NodeJS.Platform;
   hiddenDirs?: HiddenQuorvelDirs;
+  /** Ends what the application itself runs in a folder that is about to go. */
+  leaveFolder?: (path: string) => Promise<void>;
 }
 
 export class ScopedFsManager {
@@ -59,18 +62,20 @@ export class ScopedFsManager {
   readonly #shell: ScopedFsOptions['shell'];
   readonly #platform: NodeJS.Platform;
   readonly #hiddenDirs: HiddenQuorvelDirs;
+  readonly #leaveFolder: (path: string) => Promise<void>;
   readonly #turns = new DriveTurns();
   /** Folders in which nothing of an earlier run is left. */
   readonly #tidied = new Set<string>();
   readonly #downloads = new Set<Promise<unknown>>();
   readonly #closing = new AbortController();
 
-  constructor({ scope, shell, platform = process.platform, hiddenDirs }: ScopedFsOptions) {
+  constructor({ scope, shell, platform = process.platform, hiddenDirs, leaveFolder }: ScopedFsOptions) {
     this.#registry = scope;
     this.#scope = scope.scope;
     this.#shell = shell;
     this.#platform = platform;
     this.#hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
+    this.#leaveFolder = leaveFolder ?? (async () => {});
   }
 
   /** Every operation that was asked for has ended. Downloads are given up: nobody knows how long they take. */
@@ -116,7 +121,9 @@ export class ScopedFsManager {
       return { path };
     },
     mkdir: this.#inTurn(async (path) => {
-      await this.#scope.makeFolder(await this.#scope.locate(path));
+      const target = await this.#scope.locate(path);
+      await this.#tidy(target);
+      await this.#scope.makeFolder(target);
       this.#hiddenDirs.hideAround(path);
       return { path };
     }),
@@ -148,8 +155,9 @@ export class ScopedFsManager {
     }),
     delete: this.#inTurn(async (path) => {
       const target = await this.#scope.locateRemovable(path);
-      const remove = (entry: string) => rm(entry, { recursive: true, force: true });
-      await this.#scope.reach(target, remove).catch(unlessMissing(undefined));
+      await this.#tidy(target);
+      await this.#leaveFolder(path);
+      await this.#scope.reach(target, removeWhole).catch(unlessMissing(undefined));
       return { path };
     }),
     registerProjectRoot: this.#inTurn(async (path) => ({ path: await this.#registry.registerProjectRoot(path) })),
@@ -238,15 +246,19 @@ export class ScopedFsManager {
 
   async #begin(path: string): Promise<PartialFile> {
     const target = await this.#scope.locate(path);
-    const folder = dirname(target);
-    if (!this.#tidied.has(folder)) {
-      this.#tidied.add(folder);
-      // A folder that isn't there yet has nothing left in it.
-      await this.#scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
-    }
+    await this.#tidy(target);
     const partial = await PartialFile.create(this.#scope, target);
     this.#hiddenDirs.hideAround(path);
     return partial;
+  }
+
+  /** Around an entry that is about to be made or removed. */
+  async #tidy(target: string): Promise<void> {
+    const folder = dirname(target);
+    if (this.#tidied.has(folder)) return;
+    this.#tidied.add(folder);
+    // A folder that isn't there yet has nothing left in it.
+    await this.#scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
   }
 
   /** Tries again when the connection is lost, each time from the beginning. */

@@ -1,12 +1,13 @@
 // Copies of what people haven't saved yet, in the application's own folder: they outlive a kill, a power cut and a crash
 // of the page. Only people's answers remove them.
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWorkOps } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { isRecord, type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
+import { remove, replace } from './patiently';
 
 const INDEX = 'index.json';
 const nameOf = (text: string): string => createHash('sha256').update(text).digest('hex').slice(0, 40);
@@ -44,7 +45,7 @@ export class UnsavedCopies {
           ...(Array.isArray(args.uses) ? args.uses : []).map((name) => nameOf(textArg(name))),
         ]);
         const unused = (await readdir(folder)).filter((name) => !used.has(name));
-        await Promise.all(unused.map((name) => rm(join(folder, name), { force: true })));
+        await Promise.all(unused.map((name) => remove(join(folder, name))));
         return { kept: true } as const;
       });
     },
@@ -99,8 +100,8 @@ export class UnsavedCopies {
   #drop(work: string): Promise<void> {
     return this.#inTurn(work, async () => {
       // Without its index a copy is none, should the rest take longer.
-      await rm(join(this.#folder(), work, INDEX), { force: true });
-      await rm(join(this.#folder(), work), { recursive: true, force: true });
+      await remove(join(this.#folder(), work, INDEX));
+      await remove(join(this.#folder(), work));
     });
   }
 
@@ -126,5 +127,5 @@ async function writeWhole(path: string, contents: string | Uint8Array): Promise<
   } finally {
     await file.close();
   }
-  await rename(partial, path);
+  await replace(partial, path);
 }

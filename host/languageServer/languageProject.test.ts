@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, sep } from 'node:path';
+import { dirname, join, parse, sep } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import {
   detectLanguageProject,
@@ -95,5 +95,5 @@ it('tells a folder from its neighbour of a longer name', () => {
   expect(isPathInsideRoot(`${root}${sep}`, root)).toBe(true);
   expect(isPathInsideRoot(root, join(root, 'a', '..', 'b'))).toBe(true);
   expect(isPathInsideRoot(root, `${root}-2`)).toBe(false);
-  expect(isPathInsideRoot(sep, root)).toBe(true);
+  expect(isPathInsideRoot(parse(root).root, root)).toBe(true);
 });

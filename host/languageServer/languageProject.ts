@@ -5,7 +5,7 @@ import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { LanguageServerId, NoLanguageServerReason } from '../../shared/bridge';
 
-type LanguageProjectDetection =
+export type LanguageProjectDetection =
   | { serverId: LanguageServerId; projectRoot: string }
   | { serverId: null; projectRoot: null; reason: NoLanguageServerReason };
 

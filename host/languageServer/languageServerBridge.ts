@@ -1,5 +1,6 @@
 // Puts a language server, which speaks over TCP or its standard streams, behind a loopback WebSocket that the page can
-// reach. All that a bridge starts or opens ends when its `life` is aborted, also while the bridge is still being built.
+// reach. All that a bridge starts or opens ends when its `life` is aborted, also while the bridge is still being built; and a
+// server that ends by itself ends that life.
 import type { ChildProcess, SpawnOptions } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
@@ -18,10 +19,28 @@ const LOOPBACK = '127.0.0.1';
 const SERVER_PORT_TIMEOUT_MS = 30_000;
 const PORT_RETRY_MS = 200;
 
+/** Whoever aborts it waits no longer than this for a program that can't be ended. */
+const END_TIMEOUT_MS = 5_000;
+
+/** Of a session: aborting it ends all that was started for it. */
+export class ServerLife extends AbortController {
+  readonly #programs: Promise<unknown>[] = [];
+
+  add(program: ChildProcess): void {
+    this.#programs.push(new Promise((resolve) => program.once('exit', resolve).once('error', resolve)));
+  }
+
+  /** Settles when no program runs any more: until then they may write into the project. */
+  async end(): Promise<void> {
+    this.abort();
+    await Promise.race([Promise.all(this.#programs), wait(END_TIMEOUT_MS, undefined, { ref: false })]);
+  }
+}
+
 export interface BridgeOptions {
   /** The only web page that may connect. */
   pageOrigin: string;
-  life: AbortSignal;
+  life: ServerLife;
 }
 
 interface LanguageServerProgram {
@@ -47,7 +66,7 @@ export function spawnGodotLanguageServer(
   godot: string,
   projectRoot: string,
   port: number,
-  life: AbortSignal,
+  life: ServerLife,
 ): Promise<never> {
   const args = ['-e', '--path', projectRoot, '--headless', '--lsp-port', String(port), '--quiet'];
   const child = startServer(godot, args, { stdio: 'ignore' }, life);
@@ -56,18 +75,18 @@ export function spawnGodotLanguageServer(
     child.once('exit', (code, signal) => reject(new Error(`Godot ended by itself (${signal ?? code}).`)));
   });
   end.catch((error) => {
-    if (!life.aborted) console.warn('[lsp] godot process error', error);
+    if (!life.signal.aborted) console.warn('[lsp] godot process error', error);
   });
   return end;
 }
 
 /** Answers the WebSocket's address once the server's port accepts connections. */
 export async function bridgeTcpToWebSocket(port: number, options: BridgeOptions): Promise<string> {
-  await waitForTcpPort(port, options.life);
+  await waitForTcpPort(port, options.life.signal);
   // The first client opens the connection, all later ones share it.
   let server: Promise<MessageConnection> | undefined;
   return serveClients(() => {
-    server ??= connectTcpLanguageServer(port, options.life);
+    server ??= connectTcpLanguageServer(port, options.life.signal);
     return server;
   }, options);
 }
@@ -104,7 +123,7 @@ async function connectTcpLanguageServer(port: number, life: AbortSignal): Promis
   return listenToServer(socket, socket, life);
 }
 
-async function spawnLanguageServer(program: LanguageServerProgram, life: AbortSignal): Promise<MessageConnection> {
+async function spawnLanguageServer(program: LanguageServerProgram, life: ServerLife): Promise<MessageConnection> {
   const { command, args, cwd, env } = program;
   const child = startServer(command, args, { cwd, env: { ...process.env, ...env } }, life);
   await once(child, 'spawn');
@@ -113,11 +132,11 @@ async function spawnLanguageServer(program: LanguageServerProgram, life: AbortSi
     const text = chunk.trim();
     if (text) console.warn('[lsp]', text);
   });
-  return listenToServer(child.stdout!, child.stdin!, life);
+  return listenToServer(child.stdout!, child.stdin!, life.signal);
 }
 
 /** It ends with its life, at once and for good: while it is still starting it may not heed a polite signal. */
-function startServer(program: string, args: readonly string[], options: SpawnOptions, life: AbortSignal): ChildProcess {
+function startServer(program: string, args: readonly string[], options: SpawnOptions, life: ServerLife): ChildProcess {
   const child = startProgram(program, args, {
     ...options,
     windowsHide: true,
@@ -125,7 +144,10 @@ function startServer(program: string, args: readonly string[], options: SpawnOpt
     detached: process.platform !== 'win32',
   });
   endWithHost(child);
-  life.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
+  life.add(child);
+  life.signal.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
+  // Whoever waits for the server learns first why it has gone.
+  child.once('exit', () => setImmediate(() => life.abort()));
   return child;
 }
 
@@ -166,7 +188,8 @@ async function listenOnRandomPort({
   pageOrigin,
   life,
 }: BridgeOptions): Promise<{ listener: WebSocketServer; url: string }> {
-  life.throwIfAborted();
+  const { signal } = life;
+  signal.throwIfAborted();
   const path = `/${randomUUID()}`;
   const listener = new WebSocketServer({
     host: LOOPBACK,
@@ -174,8 +197,8 @@ async function listenOnRandomPort({
     path,
     verifyClient: ({ origin }: { origin?: string }) => origin === undefined || origin === pageOrigin,
   });
-  life.addEventListener('abort', () => listener.close(), { once: true });
-  await once(listener, 'listening', { signal: life });
+  signal.addEventListener('abort', () => listener.close(), { once: true });
+  await once(listener, 'listening', { signal });
   listener.on('error', (error) => console.warn('[lsp] listener error', error));
   return { listener, url: `ws://${LOOPBACK}:${(listener.address() as AddressInfo).port}${path}` };
 }

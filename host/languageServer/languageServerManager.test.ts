@@ -1,11 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createConnection } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CancellationTokenSource, type MessageConnection, ParameterStructures } from 'vscode-jsonrpc/node';
 import { WebSocket } from 'ws';
+import { removeFolder } from '../../scripts/removeFolder.mjs';
 import type { PageSender } from '../shell/shell';
+import { lacks } from '../testing/lacks';
 import { type LanguageRuntimes, LanguageServerManager } from './languageServerManager';
 import { writeLanguageServer } from './testing/testLanguageServer';
 import { webSocketConnection } from './webSocketConnection';
@@ -24,8 +26,8 @@ beforeEach(() => {
   runtimes = {
     resolveGodotBinary: () => server,
     resolveOmniSharpLaunch: () => ({
-      command: server,
-      args: ['-lsp'],
+      command: process.execPath,
+      args: [server, '-lsp'],
       serverRoot: folder,
       env: { DOTNET_ROOT: '/dotnet' },
     }),
@@ -33,11 +35,11 @@ beforeEach(() => {
   manager = new LanguageServerManager(runtimes, PAGE_ORIGIN);
 });
 
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
   manager.disposeAll();
   for (const socket of sockets.splice(0)) socket.terminate();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  await removeFolder(folder);
 });
 
 const project = (name: string, ...files: string[]): string => {
@@ -74,37 +76,40 @@ const processOf = (root: string) =>
 const ended = (pid: number) => vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 10_000);
 
 describe('the bridge to a running server', () => {
-  it('keeps the first message until the server is connected, and the connection for later clients', async () => {
-    const root = project('game', 'project.godot');
-    const started = await start('gdscript', root);
-    expect(started).toMatchObject({ started: true, error: null, degraded: false, projectRoot: root });
+  it.skipIf(lacks.unixPrograms)(
+    'keeps the first message until the server is connected, and the connection for later clients',
+    async () => {
+      const root = project('game', 'project.godot');
+      const started = await start('gdscript', root);
+      expect(started).toMatchObject({ started: true, error: null, degraded: false, projectRoot: root });
 
-    // The request for the socket and the first message arrive in one piece, before anybody could connect to the server.
-    const { port, pathname, host } = new URL(started.websocketUrl ?? '');
-    const message = '{"jsonrpc":"2.0","id":7,"method":"initialize","params":{"rootUri":null}}';
-    const upgrade = [
-      `GET ${pathname} HTTP/1.1`,
-      `Host: ${host}`,
-      'Connection: Upgrade',
-      'Upgrade: websocket',
-      'Sec-WebSocket-Version: 13',
-      `Sec-WebSocket-Key: ${'A'.repeat(22)}==`,
-    ].join('\r\n');
-    const frame = Buffer.from([0x81, 0x80 | message.length, 0, 0, 0, 0]);
-    const eager = createConnection(Number(port), '127.0.0.1');
-    eager.write(Buffer.concat([Buffer.from(`${upgrade}\r\n\r\n`), frame, Buffer.from(message)]));
-    let received = '';
-    eager.setEncoding('latin1').on('data', (chunk) => {
-      received += chunk;
-    });
-    await vi.waitFor(() =>
-      expect(received).toContain('{"jsonrpc":"2.0","id":7,"result":{"received":{"rootUri":null}}}'),
-    );
-    eager.destroy();
+      // The request for the socket and the first message arrive in one piece, before anybody could connect to the server.
+      const { port, pathname, host } = new URL(started.websocketUrl ?? '');
+      const message = '{"jsonrpc":"2.0","id":7,"method":"initialize","params":{"rootUri":null}}';
+      const upgrade = [
+        `GET ${pathname} HTTP/1.1`,
+        `Host: ${host}`,
+        'Connection: Upgrade',
+        'Upgrade: websocket',
+        'Sec-WebSocket-Version: 13',
+        `Sec-WebSocket-Key: ${'A'.repeat(22)}==`,
+      ].join('\r\n');
+      const frame = Buffer.from([0x81, 0x80 | message.length, 0, 0, 0, 0]);
+      const eager = createConnection(Number(port), '127.0.0.1');
+      eager.write(Buffer.concat([Buffer.from(`${upgrade}\r\n\r\n`), frame, Buffer.from(message)]));
+      let received = '';
+      eager.setEncoding('latin1').on('data', (chunk) => {
+        received += chunk;
+      });
+      await vi.waitFor(() =>
+        expect(received).toContain('{"jsonrpc":"2.0","id":7,"result":{"received":{"rootUri":null}}}'),
+      );
+      eager.destroy();
 
-    const about = async () => (await connect(started.websocketUrl)).sendRequest('about');
-    expect(await about()).toEqual(await about());
-  });
+      const about = async () => (await connect(started.websocketUrl)).sendRequest('about');
+      expect(await about()).toEqual(await about());
+    },
+  );
 
   it('carries every kind of message unchanged, both ways', async () => {
     const { websocketUrl } = await start('csharp', project('plain'));
@@ -160,7 +165,7 @@ describe('the bridge to a running server', () => {
   });
 });
 
-describe('the life of a server', () => {
+describe.skipIf(lacks.unixPrograms)('the life of a server', () => {
   it('ends with a stop, with the next start of its key and with the application', async () => {
     const root = project('game', 'project.godot');
     await start('gdscript', root);
@@ -179,6 +184,23 @@ describe('the life of a server', () => {
     const third = await processOf(other);
     manager.disposeAll();
     await ended(third);
+  });
+
+  it('goes on until a file of another project is open, and begins anew when it has died', async () => {
+    const [first, second] = [project('first', 'project.godot'), project('second', 'project.godot')];
+    const openFile = (file: string) => start('auto', folder, { activeFilePath: join(folder, file) });
+    const started = await openFile('first/a.gd');
+    const pid = await processOf(first);
+    expect(await openFile('first/README.md')).toMatchObject({ started: false, reason: 'unsupported-language' });
+    expect(await openFile('first/b.gd')).toEqual(started);
+    expect(() => process.kill(pid, 0)).not.toThrow();
+
+    process.kill(pid, 'SIGKILL');
+    await vi.waitFor(async () => expect((await openFile('first/b.gd')).websocketUrl).not.toBe(started.websocketUrl));
+    const next = await processOf(first);
+    await openFile('second/a.gd');
+    await ended(next);
+    await processOf(second);
   });
 
   it('ends with the application also while its port is still closed', async () => {

@@ -8,24 +8,38 @@ import type {
   LanguageServerStatus,
 } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
+import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import { EXPECTED_GODOT_VERSION, type RuntimePaths } from '../runtimePaths';
-import { detectLanguageProject, findGodotProjectRoot, findUnityProjectEntry } from './languageProject';
+import {
+  detectLanguageProject,
+  findGodotProjectRoot,
+  findUnityProjectEntry,
+  type LanguageProjectDetection,
+} from './languageProject';
 import {
   type BridgeOptions,
   bridgeStdioToWebSocket,
   bridgeTcpToWebSocket,
   getFreeTcpPort,
+  ServerLife,
   spawnGodotLanguageServer,
 } from './languageServerBridge';
 
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
+interface Session {
+  /** That of the project. */
+  folder: string;
+  life: ServerLife;
+  /** What the page was told, once the server runs. */
+  started?: LanguageServerStartResult;
+}
+
 export class LanguageServerManager {
   readonly #runtimes: LanguageRuntimes;
   readonly #pageOrigin: string;
-  /** Aborting a session ends its server, its bridge, or whatever stands of them while it starts. */
-  readonly #sessions = new Map<string, AbortController>();
+  readonly #sessions = new Map<string, Session>();
   /** The latest operation of each session key. */
   readonly #turns = new Map<string, Promise<unknown>>();
   #disposed = false;
@@ -40,8 +54,12 @@ export class LanguageServerManager {
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
     stop: (args) => {
       // A start that is still under way gives up, instead of being waited for.
-      this.#sessions.get(textArg(args.sessionKey))?.abort();
-      return this.#inTurn(args, async (sessionKey) => ({ stopped: this.#stop(sessionKey) }));
+      this.#sessions.get(textArg(args.sessionKey))?.life.abort();
+      return this.#inTurn(args, async (sessionKey) => {
+        const session = this.#sessions.get(sessionKey);
+        await session?.life.end();
+        return { stopped: this.#stop(sessionKey) };
+      });
     },
     restart: (args) =>
       this.#inTurn(args, (sessionKey) => {
@@ -57,6 +75,12 @@ export class LanguageServerManager {
       godot: { available: godot !== null, binary: godot, expected_version: EXPECTED_GODOT_VERSION },
       csharp: { available: omniSharp !== null, omnisharp_root: omniSharp?.serverRoot ?? null },
     };
+  }
+
+  /** Ends the servers of projects in this folder, or below it. */
+  async endWithin(folder: string): Promise<void> {
+    const sessions = [...this.#sessions.values()].filter((session) => isWithin(folder, session.folder));
+    await Promise.all(sessions.map(({ life }) => life.end()));
   }
 
   /** The application ends: nothing may be started any more. */
@@ -78,24 +102,40 @@ export class LanguageServerManager {
     const rootPath = textArg(args.rootPath);
     if (!sessionKey || !rootPath) throw new Error('sessionKey and rootPath are required');
     const root = resolve(rootPath);
-    this.#stop(sessionKey);
-    if (!(await isDirectory(root))) return failed(`Workspace folder does not exist: ${root}`);
-
     const serverId = textArg(args.serverId);
+    const isThere = await isDirectory(root);
+    if (serverId === 'auto' && isThere) {
+      const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
+      return this.#startFitting(sessionKey, await detectLanguageProject(root, activeFilePath));
+    }
+    this.#stop(sessionKey);
+    if (!isThere) return failed(`Workspace folder does not exist: ${root}`);
     if (serverId === 'gdscript') return this.#startGodot(sessionKey, root);
     if (serverId === 'csharp') return this.#startCSharp(sessionKey, root);
-    if (serverId !== 'auto') throw new Error(`Unsupported serverId: ${serverId}`);
+    throw new Error(`Unsupported serverId: ${serverId}`);
+  }
 
-    const activeFilePath = typeof args.activeFilePath === 'string' ? args.activeFilePath : undefined;
-    const project = await detectLanguageProject(root, activeFilePath);
+  /**
+   * Each start costs: engines write into the project while they start. So the server that runs stays as long as no other
+   * one is needed.
+   */
+  async #startFitting(sessionKey: string, project: LanguageProjectDetection): Promise<LanguageServerStartResult> {
     if (project.serverId === null) {
       return { started: false, websocketUrl: null, error: null, degraded: false, ...project };
     }
-    const result =
-      project.serverId === 'gdscript'
-        ? await this.#startGodot(sessionKey, project.projectRoot)
-        : await this.#startCSharp(sessionKey, project.projectRoot);
-    return { ...result, ...project };
+    const { serverId, projectRoot } = project;
+    const running = this.#sessions.get(sessionKey);
+    const { started } = running?.life.signal.aborted === false ? running : {};
+    if (started?.serverId === serverId && started.projectRoot === projectRoot) return started;
+    this.#stop(sessionKey);
+    const answer =
+      serverId === 'gdscript'
+        ? await this.#startGodot(sessionKey, projectRoot)
+        : await this.#startCSharp(sessionKey, projectRoot);
+    const result = { ...answer, ...project };
+    const session = this.#sessions.get(sessionKey);
+    if (session) session.started = result;
+    return result;
   }
 
   async #startGodot(sessionKey: string, root: string): Promise<LanguageServerStartResult> {
@@ -106,7 +146,7 @@ export class LanguageServerManager {
       return failed('The Godot runtime was not found. Put the Godot editor into the "godot-runtime" resources folder.');
     }
     const port = await getFreeTcpPort();
-    return this.#open(sessionKey, { projectRoot }, (options) => {
+    return this.#open(sessionKey, projectRoot, { projectRoot }, (options) => {
       const end = spawnGodotLanguageServer(godot, projectRoot, port, options.life);
       return Promise.race([bridgeTcpToWebSocket(port, options), end]);
     });
@@ -125,7 +165,7 @@ export class LanguageServerManager {
     // OmniSharp takes a solution or a folder, never a project file.
     const source = solutionPath ?? (projectFile ? cwd : null);
     const args = source ? [...launch.args, '-s', source] : launch.args;
-    return this.#open(sessionKey, { solutionPath, projectCount: projectPaths.length }, (options) =>
+    return this.#open(sessionKey, cwd, { solutionPath, projectCount: projectPaths.length }, (options) =>
       bridgeStdioToWebSocket({ command: launch.command, args, cwd, env: launch.env }, options),
     );
   }
@@ -133,14 +173,15 @@ export class LanguageServerManager {
   /** The session stands before its server does, so that the end of the application reaches a server that starts. */
   async #open(
     sessionKey: string,
+    folder: string,
     found: Partial<LanguageServerStartResult>,
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
-    const session = new AbortController();
-    this.#sessions.set(sessionKey, session);
+    const life = new ServerLife();
+    this.#sessions.set(sessionKey, { folder, life });
     try {
-      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life: session.signal });
+      const websocketUrl = await openBridge({ pageOrigin: this.#pageOrigin, life });
       return { started: true, websocketUrl, error: null, degraded: false, ...found };
     } catch (error) {
       this.#stop(sessionKey);
@@ -149,7 +190,7 @@ export class LanguageServerManager {
   }
 
   #stop(sessionKey: string): boolean {
-    this.#sessions.get(sessionKey)?.abort();
+    this.#sessions.get(sessionKey)?.life.abort();
     return this.#sessions.delete(sessionKey);
   }
 }

@@ -22,7 +22,7 @@ let guard: Writable | undefined;
 
 /**
  * Makes sure that a program doesn't outlive the host, even one that is killed. It must have been started as the leader of
- * a process group. Windows does the same by itself.
+ * a process group. Windows does the same by itself, though not to what the program has started.
  */
 export function endWithHost(child: ChildProcess): void {
   if (process.platform === 'win32' || child.pid === undefined) return;

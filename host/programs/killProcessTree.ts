@@ -15,7 +15,8 @@ export function killProcessTree(
   if (child.pid === undefined) return;
   if (platform === 'win32') {
     const killer = start('taskkill', ['/pid', String(child.pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
-    killer.on('error', () => {});
+    // Whatever keeps that from working, the process itself goes.
+    killer.once('error', () => child.kill()).once('exit', (code) => code === 0 || child.kill());
     return;
   }
   try {

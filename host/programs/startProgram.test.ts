@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startPty } from '../code/ptyProcess';
 import { watchProcesses } from '../code/testing/testProcessWatch';
 import { buildProgram } from '../testing/buildProgram';
+import { lacks } from '../testing/lacks';
 import { startProgram } from './startProgram';
 
 let folder: string;
@@ -33,7 +34,7 @@ it.runIf(process.platform === 'linux')('hands no program the terminals of others
   for (const terminal of terminals) terminal.kill();
 });
 
-it.runIf(process.platform !== 'win32')('ends what was started for it when the host is killed', async () => {
+it.skipIf(lacks.unixPrograms)('ends what was started for it when the host is killed', async () => {
   const program = await buildProgram(
     `
       import { endWithHost } from './endWithHost';

@@ -102,7 +102,7 @@ async function runChecks(check: SelfCheck, report: SmokeReport): Promise<void> {
   report.renderer = 'bundled';
 
   report.native = await runNativeSmoke(check);
-  if (extended) report.runtimes = await runRuntimeSmoke(check);
+  if (extended && !isOn('QUORVEL_SMOKE_WITHOUT_RUNTIMES')) report.runtimes = await runRuntimeSmoke(check);
 
   for (const language of ['ko', 'en'] as const) {
     await page.ask('keep', 'quorvel_app_prefs_v1', JSON.stringify({ language, languageSource: 'manual' }));

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { lacks } from '../testing/lacks';
 import { configureSmokeProfile } from './smokeProfile';
 
 let folder: string;
@@ -24,7 +25,7 @@ it('moves the profile into the named folder, or leaves it alone without one', ()
   expect(shell.userDataDir).toBe(join(deeper, 'user-data'));
 });
 
-it('refuses a folder of another name, elsewhere, or missing', () => {
+it.skipIf(lacks.links)('refuses a folder of another name, elsewhere, or missing', () => {
   mkdirSync(join(folder, 'other'));
   symlinkSync('/usr', join(folder, 'quorvel-smoke-link'));
   for (const name of ['other', 'quorvel-smoke-link']) {

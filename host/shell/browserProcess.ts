@@ -1,9 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { errorCode } from '../errorCode';
 import { startProgram } from '../programs/startProgram';
 import { DevToolsPipe } from './devtoolsPipe';
 
@@ -75,8 +76,9 @@ export class BrowserProcess {
     writePreferences(options.profileDir);
     const child = startProgram(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Ctrl+C in the terminal is the application's to answer.
-      detached: process.platform !== 'win32',
+      // Ctrl+C in the terminal is the application's to answer, and should that be killed, the browser still writes its
+      // profile. Wine gives a detached program no pipes.
+      detached: !process.env.WINEHOMEDIR,
     });
     return new BrowserProcess(options, child);
   }
@@ -173,16 +175,18 @@ async function waitForProfile(profileDir: string): Promise<void> {
 }
 
 /**
- * What a browser that could not end in order leaves behind. The next one would refuse to start when the computer has got
- * another name since, and end whichever browser has the old one's process number.
+ * What a browser that could not end in order leaves behind, save on Windows. The next one would refuse to start when the
+ * computer has got another name since, and end whichever browser has the old one's process number.
  */
 function removeStaleLocks(profileDir: string): void {
+  if (process.platform === 'win32') return;
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profileDir, name), { force: true });
 }
 
-/** A browser that is alive listens on the socket to which its profile links. Windows tells only by the browser's exit. */
+/** A browser that is alive listens on the socket to which its profile links; on Windows it keeps others from a file. */
 async function isInUse(profileDir: string): Promise<boolean> {
+  if (process.platform === 'win32') return isLocked(join(profileDir, 'lockfile'));
   const socketPath = linkedSocket(profileDir);
   if (!socketPath) return false;
   return new Promise((resolve) => {
@@ -193,6 +197,15 @@ async function isInUse(profileDir: string): Promise<boolean> {
     });
     socket.once('error', () => resolve(false));
   });
+}
+
+function isLocked(file: string): boolean {
+  try {
+    closeSync(openSync(file, 'r+'));
+    return false;
+  } catch (error) {
+    return errorCode(error) !== 'ENOENT';
+  }
 }
 
 function linkedSocket(profileDir: string): string | null {

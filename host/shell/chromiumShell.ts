@@ -119,8 +119,11 @@ class ChromiumShell implements Shell {
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
     this.#lock = await ProfileLock.take(this.profileDir, () => {
+      if (this.#quitting) return false;
+      // On macOS there may be no window left.
+      callAll(this.#activateListeners);
       this.#started?.windows.focus();
-      return !this.#quitting;
+      return true;
     });
     if (!this.#lock) throw new Error(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');

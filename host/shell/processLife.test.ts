@@ -5,12 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { buildProgram } from '../testing/buildProgram';
+import { lacks } from '../testing/lacks';
 import { createTestShell, page, pageScripts, plainWindow, runInPage } from './testing/testShell';
 
 /** The browser's own record of who holds the profile: a link to its computer and process, gone when it ends in order. */
 const lockOf = (userDataDir: string) => join(userDataDir, 'browser', 'SingletonLock');
 
-it('ends in order when the browser does', async () => {
+it.skipIf(lacks.browserLock)('ends in order when the browser does', async () => {
   const { shell, ended, remove } = createTestShell();
   const told: string[] = [];
   shell.onAllWindowsClosed(() => told.push('all windows closed'));
@@ -29,40 +30,49 @@ it('ends in order when the browser does', async () => {
   await remove();
 });
 
-it('gives the profile to one application at a time, and finds everything again after a restart', async () => {
-  const first = createTestShell();
-  const { userDataDir } = first.shell;
-  const keep = `localStorage.kept ??= 'kept'`;
-  const start = async ({ shell }: ReturnType<typeof createTestShell>) => {
-    await shell.start({ selfCheck: true });
-    shell.session.serve(async () => page(''));
-    const window = await shell.createWindow(plainWindow);
-    await window.load('quorvel://app/');
-    return window;
-  };
-  const window = await start(first);
-  const focus = vi.spyOn(window, 'focus');
-  await runInPage(window, keep);
-  await expect(createTestShell({ userDataDir }).shell.start({ selfCheck: true })).rejects.toThrow('already running');
-  expect(focus).toHaveBeenCalledOnce();
-  first.shell.quit();
-  await first.ended;
-  const second = createTestShell({ userDataDir });
-  expect(await runInPage(await start(second), 'localStorage.kept')).toBe('kept');
-  await second.remove();
-});
+it.skipIf(lacks.ownPipes)(
+  'gives the profile to one application at a time, and finds everything again after a restart',
+  async () => {
+    const first = createTestShell();
+    const { userDataDir } = first.shell;
+    const keep = `localStorage.kept ??= 'kept'`;
+    const start = async ({ shell }: ReturnType<typeof createTestShell>) => {
+      await shell.start({ selfCheck: true });
+      shell.session.serve(async () => page(''));
+      const window = await shell.createWindow(plainWindow);
+      await window.load('quorvel://app/');
+      return window;
+    };
+    const window = await start(first);
+    const focus = vi.spyOn(window, 'focus');
+    const opensWindowAgain = vi.fn();
+    first.shell.onActivate(opensWindowAgain);
+    await runInPage(window, keep);
+    await expect(createTestShell({ userDataDir }).shell.start({ selfCheck: true })).rejects.toThrow('already running');
+    expect(opensWindowAgain).toHaveBeenCalledOnce();
+    expect(focus).toHaveBeenCalledOnce();
+    first.shell.quit();
+    await first.ended;
+    const second = createTestShell({ userDataDir });
+    expect(await runInPage(await start(second), 'localStorage.kept')).toBe('kept');
+    await second.remove();
+  },
+);
 
-it('starts on a profile that a power cut has left locked under another name of the computer', async () => {
-  const test = createTestShell();
-  const profile = join(test.shell.userDataDir, 'browser');
-  mkdirSync(profile);
-  symlinkSync('former-name-4711', lockOf(test.shell.userDataDir));
-  symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
-  await test.shell.start({ selfCheck: true });
-  await test.remove();
-});
+it.skipIf(lacks.browserLock)(
+  'starts on a profile that a power cut has left locked under another name of the computer',
+  async () => {
+    const test = createTestShell();
+    const profile = join(test.shell.userDataDir, 'browser');
+    mkdirSync(profile);
+    symlinkSync('former-name-4711', lockOf(test.shell.userDataDir));
+    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
+    await test.shell.start({ selfCheck: true });
+    await test.remove();
+  },
+);
 
-it.runIf(process.platform !== 'win32')('ends although a disk never answers', async () => {
+it.skipIf(lacks.unixPrograms)('ends although a disk never answers', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-hanging-'));
   execFileSync('mkfifo', [join(folder, 'pipe')]);
   const program = await buildProgram(
@@ -79,7 +89,7 @@ it.runIf(process.platform !== 'win32')('ends although a disk never answers', asy
   rmSync(folder, { recursive: true });
 });
 
-it('leaves no browser behind when it is killed, and loses no cookie', async () => {
+it.skipIf(lacks.browserLock)('leaves no browser behind when it is killed, and loses no cookie', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-killed-'));
   const userDataDir = join(folder, 'user-data');
   const options = {

@@ -5,6 +5,7 @@ import { UnifiedCodeAgent } from '../agents/codeAgent/unifiedCodeAgent';
 import { MockCodeAgent } from '../agents/offline/mockCodeAgent';
 import { MockPlanningAgent } from '../agents/offline/mockPlanningAgent';
 import { PlanningAgentClient } from '../agents/planning/client/planningAgentClient';
+import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
 import { ChatSessionFileStore } from '../agents/sessions/chatSessionFileStore';
 import { MemoryChatSessionStore } from '../agents/sessions/memoryChatSessionStore';
 import type { ApiClient } from '../core/api/apiClient';
@@ -22,7 +23,7 @@ interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannel
 
 type AgentServices = Pick<
   AppServices,
-  'chatSessions' | 'codeAgent' | 'planningAgent' | 'unifiedCodeAgent' | 'godotEditorAgent'
+  'chatSessions' | 'codeAgent' | 'planningAgent' | 'planTurnJournal' | 'unifiedCodeAgent' | 'godotEditorAgent'
 >;
 
 /** The agents that people talk with, and what keeps their conversations. */
@@ -30,6 +31,7 @@ export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stor
   const offline = new MockPlanningAgent();
   const services = {
     chatSessions: useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore(),
+    planTurnJournal: new PlanTurnJournal(scopedFs),
     codeAgent: new MockCodeAgent(),
     godotEditorAgent: null,
   };

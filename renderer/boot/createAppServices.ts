@@ -4,6 +4,7 @@ import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billin
 import { PaymentJournal } from '../account/billing/paymentJournal';
 import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
+import { takeUpPlanningTurns } from '../agents/planning/takeUpPlanningTurns';
 import type { ApiClient } from '../core/api/apiClient';
 import { isDesktop } from '../core/desktopBridge';
 import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';
@@ -62,7 +63,11 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     workChannels: projectServices.workChannels,
     projectSync: projectServices.projectSync,
   });
-  recoverResults({ ...generation, pluginStream });
+  recoverResults({
+    ...generation,
+    pluginStream,
+    takeUpTurns: () => takeUpPlanningTurns({ ...agents, projects: projectServices.projects, scopedFs }),
+  });
 
   const billing = hasBackend
     ? new BillingService({

@@ -4,13 +4,15 @@ import { SessionStore } from '../core/sessionStore';
 
 const INTERVAL_MS = 60_000;
 
-type Services = Pick<AppServices, 'mediaGeneration' | 'threeDGeneration' | 'pluginStream'>;
+interface Services extends Pick<AppServices, 'mediaGeneration' | 'threeDGeneration' | 'pluginStream'> {
+  takeUpTurns?(): Promise<void>;
+}
 
 /**
- * Asks for the results of jobs that nobody follows any more, now and whenever an answer may have come within reach. Many
+ * Asks for the results of jobs, and the answers of turns, that nobody follows any more, now and whenever an answer may have come within reach. Many
  * occasions at once cost two looks at most.
  */
-export function recoverResults({ mediaGeneration, threeDGeneration, pluginStream }: Services): void {
+export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns, pluginStream }: Services): void {
   if (!threeDGeneration.recoverPendingOperations && !mediaGeneration.recoverPendingResults) return;
   let isLooking = false;
   let isOutdated = false;
@@ -27,6 +29,7 @@ export function recoverResults({ mediaGeneration, threeDGeneration, pluginStream
       await Promise.allSettled([
         threeDGeneration.recoverPendingOperations?.(),
         mediaGeneration.recoverPendingResults?.(),
+        takeUpTurns?.(),
       ]);
     }
     isLooking = false;

@@ -23,8 +23,10 @@ describe('Button', () => {
   });
 
   it('keeps both faces in the layout and reads out the one that shows', () => {
-    const { rerender } = render(<Button busyLabel="Saving…">Save</Button>);
+    const { rerender, container } = render(<Button busyLabel="Saving…">Save</Button>);
     expect(screen.getByRole('button', { name: 'Save' }).textContent).toBe('SaveSaving…');
+    // A hidden spinner that turns keeps the whole page at work.
+    expect(container.querySelector('[class*=spin]')).toBeNull();
     rerender(
       <Button busy busyLabel="Saving…">
         Save

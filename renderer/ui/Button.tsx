@@ -72,7 +72,7 @@ export function BaseButton({
             {children}
           </span>
           <span className={classNames(LAYER, !busy && 'invisible')} aria-hidden={!busy || undefined}>
-            <LoaderCircle aria-hidden className="motion-safe:animate-spin" />
+            <LoaderCircle aria-hidden className={busy ? 'motion-safe:animate-spin' : undefined} />
             {busyLabel}
           </span>
         </span>

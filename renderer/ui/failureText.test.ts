@@ -25,10 +25,8 @@ it('says in their language that the server failed, unless it says more itself', 
 it('tells in their language what the system refuses, and where', () => {
   setCurrentLanguage('fr-FR');
   const told = (message: string) => failureText(new Error(message));
-  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toBe(
-    'Le disque est plein: C:\\Sky\\a (2).png (ENOSPC)',
-  );
-  expect(told('The disk is full. (ENOSPC)')).toBe('Le disque est plein. (ENOSPC)');
+  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toBe('Le disque est plein: C:\\Sky\\a (2).png');
+  expect(told('The disk is full. (ENOSPC)')).toBe('Le disque est plein.');
   expect(told('Time: 5 (late)')).toBe('Time: 5 (late)');
 });
 

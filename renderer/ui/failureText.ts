@@ -7,7 +7,7 @@ export const failureText = (failure: unknown, withoutWords = errorMessage(failur
   failure instanceof Error && failure.message ? translated(failureMessage(failure)) : withoutWords;
 
 function translated(message: string): string {
-  // What the system refuses comes as a sentence with the place, and the system's code.
-  const [sentence = message] = /^[^:]+(?=(: .*|\.) \([A-Z_]+\)$)/s.exec(message) ?? [];
-  return translateUiText(sentence, getCurrentLanguage()) + message.slice(sentence.length);
+  // What the system refuses comes as a sentence with the place, and the system's code, which is for the log.
+  const [, sentence = message, place = ''] = /^([^:]+?)(: .*|\.) \([A-Z_]+\)$/s.exec(message) ?? [];
+  return translateUiText(sentence, getCurrentLanguage()) + place;
 }

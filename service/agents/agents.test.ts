@@ -3,6 +3,7 @@ import { type RunningService, startService } from '../createService';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../seed';
 import { StreamReader } from '../streamReader';
 import { TestClient } from '../testClient';
+import { kindIn } from './code/newScript';
 import type { Question } from './planning/questions';
 import type { AgentEvent } from './testing/agentEvent';
 import { CodeFolder } from './testing/codeFolder';
@@ -222,6 +223,7 @@ describe('the code agent', () => {
     ],
     ['Add comments to airship.gd', 'scripts/airship.gd', /^## Changes ballast\.\nfunc dock/m],
     ['Write a player script', 'scripts/player.gd', /^class_name Player\nextends CharacterBody2D\n[\s\S]*"jump"/],
+    ['Make a harbour where airships dock', 'scripts/harbour.gd', /^class_name Harbour\nextends Area2D\n[\s\S]*berths/],
   ])('answers "%s" with a patch that fits the delivered files', async (request, path, expected) => {
     const client = await signedIn();
     const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
@@ -242,6 +244,16 @@ describe('the code agent', () => {
     expect(totalBalance).toBe(12_480 - Number(data.deducted_credit));
     const sequences = stream.events.map(({ sequence }) => sequence!);
     expect(sequences).toEqual(sequences.map((_, index) => index + 1));
+  });
+
+  it.each([
+    ['en', 'Make an airship that docks at a harbour', 'airship'],
+    ['ko', '항구에 정박하는 비행선을 만들어 줘', 'airship'],
+    ['fr', 'Crée un port pour les dirigeables', 'harbour'],
+    ['en', 'Write an enemy that shoots arrows', 'enemy'],
+    ['en', 'Write a dialogue system', undefined],
+  ] as const)('writes what a request in "%s" is about: %s', (language, text, name) => {
+    expect(kindIn({ language, text })?.name).toBe(name);
   });
 
   it('changes nothing in ask mode', async () => {

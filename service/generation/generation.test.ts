@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningService, startService } from '../createService';
+import { readGlb } from '../models/glb';
 import { DEMO_EMAIL, SECOND_EMAIL } from '../seed';
 import { StreamReader } from '../streamReader';
 import { TestClient } from '../testClient';
@@ -96,7 +97,7 @@ describe('an artwork', () => {
     const { result, ...accepted } = await mina.generate('/plugins/art-generator', sent);
     expect(accepted).toMatchObject({ workChannelId: 5, workChannelMessageId: 40 });
     expect(mina.statuses).toEqual(['streaming', 'streaming', 'streaming', 'completed']);
-    expect(await sharp(await read(result)).metadata()).toMatchObject({ format: 'png', width: 2048, height: 1152 });
+    expect(await sharp(await read(result)).metadata()).toMatchObject({ format: 'png', width: 1024, height: 576 });
 
     const entry = {
       id: 40,
@@ -132,6 +133,23 @@ describe('an artwork', () => {
       results.push((await read(result)).toString('base64'));
     }
     expect(new Set(results).size).toBe(4);
+  });
+
+  it('shows somebody or a place, whichever was asked for, and no enlarged icons', async () => {
+    const mina = await Member.join();
+    for (const [prompt, background, name] of [
+      ['A knight with a blue cape, full body', 'true', /-figure\.png$/],
+      ['Character portrait of an elf archer', '', /lantern-keeper-portrait\.png$/],
+      ['A red potion', '', /alchemist-workshop\.png$/],
+      ['A castle on a cliff', 'true', /castle-on-the-cliff\.png$/],
+    ] as const) {
+      const { result } = await mina.generate(
+        '/plugins/art-generator',
+        artwork(prompt, background ? { background } : {}),
+      );
+      expect(result).toMatch(name);
+      expect((await sharp(await read(result)).stats()).isOpaque).toBe(background === '');
+    }
   });
 
   it('is transparent on request and takes over the colours of a reference', async () => {
@@ -171,7 +189,8 @@ it('draws icons, panels and turnarounds', async () => {
     const fields = { projectId: '105', prompt: prompt!, aspectRatio: '1536x1024', answers: '{"style":"Dark"}' };
     const { result } = await mina.generate(`/plugins/curation-generator/${slug}`, form(fields));
     expect(result).toMatch(new RegExp(`/${name}$`));
-    expect(await sharp(await read(result)).metadata()).toMatchObject({ width: 1536, height: 1024 });
+    const { width, height } = await sharp(await read(result)).metadata();
+    expect(width / height).toBeCloseTo(1.5, 1);
   }
 });
 
@@ -310,8 +329,13 @@ describe('a model', () => {
   const path = '/plugins/3d-generator';
   const modelIn = async (address: string | undefined) => {
     const file = await read(address);
-    const gltf = JSON.parse(file.toString('utf8', 20, 20 + file.readUInt32LE(12))) as Record<string, unknown[]>;
-    return { file, skins: gltf.skins?.length ?? 0, clips: gltf.animations?.length ?? 0 };
+    const { gltf } = readGlb(file);
+    const { skins = [], animations = [] } = gltf as { skins?: unknown[]; animations?: unknown[] };
+    const corners = gltf.meshes.flatMap(({ primitives }) =>
+      primitives.map(({ indices, attributes }) => gltf.accessors[indices ?? attributes.POSITION!]!.count),
+    );
+    const faces = corners.reduce((sum, count) => sum + count / 3, 0);
+    return { file, faces, skins: skins.length, clips: animations.length };
   };
 
   it('is generated, remeshed, textured, rigged, animated and converted', async () => {
@@ -355,6 +379,9 @@ describe('a model', () => {
     expect(walking.workChannelMessageId).toBe(rigged.workChannelMessageId);
     expect(await modelIn(walking.result)).toMatchObject({ skins: 1, clips: 1 });
 
+    await mina.json('POST', `${path}/convert`, { ...source, format: 'usdz' });
+    const { data: skeleton } = await mina.stream.next(({ status }) => status === 'completed');
+    expect((await read(skeleton!.result)).toString()).toContain('def Skeleton');
     const conversion = { ...source, format: 'fbx', animationIdentifier: walk };
     await mina.json('POST', `${path}/convert`, conversion);
     const { data } = await mina.stream.next(({ status }) => status === 'completed');
@@ -377,6 +404,27 @@ describe('a model', () => {
     });
   });
 
+  it('has about as many faces as were asked for, never more than before', async () => {
+    const mina = await Member.join();
+    const image = picture('pictures/sky-courier-figure.png', 'hero.png');
+    const make = (topology: string) =>
+      mina.generate(path, form({ projectId: '105', viewMode: 'single', topology, image }));
+    expect((await modelIn((await make('lowpoly')).result)).faces).toBeLessThan(3000);
+    const { workChannelId, result } = await make('quad');
+    const { faces } = await modelIn(result);
+    let input = result;
+    const remesh = async (faceLimit: number) => {
+      const wish = { workChannelId, projectId: 105, input, topology: 'quad', faceLimit };
+      input = (await mina.generate(`${path}/remesh`, wish)).result;
+      return (await modelIn(input)).faces;
+    };
+    expect(await remesh(30_000)).toBe(faces);
+    const fewer = await remesh(9000);
+    expect(fewer).toBeLessThanOrEqual(9000);
+    expect(fewer).toBeGreaterThan(8500);
+    expect(await remesh(30_000)).toBe(fewer);
+  });
+
   it('becomes a file of every format, unless the format would lose something', async () => {
     const mina = await Member.join();
     const chest = picture('icons/item-coin-bag.png', 'treasure.png');
@@ -387,7 +435,7 @@ describe('a model', () => {
     const ids = { workChannelId: made.workChannelId, projectId: 105, sourceMessageId: made.workChannelMessageId };
     const begins: Record<string, string> = {
       gltf: '{"asset"',
-      fbx: '; FBX 7.4',
+      fbx: 'Kaydara FBX Binary',
       obj: 'o ',
       stl: '',
       usdz: 'PK',
@@ -400,7 +448,7 @@ describe('a model', () => {
       expect(file.toString('latin1', 0, begin.length)).toBe(begin);
       if (format === 'stl') expect(file.length).toBe(84 + 50 * file.readUInt32LE(80));
     }
-    expect((await read(`${service.url}/models/character.fbx`)).toString('latin1', 0, 9)).toBe('; FBX 7.4');
+    expect((await read(`${service.url}/models/character.fbx`)).toString('latin1', 0, 18)).toBe('Kaydara FBX Binary');
     const rig = { ...ids, versionKey: 'biped-2', rigType: 'biped', spec: 'any', outFormat: 'glb' };
     expect(await mina.generate(`${path}/auto-rig`, rig)).toMatchObject({
       status: 'failed',

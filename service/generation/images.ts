@@ -2,6 +2,7 @@
 import type { Account } from '../records';
 import { anyFits, choosePiece, fitting, isNamed, type Piece, pieces } from './art';
 import type { IconsRecipe, Palette, PictureRecipe, Size } from './pictures';
+import { wordIn, wordsOf } from './words';
 
 export interface ImageWish {
   prompt: string;
@@ -14,22 +15,37 @@ export interface ImageWish {
 const ICONS_IN_A_SET = 9;
 const speaksOfASet = /\b(sets?|packs?|icons|collection|jeu d|icones|icônes)\b|세트|모음|여러/i;
 
+/** Who a prompt may speak of, by the keyword of the pieces that show such a figure. */
+const FIGURES: Record<string, string[]> = {
+  monster: ['monster', 'enemy', 'boss', 'creature', 'golem'],
+  character: [
+    ...['character', 'portrait', 'person', 'woman', 'man', 'girl', 'boy', 'hero', 'knight', 'warrior', 'archer'],
+    ...['elf', 'wizard', 'witch', 'pirate', 'ninja', 'princess', 'pilot', 'courier', 'keeper', 'diver', 'robot'],
+  ],
+};
+
+/** Figures for figures, places for everything else. */
 export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe {
-  const scenery = pieces('picture').filter(({ transparent }) => !transparent);
-  const figures = pieces('picture', 'item-icon').filter(({ transparent }) => transparent);
+  const words = wordsOf(wish.prompt);
+  const kindOfFigure = Object.keys(FIGURES).find((kind) => FIGURES[kind]!.some((name) => wordIn(words, name)));
+  const all = pieces('picture');
+  const isFigure = ({ keywords }: Piece) => Object.keys(FIGURES).some((kind) => keywords.includes(kind));
+  const places = all.filter((piece) => !isFigure(piece));
   const isWide = ({ width, height }: Size) => Math.sign(width - height);
-  // Scenery has no transparent form, but where it fits it is better than something else.
-  const choices = wish.transparent
-    ? [figures, scenery, figures.filter(({ kind }) => kind === 'picture')]
-    : [[...scenery, ...figures], scenery.filter((piece) => isWide(piece) === isWide(wish.size))];
-  const candidates = choices.find((choice) => anyFits(choice, wish.prompt)) ?? choices.at(-1)!;
+  const fittingPlaces = anyFits(places, wish.prompt)
+    ? places
+    : places.filter((piece) => isWide(piece) === isWide(wish.size));
+  const candidates = kindOfFigure
+    ? all.filter(({ keywords, transparent }) => keywords.includes(kindOfFigure) && (transparent || !wish.transparent))
+    : fittingPlaces;
   const { piece, repeats } = choosePiece(account, candidates, wish.prompt);
   const needsBackdrop = piece.transparent && !wish.transparent;
   return {
     kind: 'picture',
     file: piece.file,
-    backdrop: needsBackdrop ? fitting(scenery, wish.prompt)[0]!.file : undefined,
+    backdrop: needsBackdrop ? fitting(places, wish.prompt)[0]!.file : undefined,
     ...wish.size,
+    transparent: wish.transparent,
     repeats,
     photo: wish.photo ?? false,
     palette: wish.palette,

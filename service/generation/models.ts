@@ -29,14 +29,19 @@ export interface PortraitRecipe {
   look: ModelLook;
 }
 
+/** What was remeshed with care serves where about as many faces are wanted. */
+const ENOUGH = 0.9;
+
 async function build({ model, variant, mostFaces, paint: colours }: ModelLook): Promise<Model> {
-  const read = (name: string) => readGlb(readFileSync(artFile(findModel(model, name)!.file)));
-  const finished = findModel(model, 'remesh');
+  const { file, triangles } = findModel(model, variant)!;
+  const careful = findModel(model, 'remesh');
+  const read = (name: string) => readGlb(readFileSync(artFile(name)));
   let built: Model;
-  if (mostFaces === undefined) built = read(variant);
-  else if (finished && finished.triangles <= mostFaces) built = read('remesh');
-  else {
-    const whole = read(variant);
+  if (mostFaces === undefined || mostFaces >= triangles) built = read(file);
+  else if (careful && careful.triangles <= mostFaces && careful.triangles >= mostFaces * ENOUGH) {
+    built = read(careful.file);
+  } else {
+    const whole = read(file);
     const { scene } = await loadScene(whole);
     built = remesh(surfaceOf(scene), whole.gltf.materials, model, mostFaces);
   }

@@ -22,6 +22,8 @@ export interface PictureRecipe extends Size {
   whole?: boolean;
   /** Scenery behind a figure; without it the background stays transparent. */
   backdrop?: string | undefined;
+  /** Scenery fades away towards its edges then. */
+  transparent?: boolean;
   repeats: number;
   photo?: boolean;
   /** The colours of a reference picture. */
@@ -69,9 +71,20 @@ async function settle(picture: Sharp): Promise<Sharp> {
   return sharp(data, { raw: info });
 }
 
+/** Nothing is blown up: the wanted proportions, as large as the art allows that fills `share` of them. */
+async function sizeWithin(wanted: Size, art: Sharp, fit: 'cover' | 'contain', share: number): Promise<Size> {
+  const { info } = await art.clone().toBuffer({ resolveWithObject: true });
+  const scales = [(wanted.width * share) / info.width, (wanted.height * share) / info.height];
+  const scale = Math.max(1, fit === 'cover' ? Math.max(...scales) : Math.min(...scales));
+  return { width: Math.round(wanted.width / scale), height: Math.round(wanted.height / scale) };
+}
+
+const FIGURE_SHARE = 0.86;
+const closerAt = (repeats: number) => 1 + (repeats % 3) * 0.1;
+
 /** A cut of the wanted proportions; the more often it was seen, the closer. */
 async function scene(file: string, { width, height }: Size, repeats: number): Promise<Sharp> {
-  const closer = 1 + (repeats % 3) * 0.1;
+  const closer = closerAt(repeats);
   const wide = { width: Math.round(width * closer), height: Math.round(height * closer) };
   const cut = await settle(
     sharp(artFile(file))
@@ -87,8 +100,8 @@ async function scene(file: string, { width, height }: Size, repeats: number): Pr
   });
 }
 
-async function figure(file: string, size: Size, share: number): Promise<Sharp> {
-  const inner = { width: Math.round(size.width * share), height: Math.round(size.height * share) };
+async function figure(file: string, size: Size): Promise<Sharp> {
+  const inner = { width: Math.round(size.width * FIGURE_SHARE), height: Math.round(size.height * FIGURE_SHARE) };
   const drawn = sharp(await sharp(artFile(file)).trim().toBuffer()).resize({
     ...inner,
     fit: 'contain',
@@ -114,28 +127,57 @@ export async function paletteOf(picture: Uint8Array): Promise<Palette> {
 
 export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
   const { file, backdrop, repeats } = recipe;
-  const size = { width: recipe.width, height: recipe.height };
+  const isScene = !file.endsWith('.png');
+  const size = recipe.whole
+    ? await sizeWithin(recipe, sharp(artFile(file)), 'contain', 1)
+    : isScene
+      ? await sizeWithin(recipe, sharp(artFile(file)), 'cover', closerAt(repeats))
+      : await sizeWithin(recipe, sharp(artFile(file)).trim(), 'contain', FIGURE_SHARE);
   let picture: Sharp;
   if (recipe.whole) picture = await onPaper(file, size);
-  else if (!file.endsWith('.png')) picture = await scene(file, size, repeats);
-  else if (!backdrop) picture = await figure(file, size, 0.94);
+  else if (isScene) picture = await scene(file, size, repeats);
+  else if (!backdrop) picture = await figure(file, size);
   else {
     const behind = (await scene(backdrop, size, repeats)).blur(Math.max(size.width, size.height) / 70);
-    picture = behind.composite([{ input: await (await figure(file, size, 0.86)).png(unpacked).toBuffer() }]);
+    picture = behind.composite([{ input: await (await figure(file, size)).png(unpacked).toBuffer() }]);
   }
   picture = await settle(repeats % 2 === 1 && !recipe.whole ? picture.flop() : picture);
   picture = await coloured(picture, recipe);
   if (recipe.photo) picture = await photographed(picture, size);
+  if (recipe.transparent && isScene) picture = await vignette(picture, size);
   return png(picture);
 }
 
-/** Icons in rows and columns, each as large as the room allows. */
-export async function drawIcons({ files, transparent, ...recipe }: IconsRecipe): Promise<Buffer> {
-  const { width, height } = recipe;
-  const columns = Math.max(1, Math.round(Math.sqrt((files.length * width) / height)));
+/** Scenery on nothing: it ends in a soft edge. */
+async function vignette(picture: Sharp, { width, height }: Size): Promise<Sharp> {
+  const mask = Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><radialGradient id="g"><stop offset=".72" stop-color="#fff"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></radialGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
+  );
+  const opaque = await settle(picture.ensureAlpha());
+  return opaque.composite([{ input: mask, blend: 'dest-in' }]);
+}
+
+/** Icons in rows and columns, each as large as the room allows, and no larger than it is. */
+export async function drawIcons({ files, transparent, ...order }: IconsRecipe): Promise<Buffer> {
+  const columns = Math.max(1, Math.round(Math.sqrt((files.length * order.width) / order.height)));
   const rows = Math.ceil(files.length / columns);
+  const share = files.length > 1 ? 0.82 : 0.9;
+  const room = Math.min(order.width / columns, order.height / rows);
+  const cell = { width: room, height: room };
+  const scale = (await sizeWithin(cell, sharp(artFile(files[0]!)), 'contain', share)).width / room;
+  const [width, height] = [Math.round(order.width * scale), Math.round(order.height * scale)];
+  return drawBoard(files, transparent, { ...order, width, height }, { columns, rows, share });
+}
+
+async function drawBoard(
+  files: string[],
+  transparent: boolean,
+  recipe: Omit<IconsRecipe, 'files' | 'transparent'>,
+  { columns, rows, share }: { columns: number; rows: number; share: number },
+): Promise<Buffer> {
+  const { width, height } = recipe;
   const cell = Math.floor(Math.min(width / columns, height / rows));
-  const icon = Math.round(cell * (files.length > 1 ? 0.82 : 0.9));
+  const icon = Math.round(cell * share);
   const edge = (length: number, count: number) => Math.round((length - count * cell) / 2 + (cell - icon) / 2);
   const placed = await Promise.all(
     files.map(async (file, index) => ({

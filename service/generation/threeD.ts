@@ -19,6 +19,8 @@ const PLUGIN = 'GENERAL_3D_GENERATOR';
 const PATH = '/plugins/3d-generator';
 
 const topology = z.enum(['triangle', 'quad']);
+/** Of a new model that is to be "lowpoly". */
+const FEW_FACES = 3000;
 const MOST_FACES = { triangle: 2_000_000, quad: 150_000 };
 const outFormat = z.literal('glb');
 const sourceMessageId = z.int().positive();
@@ -129,7 +131,11 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
   }
 
   api.post(PATH, async (c) => {
-    const fields = z.strictObject({ ...ids, viewMode: z.enum(['single', 'multiview']), topology });
+    const fields = z.strictObject({
+      ...ids,
+      viewMode: z.enum(['single', 'multiview']),
+      topology: z.enum([...topology.options, 'lowpoly']),
+    });
     const { fields: wish, pictures } = await readForm(c, fields, views);
     const { shown, first } = keepPictures(pictures);
     return generations.begin(c, {
@@ -145,7 +151,8 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
         source_images: shown,
         asset_state: 'static',
       },
-      make: async () => outcome(await lookFor(first)),
+      make: async () =>
+        outcome({ ...(await lookFor(first)), mostFaces: wish.topology === 'lowpoly' ? FEW_FACES : undefined }),
     });
   });
 
@@ -194,7 +201,10 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
       seconds: 4,
       isJob: true,
       content: { mode: 'remesh', topology: wish.topology, asset_state: 'static' },
-      make: () => outcome({ ...lookOf(source), mostFaces: wish.faceLimit }),
+      make: () => {
+        const look = lookOf(source);
+        return outcome({ ...look, mostFaces: Math.min(wish.faceLimit, look.mostFaces ?? wish.faceLimit) });
+      },
     });
   });
 

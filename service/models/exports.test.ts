@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { AnimationMixer, type Group, SkinnedMesh, Vector3 } from 'three';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
+import { USDLoader } from 'three/examples/jsm/loaders/USDLoader.js';
 import { expect, it } from 'vitest';
 import { artFile } from '../generation/art';
 import { convert } from './exports';
@@ -21,18 +22,27 @@ function cornersAt(scene: Group, clips: Group['animations'], seconds: number, sc
   });
 }
 
-it.each(['sky-courier', 'lantern-keeper-rigged', 'sky-courier-walk'])(
-  'writes an FBX of %s that looks and moves like the original',
-  async (name) => {
-    const model = readGlb(readFileSync(artFile(`models/${name}.glb`)));
-    const original = await loadScene(model);
-    const written = new FBXLoader().parse(Uint8Array.from(await convert(model, 'fbx')).buffer, '');
-    expect(written.animations).toHaveLength(original.animations.length);
-    for (const seconds of [0, 0.3]) {
-      const expected = cornersAt(original.scene, original.animations, seconds, 1);
-      const found = cornersAt(written, written.animations, seconds, 0.01);
-      expect(found).toHaveLength(expected.length);
-      for (const [index, point] of found.entries()) expect(point.distanceTo(expected[index]!)).toBeLessThan(0.002);
-    }
-  },
-);
+const read = {
+  fbx: (bytes: ArrayBuffer) => new FBXLoader().parse(bytes, ''),
+  usdz: (bytes: ArrayBuffer) => new USDLoader().parse(bytes),
+};
+
+it.each([
+  ['fbx', 'sky-courier', 0.01],
+  ['fbx', 'lantern-keeper-rigged', 0.01],
+  ['fbx', 'sky-courier-walk', 0.01],
+  ['usdz', 'sky-courier', 1],
+  ['usdz', 'lantern-keeper-rigged', 1],
+  ['usdz', 'sky-courier-walk', 1],
+] as const)('writes as .%s a %s that looks and moves like the original', async (format, name, scale) => {
+  const model = readGlb(readFileSync(artFile(`models/${name}.glb`)));
+  const original = await loadScene(model);
+  const written = read[format](Uint8Array.from(await convert(model, format)).buffer);
+  expect(written.animations).toHaveLength(original.animations.length);
+  for (const seconds of [0, 0.3]) {
+    const expected = cornersAt(original.scene, original.animations, seconds, 1);
+    const found = cornersAt(written, written.animations, seconds, scale);
+    expect(found).toHaveLength(expected.length);
+    for (const [index, point] of found.entries()) expect(point.distanceTo(expected[index]!)).toBeLessThan(0.002);
+  }
+});

@@ -3,11 +3,11 @@ import { strToU8, zipSync } from 'fflate';
 import { Float32BufferAttribute, type Group } from 'three';
 import { OBJExporter } from 'three/examples/jsm/exporters/OBJExporter.js';
 import { STLExporter } from 'three/examples/jsm/exporters/STLExporter.js';
-import { USDZExporter } from 'three/examples/jsm/exporters/USDZExporter.js';
 import { writeFbx } from './fbx';
 import type { Format } from './formats';
 import { type Model, writeGlb, writeGltf } from './glb';
 import { loadScene, meshesOf, surfaceOf } from './surface';
+import { writeUsdz } from './usdz';
 
 export async function convert(model: Model, format: Format): Promise<Buffer> {
   if (format === 'glb') return writeGlb(model);
@@ -15,13 +15,13 @@ export async function convert(model: Model, format: Format): Promise<Buffer> {
   const { scene, animations } = await loadScene(model);
   switch (format) {
     case 'fbx':
-      return Buffer.from(writeFbx(scene, animations));
+      return writeFbx(scene, animations);
     case 'obj':
       return writeObj(scene);
     case 'stl':
       return Buffer.from((new STLExporter().parse(scene, { binary: true }) as DataView).buffer as ArrayBuffer);
     case 'usdz':
-      return Buffer.from(await new USDZExporter().parseAsync(scene));
+      return writeUsdz(scene, animations);
     case '3mf':
       return write3mf(scene);
   }

@@ -1,7 +1,8 @@
-// Writes a scene as a text FBX file, with its skeleton and what the skeleton does. Centimetres, y up.
+// Writes a scene as an FBX file, with its skeleton and what the skeleton does. Centimetres, y up.
 import {
   type AnimationClip,
   Bone,
+  Color,
   Euler,
   type Group,
   Matrix4,
@@ -10,24 +11,34 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three';
+import { Double, encodeFbx, type FbxNode, type FbxValue } from './fbxFile';
 import { meshesOf, type PaintedMesh } from './surface';
 
 const CENTIMETRES = 100;
 /** So many of the format's time units make a second. */
 const SECOND = 46_186_158_000;
 
-type Lines = (string | string[])[];
-
-const block = (name: string, header: string, ...lines: Lines): string[] => [
-  `${name}: ${header} {`,
-  ...lines.flat().map((line) => `\t${line}`),
-  '}',
-];
-const array = (name: string, numbers: ArrayLike<number>): string[] =>
-  block(name, `*${numbers.length}`, `a: ${Array.from(numbers, (value) => Number(value.toFixed(6))).join(',')}`);
-
+const node = (name: string, values: FbxValue[], parts?: FbxNode[]): FbxNode => ({ name, values, parts });
+/** Finer than the models are, they would only take room. */
+const numbers = (name: string, values: ArrayLike<number>) => node(name, [Float64Array.from(values, Math.fround)]);
+const whole = (name: string, values: ArrayLike<number>) => node(name, [Int32Array.from(values)]);
+const property = (name: string, type: string, kind: string, ...values: FbxValue[]) =>
+  node('P', [name, type, kind, 'A', ...values]);
 const triple = (name: string, type: string, values: number[]) =>
-  `P: "${name}", "${type}", "", "A",${values.map((value) => Number(value.toFixed(6))).join(',')}`;
+  property(name, type, '', ...values.map((value) => new Double(value)));
+/** What every corner of a mesh has. */
+const layer = (what: string, mapping: string, reference: string, values: FbxNode) =>
+  node(
+    `LayerElement${what}`,
+    [0],
+    [
+      node('Version', [101]),
+      node('Name', ['']),
+      node('MappingInformationType', [mapping]),
+      node('ReferenceInformationType', [reference]),
+      values,
+    ],
+  );
 
 /** The format turns about x first, then y, then z. */
 const degrees = (turn: Quaternion) =>
@@ -40,151 +51,128 @@ const degrees = (turn: Quaternion) =>
 const inCentimetres = (matrix: Matrix4) =>
   matrix.clone().setPosition(new Vector3().setFromMatrixPosition(matrix).multiplyScalar(CENTIMETRES));
 
+/** What the names of objects end in, where it isn't their type. */
+const CLASSES: Record<string, string> = {
+  AnimationStack: 'AnimStack',
+  AnimationLayer: 'AnimLayer',
+  AnimationCurveNode: 'AnimCurveNode',
+  AnimationCurve: 'AnimCurve',
+};
+
 class FbxWriter {
-  private readonly objects: string[][] = [];
-  private readonly connections: string[] = [];
-  private readonly models = new Map<Object3D, number>();
-  private lastId = 1000;
+  private readonly objects: FbxNode[] = [];
+  private readonly connections: FbxNode[] = [];
+  private readonly models = new Map<Object3D, bigint>();
+  private lastId = 1000n;
 
   constructor(
     private readonly scene: Group,
     private readonly clips: AnimationClip[],
   ) {}
 
-  write(): string {
-    for (const part of this.scene.children) this.addNode(part, 0);
+  write(): Buffer {
+    for (const part of this.scene.children) this.addNode(part, 0n);
     for (const mesh of meshesOf(this.scene)) this.addMesh(mesh);
     for (const clip of this.clips) this.addClip(clip);
-    const lines = [
-      block('FBXHeaderExtension', '', 'FBXHeaderVersion: 1003', 'FBXVersion: 7400', 'Creator: "Quorvel"'),
-      block(
-        'GlobalSettings',
-        '',
-        'Version: 1000',
-        block(
-          'Properties70',
-          '',
-          'P: "UpAxis", "int", "Integer", "",1',
-          'P: "UpAxisSign", "int", "Integer", "",1',
-          'P: "FrontAxis", "int", "Integer", "",2',
-          'P: "FrontAxisSign", "int", "Integer", "",1',
-          'P: "CoordAxis", "int", "Integer", "",0',
-          'P: "CoordAxisSign", "int", "Integer", "",1',
-          'P: "UnitScaleFactor", "double", "Number", "",1',
-        ),
-      ),
-      block('Objects', '', ...this.objects),
-      block('Connections', '', ...this.connections),
+    const axes = { UpAxis: 1, UpAxisSign: 1, FrontAxis: 2, FrontAxisSign: 1, CoordAxis: 0, CoordAxisSign: 1 };
+    const settings = [
+      ...Object.entries(axes).map(([name, value]) => property(name, 'int', 'Integer', value)),
+      property('UnitScaleFactor', 'double', 'Number', new Double(1)),
     ];
-    return `; FBX 7.4.0 project file\n${lines.flat().join('\n')}\n`;
+    const header = [node('FBXHeaderVersion', [1003]), node('FBXVersion', [7400]), node('Creator', ['Quorvel'])];
+    return encodeFbx([
+      node('FBXHeaderExtension', [], header),
+      node('GlobalSettings', [], [node('Version', [1000]), node('Properties70', [], settings)]),
+      node('Objects', [], this.objects),
+      node('Connections', [], this.connections),
+    ]);
   }
 
-  private add(type: string, name: string, kind: string, ...lines: Lines): number {
-    this.lastId += 1;
-    this.objects.push(block(type, `${this.lastId}, "${type}::${name}", "${kind}"`, ...lines));
+  private add(type: string, name: string, kind: string, ...parts: FbxNode[]): bigint {
+    this.lastId += 1n;
+    const title = `${name}\0\x01${kind === 'Cluster' ? 'SubDeformer' : (CLASSES[type] ?? type)}`;
+    this.objects.push(node(type, [this.lastId, title, kind], parts));
     return this.lastId;
   }
 
-  private connect(child: number, parent: number, property?: string): void {
-    this.connections.push(property ? `C: "OP",${child},${parent}, "${property}"` : `C: "OO",${child},${parent}`);
+  private connect(child: bigint, parent: bigint, property?: string): void {
+    this.connections.push(node('C', property ? ['OP', child, parent, property] : ['OO', child, parent]));
   }
 
   /** Meshes are placed by their corners; everything else keeps its place in the tree. */
-  private addNode(part: Object3D, parent: number): void {
+  private addNode(part: Object3D, parent: bigint): void {
     if (meshesOf(part as Group).includes(part as PaintedMesh)) return;
-    const id = this.add(
-      'Model',
-      part.name,
-      part instanceof Bone ? 'LimbNode' : 'Null',
-      'Version: 232',
-      block(
-        'Properties70',
-        '',
-        triple('Lcl Translation', 'Lcl Translation', part.position.clone().multiplyScalar(CENTIMETRES).toArray()),
-        triple('Lcl Rotation', 'Lcl Rotation', degrees(part.quaternion)),
-        triple('Lcl Scaling', 'Lcl Scaling', part.scale.toArray()),
-      ),
-    );
+    const place = [
+      triple('Lcl Translation', 'Lcl Translation', part.position.clone().multiplyScalar(CENTIMETRES).toArray()),
+      triple('Lcl Rotation', 'Lcl Rotation', degrees(part.quaternion)),
+      triple('Lcl Scaling', 'Lcl Scaling', part.scale.toArray()),
+    ];
+    const kind = part instanceof Bone ? 'LimbNode' : 'Null';
+    const id = this.add('Model', part.name, kind, node('Version', [232]), node('Properties70', [], place));
     this.models.set(part, id);
     this.connect(id, parent);
     for (const child of part.children) this.addNode(child, id);
   }
 
   private addMesh(mesh: PaintedMesh): void {
-    const { position, normal } = mesh.geometry.attributes;
+    const { position, normal, color: paint } = mesh.geometry.attributes;
     const corners = mesh.geometry.index?.array ?? Uint32Array.from({ length: position!.count }, (_, index) => index);
     // A skin is in the space of its skeleton already.
     const place = mesh instanceof SkinnedMesh ? new Matrix4() : mesh.matrixWorld;
     const point = new Vector3();
-    const points: number[] = [];
-    for (let corner = 0; corner < position!.count; corner++) {
-      points.push(
-        ...point.fromBufferAttribute(position!, corner).applyMatrix4(place).multiplyScalar(CENTIMETRES).toArray(),
-      );
-    }
+    const points = Array.from({ length: position!.count }, (_, corner) =>
+      point.fromBufferAttribute(position!, corner).applyMatrix4(place).multiplyScalar(CENTIMETRES).toArray(),
+    );
     const normals = Array.from(corners, (corner) =>
       point.fromBufferAttribute(normal!, corner).transformDirection(place).toArray(),
-    ).flat();
+    );
+    const layers = [layer('Normal', 'ByPolygonVertex', 'Direct', numbers('Normals', normals.flat()))];
+    if (paint) {
+      const colour = new Color();
+      const colours = Array.from(corners, (corner) => [
+        ...colour.fromBufferAttribute(paint, corner).convertLinearToSRGB().toArray(),
+        1,
+      ]);
+      layers.push(layer('Color', 'ByPolygonVertex', 'Direct', numbers('Colors', colours.flat())));
+    }
+    layers.push(layer('Material', 'AllSame', 'IndexToDirect', whole('Materials', [0])));
     const geometry = this.add(
       'Geometry',
       mesh.name,
       'Mesh',
-      array('Vertices', points),
+      numbers('Vertices', points.flat()),
       // The last corner of a polygon is told by its sign.
-      array(
+      whole(
         'PolygonVertexIndex',
         Array.from(corners, (corner, index) => (index % 3 === 2 ? -corner - 1 : corner)),
       ),
-      'GeometryVersion: 124',
-      block(
-        'LayerElementNormal',
-        '0',
-        'Version: 101',
-        'Name: ""',
-        'MappingInformationType: "ByPolygonVertex"',
-        'ReferenceInformationType: "Direct"',
-        array('Normals', normals),
-      ),
-      block(
-        'LayerElementMaterial',
-        '0',
-        'Version: 101',
-        'Name: ""',
-        'MappingInformationType: "AllSame"',
-        'ReferenceInformationType: "IndexToDirect"',
-        array('Materials', [0]),
-      ),
-      block(
+      node('GeometryVersion', [124]),
+      ...layers,
+      node(
         'Layer',
-        '0',
-        'Version: 100',
-        block('LayerElement', '', 'Type: "LayerElementNormal"', 'TypedIndex: 0'),
-        block('LayerElement', '', 'Type: "LayerElementMaterial"', 'TypedIndex: 0'),
+        [0],
+        [
+          node('Version', [100]),
+          ...layers.map(({ name }) => node('LayerElement', [], [node('Type', [name]), node('TypedIndex', [0])])),
+        ],
       ),
     );
-    const model = this.add('Model', mesh.name, 'Mesh', 'Version: 232', 'Shading: T', 'Culling: "CullingOff"');
+    const model = this.add('Model', mesh.name, 'Mesh', node('Version', [232]), node('Culling', ['CullingOff']));
     const { color, roughness } = mesh.material;
-    const material = this.add(
-      'Material',
-      mesh.material.name,
-      '',
-      'Version: 102',
-      'ShadingModel: "phong"',
-      block(
-        'Properties70',
-        '',
-        triple('DiffuseColor', 'Color', color.clone().convertLinearToSRGB().toArray()),
-        `P: "Shininess", "double", "Number", "",${Math.round(2 + 40 * (1 - roughness))}`,
-      ),
-    );
-    this.connect(model, 0);
+    const look = [
+      triple('DiffuseColor', 'Color', color.clone().convertLinearToSRGB().toArray()),
+      property('Shininess', 'double', 'Number', new Double(Math.round(2 + 40 * (1 - roughness)))),
+    ];
+    const shading = [node('Version', [102]), node('ShadingModel', ['phong']), node('Properties70', [], look)];
+    const material = this.add('Material', mesh.material.name, '', ...shading);
+    this.connect(model, 0n);
     this.connect(geometry, model);
     this.connect(material, model);
     if (mesh instanceof SkinnedMesh) this.addSkin(mesh, geometry);
   }
 
-  private addSkin({ geometry: { attributes }, skeleton }: SkinnedMesh, geometry: number): void {
-    const skin = this.add('Deformer', '', 'Skin', 'Version: 101', 'Link_DeformAcuracy: 50');
+  private addSkin({ geometry: { attributes }, skeleton }: SkinnedMesh, geometry: bigint): void {
+    const skin = this.add('Deformer', '', 'Skin', node('Version', [101]), node('Link_DeformAcuracy', [new Double(50)]));
     this.connect(skin, geometry);
     const { skinIndex, skinWeight } = attributes;
     const pulls = skeleton.bones.map(() => ({ corners: [] as number[], weights: [] as number[] }));
@@ -204,10 +192,10 @@ class FbxWriter {
         'Deformer',
         bone.name,
         'Cluster',
-        'Version: 100',
-        ...(corners.length > 0 ? [array('Indexes', corners), array('Weights', weights)] : []),
-        array('Transform', inCentimetres(inverse).elements),
-        array('TransformLink', inCentimetres(inverse.clone().invert()).elements),
+        node('Version', [100]),
+        ...(corners.length > 0 ? [whole('Indexes', corners), numbers('Weights', weights)] : []),
+        numbers('Transform', inCentimetres(inverse).elements),
+        numbers('TransformLink', inCentimetres(inverse.clone().invert()).elements),
       );
       this.connect(cluster, skin);
       this.connect(this.models.get(bone)!, cluster);
@@ -215,31 +203,28 @@ class FbxWriter {
   }
 
   private addClip(clip: AnimationClip): void {
-    const stack = this.add(
-      'AnimationStack',
-      clip.name,
-      '',
-      block('Properties70', '', `P: "LocalStop", "KTime", "Time", "",${Math.round(clip.duration * SECOND)}`),
-    );
+    const timeOf = (seconds: number) => BigInt(Math.round(seconds * SECOND));
+    const stop = property('LocalStop', 'KTime', 'Time', timeOf(clip.duration));
+    const stack = this.add('AnimationStack', clip.name, '', node('Properties70', [], [stop]));
     const layer = this.add('AnimationLayer', 'BaseLayer', '');
     this.connect(layer, stack);
     for (const track of clip.tracks) {
       const split = track.name.lastIndexOf('.');
-      const [name, property] = [track.name.slice(0, split), track.name.slice(split + 1)];
+      const [name, changed] = [track.name.slice(0, split), track.name.slice(split + 1)];
       const target = this.scene.getObjectByName(name);
       const model = target && this.models.get(target);
       if (model === undefined) continue;
-      const isTurn = property === 'quaternion';
+      const isTurn = changed === 'quaternion';
       const size = track.getValueSize();
       const keys = Array.from(track.times, (_, key) => {
         const values = Array.from(track.values.slice(key * size, key * size + size));
         if (isTurn) return degrees(new Quaternion().fromArray(values));
-        return property === 'position' ? values.map((value) => value * CENTIMETRES) : values;
+        return changed === 'position' ? values.map((value) => value * CENTIMETRES) : values;
       });
       if (isTurn) unroll(keys);
       const [letter, long] = isTurn
         ? ['R', 'Lcl Rotation']
-        : property === 'position'
+        : changed === 'position'
           ? ['T', 'Lcl Translation']
           : ['S', 'Lcl Scaling'];
       const curves = this.add('AnimationCurveNode', letter!, '');
@@ -250,19 +235,12 @@ class FbxWriter {
           'AnimationCurve',
           '',
           '',
-          'KeyVer: 4008',
-          block(
-            'KeyTime',
-            `*${keys.length}`,
-            `a: ${Array.from(track.times, (time) => Math.round(time * SECOND)).join(',')}`,
-          ),
-          array(
-            'KeyValueFloat',
-            keys.map((key) => key[axis]!),
-          ),
-          array('KeyAttrFlags', [260]), // linear
-          array('KeyAttrDataFloat', [0, 0, 0, 0]),
-          array('KeyAttrRefCount', [keys.length]),
+          node('KeyVer', [4008]),
+          node('KeyTime', [BigInt64Array.from(track.times, timeOf)]),
+          node('KeyValueFloat', [Float32Array.from(keys, (key) => key[axis]!)]),
+          whole('KeyAttrFlags', [260]), // linear
+          node('KeyAttrDataFloat', [new Float32Array(4)]),
+          whole('KeyAttrRefCount', [keys.length]),
         );
         this.connect(curve, curves, `d|${axisName}`);
       }
@@ -285,4 +263,4 @@ function unroll(keys: number[][]): void {
   }
 }
 
-export const writeFbx = (scene: Group, clips: AnimationClip[]): string => new FbxWriter(scene, clips).write();
+export const writeFbx = (scene: Group, clips: AnimationClip[]): Buffer => new FbxWriter(scene, clips).write();

@@ -12,7 +12,10 @@ export interface Gltf {
   scene: number;
   scenes: { nodes: number[] }[];
   nodes: { name?: string; mesh?: number }[];
-  meshes: { name?: string; primitives: { attributes: Record<string, number>; material?: number }[] }[];
+  meshes: {
+    name?: string;
+    primitives: { attributes: Record<string, number>; indices?: number; material?: number }[];
+  }[];
   materials: Material[];
   accessors: {
     bufferView: number;

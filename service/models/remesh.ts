@@ -2,19 +2,17 @@
 import type { Gltf, Material, Model } from './glb';
 import type { Surface } from './surface';
 
-/** However many faces are allowed, people want to see that there are fewer. */
-const LARGEST_SHARE = 0.3;
-const SEARCHES = 9;
+const SEARCHES = 10;
 const CELLS_ALONG = 2 ** 14;
 
+/** Leaves as many faces as are allowed, or a few less. */
 export function remesh(surface: Surface, materials: Material[], name: string, mostFaces: number): Model {
-  const wanted = Math.min(mostFaces, Math.round(surface.materials.length * LARGEST_SHARE));
   const size = sizeOf(surface.positions);
   // Between cells that are too fine and too coarse.
   let [fine, coarse] = [size / 2000, size / 2];
   for (let search = 0; search < SEARCHES; search++) {
     const middle = Math.sqrt(fine * coarse);
-    if (countFaces(cellsOf(surface.positions, middle)) > wanted) fine = middle;
+    if (facesOf(cellsOf(surface.positions, middle)).size > mostFaces) fine = middle;
     else coarse = middle;
   }
   return buildModel(name, materials, merged(surface, coarse));
@@ -52,16 +50,14 @@ function cellsOf(positions: Float32Array, size: number): Float64Array {
   return cells;
 }
 
-const isFace = (cells: Float64Array, first: number) =>
-  cells[first] !== cells[first + 1] && cells[first + 1] !== cells[first + 2] && cells[first] !== cells[first + 2];
-
-/** Faces that fall together count once; their sums tell them apart well enough. */
-function countFaces(cells: Float64Array): number {
-  const sums = new Set<number>();
+/** The first corner of every face that is left. Those that fall together count once. */
+function facesOf(cells: Float64Array): Map<string, number> {
+  const faces = new Map<string, number>();
   for (let first = 0; first < cells.length; first += 3) {
-    if (isFace(cells, first)) sums.add(cells[first]! + cells[first + 1]! + cells[first + 2]!);
+    const [a, b, c] = cells.slice(first, first + 3).sort();
+    if (a !== b && b !== c) faces.set(`${a} ${b} ${c}`, first);
   }
-  return sums.size;
+  return faces;
 }
 
 /** Every cell has one corner, in the middle of those that were there. */
@@ -74,17 +70,13 @@ function merged({ positions, materials }: Surface, size: number): Face[] {
     known.count += 1;
     middles.set(cell, known);
   }
-  const faces = new Map<string, Face>();
-  for (let first = 0; first < cells.length; first += 3) {
-    if (!isFace(cells, first)) continue;
-    const own = [...cells.subarray(first, first + 3)];
-    const corners = own.map((cell) => {
+  return Array.from(facesOf(cells).values(), (first) => ({
+    material: materials[first / 3]!,
+    corners: Array.from(cells.subarray(first, first + 3), (cell) => {
       const { sum, count } = middles.get(cell)!;
       return sum.map((value) => value / count);
-    });
-    faces.set([...own].sort().join(' '), { material: materials[first / 3]!, corners });
-  }
-  return [...faces.values()];
+    }),
+  }));
 }
 
 function normalOf([a, b, c]: number[][]): number[] {

@@ -7,6 +7,7 @@ import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
 import { contentAsText } from './contentItems';
+import { giveBack } from './keptDrafts';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -73,6 +74,12 @@ it('turns a mention into a chip, by Enter, Tab or a click, and never sends meanw
     'README.md',
     'src/hero.gd',
   ]);
+});
+
+it('offers files by what people type, also when their names come from a Mac', async () => {
+  renderComposer({ referenceCandidates: [{ path: '하늘/섬.gd'.normalize('NFD') }] });
+  await userEvent.type(text(), '@하늘/섬');
+  expect(screen.getAllByRole('option')).toHaveLength(1);
 });
 
 it('lifts links out of the text, and takes pictures and code from the clipboard', async () => {
@@ -145,6 +152,19 @@ it('puts a requested draft in place of the text, as often as it is asked', async
   await userEvent.type(text(), ', with feeling');
   change({ draftRequest: { id: 2, text: 'Once more' } });
   expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
+});
+
+it('takes back what could not be sent, unless something has been written since', async () => {
+  renderComposer({ conversation: 'c', filesProblem: 'Not yet.' });
+  const files = [new File(['x'], 'wave.png', { type: 'image/png' })];
+  act(() => expect(giveBack('c', { text: 'Like this', files })).toBe(true));
+  expect([text().value, chips()]).toEqual(['Like this', ['wave.png']]);
+  act(() => expect(giveBack('c', { text: 'And this', files: [] })).toBe(false));
+  expect(text().value).toBe('Like this');
+
+  expect([screen.getByRole('alert').textContent, sendButton().disabled]).toEqual(['Not yet.', true]);
+  await userEvent.click(screen.getByRole('button', { name: 'Remove wave.png' }));
+  expect([screen.queryByRole('alert'), sendButton().disabled]).toEqual([null, false]);
 });
 
 it('keeps what was not sent in its conversation, also over a reload, and shows it to nobody else', async () => {

@@ -1,5 +1,5 @@
 // The composer of every conversation with an agent: a text, and the files, lines of code and links that go with it.
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { classNames, failureText } from '../../ui';
 import { buildComposerMessage, type ComposerDraft, type ComposerMessage } from './buildComposerMessage';
 import { ComposerActionBar } from './ComposerActionBar';
@@ -7,7 +7,7 @@ import { ComposerContextChips } from './ComposerContextChips';
 import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
-import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
+import { forgetDraft, type KeptDraft, keepDraft, keptDraft, storeDrafts, takeBackDrafts } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
@@ -22,6 +22,8 @@ interface ChatComposerProps {
   onSendInput?: (message: ComposerMessage) => unknown;
   /** Links stay in the text, for an agent that gets nothing else. */
   keepsLinks?: boolean;
+  /** Why no file can go with a message now. */
+  filesProblem?: string;
   /** Files that "@" offers. */
   referenceCandidates?: readonly { path: string }[];
   resolveCodeReference?: ComposerDraft['resolveCodeReference'];
@@ -43,6 +45,7 @@ export function ChatComposer({
   onSend,
   onSendInput,
   keepsLinks = false,
+  filesProblem,
   referenceCandidates = NO_CANDIDATES,
   resolveCodeReference,
   pendingCodeReferences,
@@ -67,9 +70,18 @@ export function ChatComposer({
     if (conversation === undefined) return;
     keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls });
   }, [conversation, draft, attachments, codeReferences, externalUrls]);
+  const takeBack = useEffectEvent((draft: KeptDraft) => {
+    input.replace(draft.text);
+    context.setAttachments(draft.attachments);
+  });
+  useEffect(
+    () => (conversation === undefined ? undefined : takeBackDrafts(conversation, (draft) => takeBack(draft))),
+    [conversation],
+  );
   const isUnderWay = useRef(false);
   const [isSending, setIsSending] = useState(false);
-  const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending;
+  const isRefused = filesProblem !== undefined && attachments.length > 0;
+  const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending && !isRefused;
 
   const clear = () => {
     // Somebody who has left meanwhile must not find it unsent.
@@ -86,6 +98,7 @@ export function ChatComposer({
       const taken = give(await buildComposerMessage(sent));
       clear();
       await taken;
+      storeDrafts();
     } catch (failure) {
       setError(failureText(failure));
     } finally {
@@ -107,7 +120,13 @@ export function ChatComposer({
   return (
     <div className={classNames('flex w-full min-w-0 flex-col gap-2', !fullWidth && 'max-w-[820px]')}>
       <ComposerContextChips {...context} />
-      <ComposerActionBar variant={variant} error={error} canSend={canSend} onSend={send} addFiles={context.addFiles}>
+      <ComposerActionBar
+        variant={variant}
+        error={isRefused ? filesProblem : error}
+        canSend={canSend}
+        onSend={send}
+        addFiles={context.addFiles}
+      >
         <ComposerTextArea
           ref={textAreaRef}
           value={draft}

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { createAccountStore } from '../../core/createAccountStore';
 import { SessionStore } from '../../core/sessionStore';
-import type { ComposerContext, ExternalUrlChip } from './useComposerAttachments';
+import { type ComposerContext, composerAttachments, type ExternalUrlChip } from './useComposerAttachments';
 
 export interface KeptDraft extends ComposerContext {
   text: string;
@@ -83,7 +83,28 @@ export function keepDraft(conversation: string, draft: KeptDraft): void {
 export const forgetDraft = (conversation: string) =>
   keepDraft(conversation, { ...NOTHING, externalUrls: [], text: '' });
 
-/** A text that could not be sent after all; what has been written since comes first. */
-export function giveBack(conversation: string, text: string): void {
-  if (keptDraft(conversation) === null) keepDraft(conversation, { ...NOTHING, externalUrls: [], text });
+/** Once something was sent for good: after a kill nobody may find it unsent, and send it again. */
+export function storeDrafts(): void {
+  if (timer !== undefined) store();
+}
+
+/** Those that are on the screen. */
+const composers = new Map<string, (draft: KeptDraft) => void>();
+
+/** Until the answer is called, the composer of the conversation gets what can't be sent after all. */
+export function takeBackDrafts(conversation: string, take: (draft: KeptDraft) => void): () => void {
+  composers.set(conversation, take);
+  return () => {
+    if (composers.get(conversation) === take) composers.delete(conversation);
+  };
+}
+
+/** For what could not be sent after all. False: something has been written since, which comes first. */
+export function giveBack(conversation: string, { text, files }: { text: string; files: readonly File[] }): boolean {
+  const kept = keptDraft(conversation);
+  if (kept !== null) return kept.text === text;
+  const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files) };
+  keepDraft(conversation, draft);
+  composers.get(conversation)?.(draft);
+  return true;
 }

@@ -26,6 +26,15 @@ interface GivenContext {
   onPendingCodeReferencesChange?: (references: CodeReference[]) => void;
 }
 
+export function composerAttachments(files: readonly File[]): ComposerAttachment[] {
+  const now = Date.now();
+  return files.map((file, index) => ({
+    file,
+    key: [attachmentLabel(file), file.lastModified, index, now].join('-'),
+    kind: isImageFile(file) ? 'image' : 'file',
+  }));
+}
+
 const isSameReference = (one: CodeReference, other: CodeReference) =>
   codeReferenceKey(one) === codeReferenceKey(other) && one.content === other.content;
 
@@ -50,18 +59,13 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     hasContext: attachments.length + codeReferences.length + externalUrls.length > 0,
     setError,
     clearError: () => setError(null),
+    setAttachments,
     updateCodeReferences,
 
     addFiles(added: readonly File[]) {
       if (added.length === 0) return;
       const { files, problem } = admitAttachments(added, attachments.length);
-      const now = Date.now();
-      const admitted = files.map((file, index) => ({
-        file,
-        key: [attachmentLabel(file), file.lastModified, index, now].join('-'),
-        kind: isImageFile(file) ? ('image' as const) : ('file' as const),
-      }));
-      setAttachments((held) => [...held, ...admitted]);
+      setAttachments((held) => [...held, ...composerAttachments(files)]);
       setError(problem);
     },
 

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { comparableText } from '../../core/comparableText';
 import { dedupeDroppedFiles, isImageFile, urlResourceType } from './attachments';
 import { CODE_REFERENCE_MIME, type CodeReference, parseCodeReferenceClipboard } from './codeReferences';
 import { findHttpsUrls, insertAtRange, liftUrlsFromText, removeRange } from './textTokens';
@@ -71,8 +72,8 @@ export function useComposerInput({
   }
   const suggestions = useMemo(() => {
     if (mention === null || mention === dismissed) return NONE;
-    const start = mention.slice(1).toLowerCase();
-    return referenceCandidates.flatMap(({ path }) => (path.toLowerCase().startsWith(start) ? path : []));
+    const start = comparableText(mention.slice(1));
+    return referenceCandidates.flatMap(({ path }) => (comparableText(path).startsWith(start) ? path : []));
   }, [mention, dismissed, referenceCandidates]);
   const activeSuggestionIndex = suggestions.length > 0 ? storedIndex % suggestions.length : 0;
 
@@ -194,6 +195,8 @@ export function useComposerInput({
     onPaste,
     onKeyDown,
     insertSuggestion,
+    /** Puts a text in the place of what is there. */
+    replace: (text: string) => write(text, text.length),
     /** Takes out what was sent. Somebody may have written on meanwhile. */
     reset(sent: string) {
       setDraft((now) => (now.startsWith(sent) ? now.slice(sent.length) : ''));

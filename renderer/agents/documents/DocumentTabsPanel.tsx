@@ -16,7 +16,7 @@ interface DocumentTabsPanelProps extends Omit<DocumentViewerProps, 'document' | 
 /** The strip's choices as tabs above a page. */
 const TAB =
   'h-full max-w-55 truncate rounded-none border-0 border-r bg-transparent leading-10 focus-visible:-outline-offset-2 ' +
-  'aria-[current=page]:bg-surface/45 aria-[current=page]:text-ink aria-[current=page]:shadow-[inset_0_2px_0_var(--color-accent)]';
+  'aria-[current=page]:border-line-soft aria-[current=page]:bg-surface/45 aria-[current=page]:text-ink aria-[current=page]:shadow-[inset_0_2px_0_var(--color-accent)]';
 
 /** The documents of a conversation, one tab each. */
 export function DocumentTabsPanel({

@@ -2,6 +2,7 @@ import { render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
 import type { ChatFile, ChatMessage, CurationMessage, PatchApprovalMessage } from '../sessions/chatMessage';
+import { AgentNews } from './AgentNews';
 import { ChatMessageList } from './ChatMessageList';
 
 const assistant = { id: 'm1', role: 'assistant', text: '' } as const;
@@ -15,6 +16,24 @@ it('shows what went with a message, also without a text', () => {
   const { container } = show({ id: 'u', role: 'user', kind: 'text', text: '', attachments, references });
   expect(container.textContent).toBe('@src/a.gd · L3–L9storm.png');
   expect(container.querySelector('.quorvel-said')).toBeNull();
+});
+
+it('says once what has come of a turn', () => {
+  const news = (busy: boolean, ...messages: ChatMessage[]) => <AgentNews busy={busy} messages={messages} />;
+  const answer: ChatMessage = { ...assistant, kind: 'text', text: 'Islands.' };
+  const { rerender } = render(news(false, answer));
+  const told = () => screen.getByRole('status').textContent;
+  expect(told()).toBe('');
+  for (const [last, text] of [
+    [answer, 'The agent has answered.'],
+    [{ ...answer, turnState: 'failed' }, 'The agent could not answer.'],
+    [{ ...assistant, kind: 'choices', choices: [] }, 'The agent has a question.'],
+  ] as const) {
+    rerender(news(true, answer));
+    expect(told()).toBe('');
+    rerender(news(false, answer, last as ChatMessage));
+    expect(told()).toBe(text);
+  }
 });
 
 it('answers every question of a form, in the user’s own words too', async () => {
@@ -53,6 +72,11 @@ it('answers every question of a form, in the user’s own words too', async () =
     { prompt_id: 'cost', selected_ids: [], selected_labels: [], free_text: 'A good name', custom_input_id: 'own' },
     { prompt_id: 'more', selected_ids: [], selected_labels: [], free_text: '' },
   ]);
+
+  // Something else was said, and the agent has taken it.
+  const said: ChatMessage = { id: 'u', role: 'user', kind: 'text', text: 'Never mind', workChannelMessageId: 41 };
+  rerender(<ChatMessageList messages={[questions, said]} />);
+  expect(next().disabled).toBe(true);
 
   const answers = { danger: { selectedIds: ['b'] }, cost: { selectedIds: [], freeText: 'Time' } };
   rerender(<ChatMessageList messages={[{ ...questions, answers }]} />);

@@ -41,6 +41,12 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
   };
   const { shown, restHeight, top } = useGradualList(messages);
   const keys = messageKeys(shown);
+  // Nobody waits for answers while the agent is at work, nor once it has taken something that was said after its questions.
+  const lastTaken = shown.findLastIndex(
+    ({ role, workChannelMessageId: turn }) => role === 'user' && turn !== undefined,
+  );
+  const isClosed = ({ kind }: ChatMessage, index: number) =>
+    kind === 'curation' && (busy || streaming || index < lastTaken);
   return (
     <SteadyList className="quorvel-messages" top={top}>
       {restHeight > 0 && <div aria-hidden style={{ height: restHeight }} />}
@@ -50,6 +56,7 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
           <ChatMessageView
             message={message}
             growing={(streaming && index === shown.length - 1) || undefined}
+            closed={isClosed(message, index) || undefined}
             {...actions}
           />
         </div>

@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react';
 import { useUiText } from '../../text';
+import { ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { ContextChip } from '../composer/ContextChip';
 import { codeReferenceLabel } from '../composer/codeReferences';
 import type { ChatFile, ChatMessage, ChoicesMessage, EditsMessage, UserMessage } from '../sessions/chatMessage';
 import { ChatBubble } from './ChatBubble';
 import { ChatFileCard } from './ChatFileCard';
-import { ChoiceQuestion } from './ChoiceQuestion';
 import { type CurationFormAnswer, CurationPromptForm } from './CurationPromptForm';
 import { attachmentKind } from './chatFiles';
 import { MarkdownMessageText } from './MarkdownMessageText';
@@ -31,10 +31,12 @@ interface ChatMessageViewProps extends MessageActions {
   message: ChatMessage;
   /** More of its text is on its way. */
   growing?: boolean;
+  /** Its questions can't be answered. */
+  closed?: boolean;
 }
 
 /** One message. It is drawn again only when something of it has changed. */
-export const ChatMessageView = memo(({ message, growing, ...actions }: ChatMessageViewProps) => {
+export const ChatMessageView = memo(({ message, growing, closed, ...actions }: ChatMessageViewProps) => {
   const body = message.text && <MarkdownMessageText text={message.text} growing={growing} />;
   if (message.role === 'user') {
     return (
@@ -44,7 +46,7 @@ export const ChatMessageView = memo(({ message, growing, ...actions }: ChatMessa
     );
   }
   return (
-    <ChatBubble author="assistant" extra={<MessageExtra message={message} {...actions} />}>
+    <ChatBubble author="assistant" extra={<MessageExtra message={message} closed={closed} {...actions} />}>
       {body}
     </ChatBubble>
   );
@@ -68,7 +70,11 @@ function SentContext({ references = [], attachments = [] }: UserMessage): ReactN
 
 type AssistantMessage = Exclude<ChatMessage, UserMessage>;
 
-function MessageExtra({ message, ...actions }: MessageActions & { message: AssistantMessage }): ReactNode {
+function MessageExtra({
+  message,
+  closed,
+  ...actions
+}: MessageActions & Pick<ChatMessageViewProps, 'closed'> & { message: AssistantMessage }): ReactNode {
   switch (message.kind) {
     case 'text':
       return message.streamingPatch && <StreamingPatchPreview patch={message.streamingPatch} />;
@@ -83,6 +89,7 @@ function MessageExtra({ message, ...actions }: MessageActions & { message: Assis
         <CurationPromptForm
           park={message.park}
           answers={message.answers}
+          disabled={closed}
           onSubmit={(answers) => actions.onCurationSubmit?.(message.id, answers)}
         />
       );
@@ -108,8 +115,6 @@ function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<Messa
     <ChoiceQuestion
       question={text('Choices')}
       choices={choices}
-      allowFreeText={false}
-      customInputLabel={text('Other')}
       readOnly={isAnswered}
       answer={{ selectedIds: isAnswered ? [answeredChoiceId] : [], freeText: '' }}
       onChange={({ selectedIds: [chosen] }) => chosen !== undefined && onChoose?.(id, chosen)}
@@ -125,7 +130,7 @@ function Edits({ edits, onOpenFile }: Pick<EditsMessage, 'edits'> & Pick<Message
         <li key={`${fileId} ${path}`}>
           <EditedPath action={action} path={path} />
           {onOpenFile && (
-            <button type="button" onClick={() => onOpenFile(fileId)} className="quorvel-patch__link col-start-3">
+            <button type="button" onClick={() => onOpenFile(fileId)} className="quorvel-patch__link ml-auto">
               {text('Open')}
             </button>
           )}

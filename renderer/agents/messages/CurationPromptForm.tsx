@@ -2,8 +2,8 @@ import { Target } from 'lucide-react';
 import { createAccountStore } from '../../core/createAccountStore';
 import { UiText, useUiText } from '../../text';
 import { Button } from '../../ui';
+import { type ChoiceAnswer, ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import type { CurationMessage, CurationPrompt } from '../sessions/chatMessage';
-import { type ChoiceAnswer, ChoiceQuestion } from './ChoiceQuestion';
 
 /** What was answered to one question. */
 export interface CurationFormAnswer {
@@ -21,6 +21,8 @@ const WrittenAnswersStore = createAccountStore<Record<string, WrittenAnswers>>((
 const NONE: WrittenAnswers = {};
 
 interface CurationPromptFormProps extends Pick<CurationMessage, 'park' | 'answers'> {
+  /** Nobody waits for answers now. */
+  disabled?: boolean;
   onSubmit: (answers: CurationFormAnswer[]) => void;
 }
 
@@ -41,7 +43,7 @@ function toFormAnswer(
 }
 
 /** Questions that an agent can't go on without. Once they are answered, the form shows the answers. */
-export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFormProps) {
+export function CurationPromptForm({ park, answers, disabled = false, onSubmit }: CurationPromptFormProps) {
   const text = useUiText();
   const written = WrittenAnswersStore((state) => state[park.parkId]) ?? NONE;
   const readOnly = answers !== undefined;
@@ -66,10 +68,16 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
           choices={prompt.choices}
           required={prompt.required}
           allowMultiple={prompt.allowMultiple}
-          allowFreeText={prompt.allowFreeText || prompt.choices.length === 0}
-          customInputLabel={prompt.customInputLabel ?? text('Other')}
-          placeholder={text('Add details (optional unless no options fit)')}
+          own={
+            prompt.allowFreeText || prompt.choices.length === 0
+              ? {
+                  label: prompt.customInputLabel ?? text('Other'),
+                  placeholder: text('Add details (optional unless no options fit)'),
+                }
+              : undefined
+          }
           readOnly={readOnly}
+          disabled={disabled}
           answer={answerOf(prompt)}
           onChange={(answer) =>
             WrittenAnswersStore.setState({ [park.parkId]: { ...written, [prompt.promptId]: answer } })
@@ -78,7 +86,7 @@ export function CurationPromptForm({ park, answers, onSubmit }: CurationPromptFo
       ))}
       {!readOnly && (
         <Button
-          disabled={!isComplete}
+          disabled={disabled || !isComplete}
           onClick={() => onSubmit(park.prompts.map((prompt) => toFormAnswer(prompt, answerOf(prompt))))}
         >
           <UiText source="Continue" />

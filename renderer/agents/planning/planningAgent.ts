@@ -1,4 +1,5 @@
 // The agent that plans a game with the user and writes its design documents.
+import type { HistoryReading } from '../../plugins/history/historyReading';
 import type { AgentModel } from '../codeAgent/agentRequests';
 import type { ChatMessage } from '../sessions/chatMessage';
 import type { ChatContext } from '../sessions/chatSession';
@@ -104,6 +105,20 @@ export interface PlanCurationReply extends PlanTurn {
   answers: readonly PlanCurationAnswer[];
 }
 
+/** What was said in a turn that is to be followed. */
+export interface SaidBefore {
+  text: string;
+  /** When it was sent, where that is known. */
+  sentAt?: number;
+  /** Its number on the service, unless the reply was lost. */
+  workChannelMessageId?: number;
+}
+
+/** The service has ended a turn without an answer. The message says why. */
+export class PlanTurnFailed extends Error {
+  override readonly name = 'PlanTurnFailed';
+}
+
 /** Failures are errors whose message is for the user. */
 export interface PlanningAgent {
   listModels(): Promise<AgentModel[]>;
@@ -112,10 +127,16 @@ export interface PlanningAgent {
   processTurn(prompt: PlanPrompt): Promise<PlanTurnResult>;
   /** Answers the questions of `state.pendingCuration`. */
   continueCuration(reply: PlanCurationReply): Promise<PlanTurnResult>;
-  /** Waits for the end of a turn that was begun elsewhere, or before the application was closed. */
-  followTurn?(turn: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult>;
+  /**
+   * Waits for the end of a turn that was begun elsewhere, or before the application was closed; null when the service has
+   * never got what was said.
+   */
+  followTurn?(turn: PlanTurn, said: SaidBefore): Promise<PlanTurnResult | null>;
   /** Only where there is a server. */
-  listConversations?(plugin: { projectId: string; pluginType: string }): Promise<PlanConversation[]>;
+  listConversations?(
+    plugin: { projectId: string; pluginType: string },
+    reading?: HistoryReading,
+  ): Promise<PlanConversation[]>;
   listDocuments(context: ChatContext): Promise<PlanningDocument[]>;
   /** Reads the text of a document's version. */
   readDocumentMarkdown(url: string): Promise<string>;

@@ -58,17 +58,18 @@ export interface ChatSessions {
 }
 
 /** Which conversation is meant: that of a project's plugin, or one of its planning conversations. */
-export interface ChatContext {
-  projectId: string;
-  pluginType: string;
-  pluginName?: string;
+export const ChatContext = z.object({
+  projectId: z.string(),
+  pluginType: z.string(),
+  pluginName: z.string().optional(),
   /** The work channel that held the conversation in earlier versions. */
-  legacyWorkChannelId?: string;
+  legacyWorkChannelId: z.string().optional(),
   /** The local work channel of a planning conversation, or "server-plan-<id>" of one that only the service has. */
-  planningWorkChannelId?: string;
+  planningWorkChannelId: z.string().optional(),
   /** The same conversation's work channel on the service. */
-  planningRemoteWorkspaceId?: number;
-}
+  planningRemoteWorkspaceId: z.number().optional(),
+});
+export type ChatContext = z.infer<typeof ChatContext>;
 
 /** The same for every way to name one conversation scope. */
 export function chatScopeKey({ projectId, pluginType, planningWorkChannelId = '' }: ChatContext): string {

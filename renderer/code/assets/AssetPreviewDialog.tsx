@@ -22,19 +22,25 @@ interface AssetPreviewDialogProps {
 
 type Source = { state: 'loading' } | { state: 'failed' } | { state: 'ready'; text: string };
 
-/** The address or the data of a picture, sound or model; of sound code its text. */
-function useAssetSource({ kind, localPath, url, code }: ProjectAsset): Source {
+/** Browsers tell every picture and sound by its bytes but this one. */
+const typeOf = (name: string) => (/\.svg$/i.test(name) ? 'image/svg+xml' : '');
+
+/** The address of a picture, sound or model; of sound code its text. */
+function useAssetSource({ kind, name, localPath, url, code }: ProjectAsset): Source {
   const { scopedFs } = useServices();
   const given = kind === 'sound_code' ? code : localPath ? undefined : url;
   const [read, setRead] = useState<Source>({ state: 'loading' });
   useEffect(() => {
     if (given !== undefined) return;
     let isCurrent = true;
+    let address: string | null = null;
     const readFile = async (): Promise<string> => {
       if (!localPath) throw new Error('no file');
       if (kind === 'sound_code') return scopedFs.readTextFile(localPath);
-      const { mimeHint, contentsBase64 } = await scopedFs.readFileBase64(localPath);
-      return `data:${mimeHint};base64,${contentsBase64}`;
+      const file = new Blob([await scopedFs.readFileBytes(localPath)], { type: typeOf(name) });
+      if (!isCurrent) return '';
+      address = URL.createObjectURL(file);
+      return address;
     };
     const show = (source: Source) => {
       if (isCurrent) setRead(source);
@@ -46,8 +52,9 @@ function useAssetSource({ kind, localPath, url, code }: ProjectAsset): Source {
     );
     return () => {
       isCurrent = false;
+      if (address) URL.revokeObjectURL(address);
     };
-  }, [scopedFs, given, localPath, url, kind]);
+  }, [scopedFs, given, name, localPath, url, kind]);
   return given === undefined ? read : { state: 'ready', text: given };
 }
 

@@ -25,6 +25,8 @@ export interface BottomPanelProps {
   live: boolean;
   assets: readonly ProjectAsset[];
   assetsLoading: boolean;
+  /** Loads the older ones too; absent when all are there. */
+  onSeekAssets?(): void;
   assetsError?: string | null;
   /** The folder that assets are copied into. */
   assetTargetName: string;
@@ -77,6 +79,7 @@ export function BottomPanel({ rootPath, prepareRoot, live, ...props }: BottomPan
           assets={props.assets}
           addedPaths={props.addedAssetPaths}
           loading={props.assetsLoading}
+          onSeek={props.onSeekAssets}
           live={live}
           targetName={props.assetTargetName}
           onAdd={props.onAddAsset}

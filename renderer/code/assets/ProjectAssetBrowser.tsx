@@ -1,6 +1,7 @@
 import { AudioLines, Box, FileCode, Image as ImageIcon, type LucideIcon } from 'lucide-react';
-import { type ComponentType, useRef, useState } from 'react';
+import { type ComponentType, useMemo, useRef, useState } from 'react';
 import { errorMessage } from '../../../shared/errorMessage';
+import { comparableText } from '../../core/comparableText';
 import { compareText, useTranslation, useUiText } from '../../text';
 import { BaseButton, Button, Spinner, TextInput, ToolbarSelect } from '../../ui';
 import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
@@ -23,6 +24,8 @@ export interface ProjectAssetBrowserProps {
   /** Earlier copies in the target folder, by the assets' ids. */
   addedPaths: Readonly<Record<string, string>>;
   loading: boolean;
+  /** Loads the older ones too, for whoever looks for something; absent when all are there. */
+  onSeek?(): void;
   /** Assets can be added: the code folder lies on the disk. */
   live: boolean;
   targetName: string;
@@ -57,23 +60,22 @@ export function ProjectAssetBrowser({
   const [preview, setPreview] = useState<ProjectAsset | null>(null);
   const isAdding = useRef(false);
 
-  if (loading && assets.length === 0) {
-    return (
-      <div className="flex flex-1 items-center justify-center gap-2 text-muted">
-        <Spinner label={t('code.assetsLoading')} />
-        <span aria-hidden>{t('code.assetsLoading')}</span>
-      </div>
+  const matching = useMemo(() => {
+    const wanted = comparableText(search.trim());
+    const found = assets.filter(
+      (asset) => (kind === 'all' || asset.kind === kind) && comparableText(asset.name).includes(wanted),
     );
-  }
+    return sort === 'name' ? found.sort((a, b) => compareText(a.name, b.name)) : found;
+  }, [assets, search, kind, sort]);
 
-  const wanted = search.trim().toLowerCase();
-  const matching = assets
-    .filter((asset) => (kind === 'all' || asset.kind === kind) && asset.name.toLowerCase().includes(wanted))
-    .sort((a, b) => {
-      if (sort === 'name') return compareText(a.name, b.name);
-      const [before, after] = [a.createdAt ?? '', b.createdAt ?? ''];
-      return before === after ? 0 : before < after ? 1 : -1;
-    });
+  const waiting = (
+    <div className="m-auto flex items-center gap-2 text-muted">
+      <Spinner label={t('code.assetsLoading')} />
+      <span aria-hidden>{t('code.assetsLoading')}</span>
+    </div>
+  );
+  if (loading && assets.length === 0) return waiting;
+
   const failedIds = assets.flatMap(({ id }) => (results[id] && 'error' in results[id] ? id : []));
   const checkedIds = assets.flatMap(({ id }) => (checked.has(id) ? id : []));
   const adding = addingId !== null;
@@ -111,6 +113,7 @@ export function ProjectAssetBrowser({
           onChange={(event) => {
             setSearch(event.target.value);
             setCount(PAGE);
+            props.onSeek?.();
           }}
         />
         <ToolbarSelect
@@ -122,6 +125,7 @@ export function ProjectAssetBrowser({
           onChange={(next) => {
             setKind(next);
             setCount(PAGE);
+            props.onSeek?.();
           }}
         />
         <ToolbarSelect
@@ -132,7 +136,10 @@ export function ProjectAssetBrowser({
           ]}
           value={sort}
           fitContent
-          onChange={setSort}
+          onChange={(next) => {
+            setSort(next);
+            if (next === 'name') props.onSeek?.();
+          }}
         />
         <Button variant="ghost" size="sm" onClick={() => setIsList(!isList)}>
           {ui(isList ? 'Cards' : 'List')}
@@ -162,7 +169,9 @@ export function ProjectAssetBrowser({
           </p>
         )}
         {assets.length === 0 && <p className="assets__empty">{t('code.assetsEmpty')}</p>}
-        {assets.length > 0 && matching.length === 0 && <p className="assets__empty">{ui('No matching assets')}</p>}
+        {assets.length > 0 && matching.length === 0 && !loading && (
+          <p className="assets__empty">{ui('No matching assets')}</p>
+        )}
         <ul className="assets__items" data-list={isList || undefined}>
           {matching.slice(0, count).map((asset) => (
             <AssetItem
@@ -186,8 +195,16 @@ export function ProjectAssetBrowser({
             />
           ))}
         </ul>
-        {matching.length > count && (
-          <Button size="sm" className="self-center" onClick={() => setCount(count + PAGE)}>
+        {loading && matching.length < count && waiting}
+        {(matching.length > count || props.onSeek) && (
+          <Button
+            size="sm"
+            className="self-center"
+            onClick={() => {
+              setCount(count + PAGE);
+              props.onSeek?.();
+            }}
+          >
             {ui('Load more')}
           </Button>
         )}

@@ -2,6 +2,7 @@ import { act, fireEvent, render, renderHook, screen, waitFor, within } from '@te
 import userEvent from '@testing-library/user-event';
 import type { ReactNode } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ResponseSchema } from '../../core/api/apiClient';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { createProject } from '../../projects/model/project';
@@ -121,7 +122,7 @@ it('asks for no further page once nobody waits for the assets', async () => {
     leaving.abort();
     return firstPage;
   });
-  await collectProjectAssets(app, project, leaving.signal);
+  await collectProjectAssets(app, project, { signal: leaving.signal });
   expect(listHistory).toHaveBeenCalledOnce();
 });
 
@@ -152,7 +153,7 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={app}>{children}</ServicesProvider>
   );
-  const tree = await loadProjectTree(fs, CODE, 'code-editor');
+  const tree = await loadProjectTree(fs, { id: CODE, name: 'code-editor' });
   const projectTree = { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) };
   const codeFolder = { projectId: project.id, pluginType: 'code.godot', rootPath: CODE };
   const options = { project, codeFolder, projectTree, selectedFolderId: `${CODE}/assets` };
@@ -178,6 +179,33 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   await fs.delete(CODE);
   expect(await add(true)).toBeNull();
   expect(result.current.panel.assetsError).toBe('Target folder no longer exists.');
+});
+
+it('reads the newest results of the server, and the older ones for whoever looks for them', async () => {
+  const get = vi.fn(async (path: string, schema: ResponseSchema<unknown>) => {
+    const query = new URL(path, 'https://x').searchParams;
+    const [from, limit] = [Number(query.get('cursor')), Number(query.get('limit'))];
+    const items = Array.from({ length: limit }, (_, index) => ({
+      ...{ id: 1000 - from - index, role: 'assistant', status: 'completed', createdAt: '2026-01-01' },
+      ...{ categoryCode: query.get('category'), content: { result: `https://x/${from + index}.png` } },
+    }));
+    return schema.parse({ items, nextCursor: `${from + limit}`, hasNext: from + limit < 1000 });
+  });
+  const app = { ...services(), apiClient: { get } } as unknown as AppServices;
+  const tree = await loadProjectTree(fs, { id: CODE, name: 'code-editor' });
+  const options = {
+    ...{ project, codeFolder: { projectId: project.id, pluginType: 'code.godot', rootPath: CODE }, shown: true },
+    ...{ projectTree: { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) }, selectedFolderId: null },
+  };
+  const { result } = renderHook(() => useProjectAssets(options), {
+    wrapper: ({ children }) => <ServicesProvider services={app}>{children}</ServicesProvider>,
+  });
+  const ofServer = () => result.current.panel.assets.filter(({ id }) => id.includes('msg_')).length;
+  await waitFor(() => expect(ofServer()).toBe(200));
+  expect(get).toHaveBeenCalledTimes(2);
+  act(() => result.current.panel.onSeekAssets?.());
+  await waitFor(() => expect(ofServer()).toBe(2000));
+  expect(result.current.panel.onSeekAssets).toBeUndefined();
 });
 
 it('starts anew where the stored imports are damaged', () => {
@@ -217,6 +245,20 @@ describe('ProjectAssetBrowser', () => {
     expect(count()).toBe(60);
     fireEvent.change(search, { target: { value: 'zebra' } });
     screen.getByText('No matching assets');
+  });
+
+  it('finds what people type, also in names from a Mac', () => {
+    open({ assets: many.slice(0, 2).map((asset, n) => ({ ...asset, name: ['한글.png'.normalize('NFD'), 'b'][n]! })) });
+    fireEvent.change(screen.getByLabelText('Search assets'), { target: { value: '한글' } });
+    expect(count()).toBe(1);
+  });
+
+  it('seeks older assets for a search, and for whoever wants more', () => {
+    const onSeek = vi.fn();
+    open({ assets: many.slice(0, 3), onSeek });
+    fireEvent.click(screen.getByText('Load more'));
+    fireEvent.change(screen.getByLabelText('Search assets'), { target: { value: 'p' } });
+    expect(onSeek).toHaveBeenCalledTimes(2);
   });
 
   it('adds what is checked one by one, and tries the failed ones again', async () => {

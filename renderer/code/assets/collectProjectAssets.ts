@@ -1,7 +1,10 @@
 // Everything in a project that game code can use: from the histories of its plugins, here and on the server, and from the
 // folders that results go into. A source that can't be read leaves out what it has.
 import type { AppServices } from '../../core/services';
-import { fetchMediaHistoryPage } from '../../plugins/history/projectMediaHistory';
+import type { HistoryReading } from '../../plugins/history/historyReading';
+import { readLocalHistory } from '../../plugins/history/localHistory';
+import { projectMediaHistory } from '../../plugins/history/projectMediaHistory';
+import type { ThreeDHistoryItem, ThreeDHistoryPage } from '../../plugins/threeD/threeDRecords';
 import { buildProjectPluginContext } from '../../plugins/workspaces/projectPluginContext';
 import { comparablePath, joinPath } from '../../projects/model/files/paths';
 import type { GenerationContext } from '../../projects/model/generationContext';
@@ -18,32 +21,19 @@ type Services = Pick<
 const PAGE_SIZE = 24;
 const SERVER_CATEGORIES = ['IMAGE_GENERATION', 'SOUND_GENERATION'];
 
-interface Page<Item, Cursor> {
-  items: Item[];
-  /** null after the last page. */
-  next: Cursor | null;
+/** Whether the server has older results than have been read. */
+export function hasOlderResults({ apiClient }: Pick<Services, 'apiClient'>, { remoteProjectId }: Project): boolean {
+  return (
+    remoteProjectId !== undefined &&
+    SERVER_CATEGORIES.some((category) => !projectMediaHistory(apiClient, remoteProjectId, category).isWhole)
+  );
 }
 
-/** Reads on until a page is the last, fails, or leads back to one that was read, or until nobody wants them any more. */
-async function readPages<Item, Cursor>(
-  signal: AbortSignal | undefined,
-  read: (cursor: Cursor | null) => Promise<Page<Item, Cursor>>,
-): Promise<Item[]> {
-  const items: Item[] = [];
-  const seen = new Set<Cursor | null>();
-  for (let cursor: Cursor | null = null; !seen.has(cursor) && !signal?.aborted; ) {
-    seen.add(cursor);
-    const page: Page<Item, Cursor> | null = await read(cursor).catch(() => null);
-    items.push(...(page?.items ?? []));
-    cursor = page?.next ?? null;
-  }
-  return items;
-}
-
+/** The newest come first. `reading` says how many of the server's results are enough. */
 export async function collectProjectAssets(
   services: Services,
   project: Project,
-  signal?: AbortSignal,
+  reading: HistoryReading = {},
 ): Promise<ProjectAsset[]> {
   const { plugins, workChannels, scopedFs } = services;
   const [definitions, channels] = await Promise.all([plugins.list(), workChannels.listByProject(project.id)]);
@@ -62,13 +52,13 @@ export async function collectProjectAssets(
       };
       const [local, models] = await Promise.all([
         localResults(services, context),
-        project.remoteProjectId && plugin.category === 'three_d' ? serverModels(services, context, signal) : [],
+        project.remoteProjectId && plugin.category === 'three_d' ? serverModels(services, context, reading.signal) : [],
       ]);
       return [...local, ...models];
     });
   const { remoteProjectId } = project;
   const ofServer = remoteProjectId
-    ? SERVER_CATEGORIES.map((category) => serverResults(services, definitions, remoteProjectId, category, signal))
+    ? SERVER_CATEGORIES.map((category) => serverResults(services, definitions, { remoteProjectId, category }, reading))
     : [];
   const ofFolders = root ? PROJECT_ASSET_FOLDERS.map((folder) => filesIn(services, root, folder)) : [];
 
@@ -79,8 +69,8 @@ export async function collectProjectAssets(
   });
 }
 
-async function localResults({ mediaHistory }: Services, context: GenerationContext): Promise<ProjectAsset[]> {
-  const entries = await mediaHistory.listEntries(context).catch(() => []);
+async function localResults(services: Services, context: GenerationContext): Promise<ProjectAsset[]> {
+  const entries = await readLocalHistory(services, context).catch(() => []);
   const { pluginType, pluginName: origin } = context;
   return entries.flatMap(({ id: entryId, createdAt, outputs }) =>
     outputs.flatMap((output) => toProjectAsset({ pluginType, origin, entryId, createdAt }, output) ?? []),
@@ -92,10 +82,17 @@ async function serverModels(
   context: GenerationContext,
   signal?: AbortSignal,
 ): Promise<ProjectAsset[]> {
-  const items = await readPages(signal, async (cursor: number | null) => {
-    const page = await threeDGeneration.listHistory(context, { limit: PAGE_SIZE, cursor, sortOrder: 'desc' });
-    return { items: page.items, next: page.hasNext ? page.nextCursor : null };
-  });
+  const items: ThreeDHistoryItem[] = [];
+  const seen = new Set<number | null>();
+  // Until a page is the last, fails, or leads back to one that was read, or until nobody wants them any more.
+  for (let cursor: number | null = null; !seen.has(cursor) && !signal?.aborted; ) {
+    seen.add(cursor);
+    const page: ThreeDHistoryPage | null = await threeDGeneration
+      .listHistory(context, { limit: PAGE_SIZE, cursor, sortOrder: 'desc' })
+      .catch(() => null);
+    items.push(...(page?.items ?? []));
+    cursor = page?.hasNext ? page.nextCursor : null;
+  }
   const { pluginType, pluginName: origin } = context;
   return items.flatMap(({ id, role, status, createdAt, content }) => {
     if (role !== 'assistant' || status !== 'completed' || !content.result) return [];
@@ -111,14 +108,11 @@ async function serverModels(
 async function serverResults(
   { apiClient }: Services,
   plugins: readonly PluginDefinition[],
-  remoteProjectId: number,
-  category: string,
-  signal?: AbortSignal,
+  { remoteProjectId, category }: { remoteProjectId: number; category: string },
+  reading: HistoryReading,
 ): Promise<ProjectAsset[]> {
-  const items = await readPages(signal, async (cursor: string | null) => {
-    const page = await fetchMediaHistoryPage(apiClient, remoteProjectId, category, cursor ?? undefined);
-    return { items: page.items, next: page.nextCursor || null };
-  });
+  const history = projectMediaHistory(apiClient, remoteProjectId, category);
+  const items = await history.read(reading).catch(() => history.soFar);
   return items.flatMap(({ pluginType: known, pluginTitle, entry }) => {
     const pluginType = known ?? category;
     const plugin = plugins.find((each) => each.pluginType === pluginType);

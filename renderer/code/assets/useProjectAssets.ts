@@ -7,13 +7,13 @@ import { localRoot, type Project } from '../../projects/model/project';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { failureText } from '../../ui';
 import { findExplorerNode } from '../explorer/explorerTree';
-import type { ProjectTree } from '../explorer/useProjectTree';
+import type { ProjectTree } from '../explorer/projectTree';
 import { relativeCodePath } from '../model/codePaths';
 import type { CodeFolder } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';
 import { AssetImportRegistry, assetTargetKey } from './assetImportRegistry';
 import type { BottomPanelProps } from './BottomPanel';
-import { collectProjectAssets } from './collectProjectAssets';
+import { collectProjectAssets, hasOlderResults } from './collectProjectAssets';
 import { queueAssetCopy } from './copyAsset';
 
 interface ProjectAssetsOptions {
@@ -29,7 +29,7 @@ interface ProjectAssetsOptions {
 
 type AssetPanelProps = Pick<
   BottomPanelProps,
-  'assets' | 'assetsLoading' | 'assetsError' | 'assetTargetName' | 'onAddAsset' | 'addedAssetPaths'
+  'assets' | 'assetsLoading' | 'onSeekAssets' | 'assetsError' | 'assetTargetName' | 'onAddAsset' | 'addedAssetPaths'
 >;
 
 export interface ProjectAssets {
@@ -45,11 +45,19 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
   const { scopedFs } = services;
   const { projectId, pluginType } = codeFolder;
   const revision = ProjectDataRevisionStore((state) => state.revision);
+  /** When somebody has last looked for more than the newest. */
+  const [soughtAt, setSoughtAt] = useState<number | null>(null);
   const list = useQuery({
-    queryKey: ['code-project-assets', projectId, revision],
-    queryFn: ({ signal }) => (project ? collectProjectAssets(services, project, signal) : []),
+    queryKey: ['code-project-assets', projectId, revision, soughtAt],
+    queryFn: async ({ signal }) => {
+      if (!project) return { assets: NO_ASSETS, hasOlder: false };
+      const reading = soughtAt === null ? { atLeast: NEWEST, isDoubted: true } : { since: soughtAt };
+      const assets = await collectProjectAssets(services, project, { ...reading, signal });
+      return { assets, hasOlder: hasOlderResults(services, project) };
+    },
     enabled: Boolean(project) && shown,
     placeholderData: (before) => before,
+    structuralSharing: false,
   });
   const [error, setError] = useState<string | null>(null);
   const [added, setAdded] = useState<Readonly<Record<string, string>>>({});
@@ -58,7 +66,7 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
   const target = selected?.kind === 'folder' ? selected : tree;
   const targetKey = assetTargetKey(projectId, pluginType, target.id);
   const shownKey = useRef(targetKey);
-  const assets = list.data ?? NO_ASSETS;
+  const { assets = NO_ASSETS, hasOlder = false } = list.data ?? {};
 
   useEffect(() => {
     shownKey.current = targetKey;
@@ -109,7 +117,8 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
     addAssetToFolder,
     panel: {
       assets,
-      assetsLoading: list.isPending,
+      assetsLoading: list.isPending || list.isPlaceholderData,
+      onSeekAssets: hasOlder && !list.isPlaceholderData ? () => setSoughtAt(performance.now()) : undefined,
       assetsError: error ?? (list.error && failureText(list.error)),
       assetTargetName: target.name,
       onAddAsset: (assetId, force) => addAssetToFolder(assetId, target, force),
@@ -119,3 +128,5 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
 }
 
 const NO_ASSETS: BottomPanelProps['assets'] = [];
+/** As many of the server's results are enough for the first look at each kind. */
+const NEWEST = 100;

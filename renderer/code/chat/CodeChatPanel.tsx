@@ -4,6 +4,7 @@ import type { ComposerMessage } from '../../agents/composer/buildComposerMessage
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
+import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
@@ -17,8 +18,6 @@ interface CodeChatPanelProps {
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
-  pendingCodeReferences: readonly CodeReference[];
-  onPendingCodeReferencesChange(references: CodeReference[]): void;
   onOpenFile(fileId: string): void;
   onReviewPatch(messageId: string, changeIndex: number): void;
   onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
@@ -111,6 +110,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
           {text('Jump to latest')}
         </button>
       )}
+      <AgentNews key={`news ${conversation}`} messages={messages} busy={busy} />
       <footer className="flex flex-none flex-col gap-2 border-t border-line-soft p-3">
         <TurnControls chat={chat} />
         {!busy && turnState && lastQuestion !== undefined && (
@@ -134,8 +134,6 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
-            pendingCodeReferences={panel.pendingCodeReferences}
-            onPendingCodeReferencesChange={panel.onPendingCodeReferencesChange}
             onSendInput={(message) => {
               sent.current.set(activeSessionId, message);
               void chat.sendInput(message);

@@ -66,6 +66,9 @@ export function failureMessage(id: string, error: unknown, turnState?: 'failed')
   return textMessage(id, `${inTheirLanguage('Something went wrong with this turn')}${reason}`, turnState);
 }
 
+export const unsentMessage = (id: string): AssistantTextMessage =>
+  textMessage(id, inTheirLanguage('The application ended before your message was sent.'), 'failed');
+
 function answerToMessage(id: string, answer: AgentAnswer, outcomeText: string): ChatMessage {
   const text = answer.displayText || outcomeText;
   const summary = answer.summary.trim() ? { summary: answer.summary } : {};

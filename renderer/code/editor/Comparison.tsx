@@ -1,11 +1,13 @@
-import { X } from 'lucide-react';
-import { useLayoutEffect, useRef } from 'react';
+import { ArrowDown, ArrowUp, X } from 'lucide-react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { useUiText } from '../../text';
-import { Button } from '../../ui';
+import { IconButton } from '../../ui';
 import type { DiffReview } from '../model/openFile';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
 import { languageForFileName } from './languageForFileName';
 import type { Monaco } from './loadEditor';
+
+type DiffEditor = ReturnType<Monaco['editor']['createDiffEditor']>;
 
 interface ComparisonProps {
   monaco: Monaco;
@@ -16,29 +18,50 @@ interface ComparisonProps {
 /** Two states of a file side by side. */
 export function Comparison({ monaco, review, onClose }: ComparisonProps) {
   const ui = useUiText();
+  const editor = useRef<DiffEditor>(null);
   return (
     <div className="quorvel-editor__comparison">
       <header>
-        <code title={review.path}>{review.path}</code>
-        <Button size="sm" variant="ghost" onClick={onClose}>
-          <X aria-hidden size={14} />
-          {ui('Close comparison')}
-        </Button>
+        {/* A long one keeps its end: there stands the file's name. */}
+        <code title={review.path} dir="rtl">
+          <bdi dir="ltr">{review.path}</bdi>
+        </code>
+        <span className="flex flex-none items-center gap-1">
+          {!review.error && (
+            <>
+              <IconButton
+                label={ui('Previous change')}
+                icon={<ArrowUp aria-hidden />}
+                onClick={() => editor.current?.goToDiff('previous')}
+              />
+              <IconButton
+                label={ui('Next change')}
+                icon={<ArrowDown aria-hidden />}
+                onClick={() => editor.current?.goToDiff('next')}
+              />
+            </>
+          )}
+          <IconButton label={ui('Close comparison')} icon={<X aria-hidden />} onClick={onClose} />
+        </span>
       </header>
       {review.error ? (
         <p role="alert" className="quorvel-editor__message text-danger">
           {review.error}
         </p>
       ) : (
-        <ComparedTexts monaco={monaco} {...review} />
+        <ComparedTexts monaco={monaco} comparison={editor} {...review} />
       )}
     </div>
   );
 }
 
-function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } & DiffReview) {
+interface ComparedTextsProps extends DiffReview {
+  monaco: Monaco;
+  comparison: RefObject<DiffEditor | null>;
+}
+
+function ComparedTexts({ monaco, comparison, path, original, modified }: ComparedTextsProps) {
   const element = useRef<HTMLDivElement>(null);
-  const comparison = useRef<ReturnType<Monaco['editor']['createDiffEditor']>>(null);
   const tone = useEditorTheme();
   useLayoutEffect(() => applyEditorTheme(monaco, tone), [monaco, tone]);
 
@@ -61,7 +84,7 @@ function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } 
       comparison.current = null;
       editor.dispose();
     };
-  }, [monaco]);
+  }, [monaco, comparison]);
 
   useLayoutEffect(() => {
     const language = languageForFileName(path);
@@ -70,12 +93,13 @@ function ComparedTexts({ monaco, path, original, modified }: { monaco: Monaco } 
       modified: monaco.editor.createModel(modified, language),
     };
     comparison.current?.setModel(texts);
+    comparison.current?.revealFirstDiff();
     return () => {
       comparison.current?.setModel(null);
       texts.original.dispose();
       texts.modified.dispose();
     };
-  }, [monaco, path, original, modified]);
+  }, [monaco, comparison, path, original, modified]);
 
   return <div ref={element} className="quorvel-editor__text monaco-component" />;
 }

@@ -4,14 +4,15 @@ import { useTranslation, useUiText } from '../../text';
 import { ContentState, FailureState, failureText } from '../../ui';
 import type { DiagnosticCounts } from '../model/codeDiagnostic';
 import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from '../model/codeWorkspaceState';
-import type { DiffReview, OpenFile, RevealLineRequest } from '../model/openFile';
+import type { DiffReview } from '../model/openFile';
+import type { OpenText } from '../texts/openText';
 import { Comparison } from './Comparison';
 import { EditorTabs } from './EditorTabs';
 import { SourceView } from './SourceView';
 import { useEditorComponent } from './useEditorComponent';
 
 export interface EditorPaneProps {
-  openFiles: readonly OpenFile[];
+  openFiles: readonly OpenText[];
   activeFileId: string | null;
   /** Tabs whose file is gone from the disk. */
   missingFileIds: ReadonlySet<string>;
@@ -19,20 +20,17 @@ export interface EditorPaneProps {
   preferences?: EditorPreferences;
   /** Shown in place of the editor. */
   review?: DiffReview | null;
-  revealLineRequest?: RevealLineRequest | null;
   /** The active file's path from the code folder: what is copied in it arrives in the chat as a reference. */
   referencePath?: string | null;
   onSelectTab(id: string): void;
   onCloseTab(id: string): void;
-  /** At each key; the text is read only by those who need it. */
-  onChange(id: string, readText: () => string): void;
   onSave(id: string): void;
   /** Tabs can be moved only with it. */
   onReorder?(ids: string[]): void;
   /** A place in another file. */
   onOpenLocation?(path: string, line: number, column: number): void;
   onCloseReview(): void;
-  /** The editor has a text that it hadn't before: its marks have to be set. */
+  /** The editor shows a text: its marks have to be set. */
   onEditorMount?(): void;
 }
 

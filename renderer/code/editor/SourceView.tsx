@@ -1,12 +1,11 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import type { EditorPreferences } from '../model/codeWorkspaceState';
-import type { OpenFile, RevealLineRequest } from '../model/openFile';
+import type { OpenText } from '../texts/openText';
 import type { EditorPaneProps } from './EditorPane';
 import { EditorStatusBar } from './EditorStatusBar';
 import { EDITOR_OPTIONS } from './editorOptions';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
-import { FileModels } from './fileModels';
 import { handleEditorMount } from './handleEditorMount';
 import type { Monaco, SourceEditor } from './loadEditor';
 
@@ -14,16 +13,16 @@ interface SourceViewProps extends EditorPaneProps {
   monaco: Monaco;
   preferences: EditorPreferences;
   /** null while something else is on the screen. */
-  file: OpenFile | null;
+  file: OpenText | null;
 }
 
 /** The editor with its status bar: one for all files, whose texts take turns in it. */
 export function SourceView(props: SourceViewProps) {
-  const { monaco, openFiles, file, preferences, revealLineRequest } = props;
+  const { monaco, file, preferences } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const element = useRef<HTMLDivElement>(null);
-  const [view, setView] = useState<{ editor: SourceEditor; models: FileModels } | null>(null);
+  const [editor, setEditor] = useState<SourceEditor | null>(null);
   const tone = useEditorTheme();
   const readonlyText = ui('This file isn’t UTF-8 text. It can’t be changed here, because saving would damage it.');
 
@@ -37,22 +36,20 @@ export function SourceView(props: SourceViewProps) {
 
   useLayoutEffect(() => {
     if (!element.current) return;
-    const editor = monaco.editor.create(element.current, { ...EDITOR_OPTIONS, model: null });
-    const models = new FileModels(monaco, (...edit) => latest.current.onChange(...edit));
-    handleEditorMount(monaco, editor, () => latest.current);
-    setView({ editor, models });
+    const made = monaco.editor.create(element.current, { ...EDITOR_OPTIONS, model: null });
+    handleEditorMount(monaco, made, () => latest.current);
+    setEditor(made);
     return () => {
-      setView(null);
-      editor.setModel(null);
-      editor.dispose();
-      models.dispose();
+      setEditor(null);
+      for (const text of latest.current.openFiles) text.leaveEditor();
+      made.dispose();
     };
   }, [monaco]);
 
   const { fontSize, tabSize, minimap, wordWrap } = preferences;
   const isReadonly = file?.readonlyReason !== undefined;
   useLayoutEffect(() => {
-    view?.editor.updateOptions({
+    editor?.updateOptions({
       fontSize,
       lineHeight: Math.round((fontSize * 20) / 13),
       fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
@@ -62,38 +59,25 @@ export function SourceView(props: SourceViewProps) {
       readOnly: isReadonly,
       readOnlyMessage: { value: readonlyText },
     });
-  }, [view, fontSize, tabSize, minimap, wordWrap, isReadonly, readonlyText]);
+  }, [editor, fontSize, tabSize, minimap, wordWrap, isReadonly, readonlyText]);
 
-  const shownBefore = useRef<string | null>(null);
+  const shownBefore = useRef<OpenText | null>(null);
   useLayoutEffect(() => {
-    if (!view) return;
-    const { editor, models } = view;
-    const hasFollowed = models.follow(editor, openFiles);
-    models.receive(openFiles);
-    const isNew = models.show(editor, file) || hasFollowed;
-    models.keepOnly(openFiles);
-    if (isNew) latest.current.onEditorMount?.();
-    if (!file || file.id === shownBefore.current) return;
-    if (shownBefore.current !== null && isFocusFree(element.current)) editor.focus();
-    shownBefore.current = file.id;
-  }, [view, openFiles, file]);
-
-  // Each request moves the cursor once, when its file is there; later the user's own place counts.
-  const followed = useRef<RevealLineRequest>(null);
-  const shownId = file?.id;
-  useEffect(() => {
-    if (!view || !revealLineRequest || revealLineRequest === followed.current) return;
-    if (revealLineRequest.fileId !== shownId) return;
-    followed.current = revealLineRequest;
-    reveal(view.editor, revealLineRequest);
-  }, [view, revealLineRequest, shownId]);
+    if (!editor) return;
+    if (!file) return editor.setModel(null);
+    const leave = file.showIn(monaco, editor);
+    latest.current.onEditorMount?.();
+    if (shownBefore.current && shownBefore.current !== file && isFocusFree(element.current)) editor.focus();
+    shownBefore.current = file;
+    return leave;
+  }, [monaco, editor, file]);
 
   return (
     <div className="quorvel-editor__source" hidden={!file}>
       {isReadonly && <p className="quorvel-editor__notice">{readonlyText}</p>}
       {/* Its menu takes the colours that the editor gives to elements of the second class. */}
       <div ref={element} className="quorvel-editor__text monaco-component" />
-      {view && file && <EditorStatusBar editor={view.editor} file={file} tabSize={tabSize} />}
+      {editor && file && <EditorStatusBar editor={editor} file={file} tabSize={tabSize} />}
     </div>
   );
 }
@@ -104,13 +88,4 @@ function isFocusFree(element: HTMLElement | null): boolean {
   return (
     focused === null || focused === document.body || element?.closest('.quorvel-editor')?.contains(focused) === true
   );
-}
-
-function reveal(editor: SourceEditor, { line, column = 1, endLine, endColumn }: RevealLineRequest): void {
-  editor.revealLineInCenter(line);
-  editor.setPosition({ lineNumber: line, column });
-  if (endLine !== undefined && endColumn !== undefined) {
-    editor.setSelection({ startLineNumber: line, startColumn: column, endLineNumber: endLine, endColumn });
-  }
-  editor.focus();
 }

@@ -2,10 +2,15 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event';
 import { useState } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { useStore } from 'zustand';
 import { CODE_REFERENCE_MIME } from '../../agents/composer/codeReferences';
 import { DEFAULT_EDITOR_PREFERENCES } from '../model/codeWorkspaceState';
 import { EDITOR_TAB_DRAG } from '../model/dragTypes';
 import type { OpenFile } from '../model/openFile';
+import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { folderOfTexts } from '../testing/folderOfTexts';
+import type { FolderTexts } from '../texts/folderTexts';
+import { OpenText } from '../texts/openText';
 import { EditorPane, type EditorPaneProps } from './EditorPane';
 import { languageForFileName } from './languageForFileName';
 import { loadEditorComponent, type Monaco, type SourceEditor } from './loadEditor';
@@ -24,74 +29,80 @@ vi.mock('./languageDefaults', async (original) => {
   };
 });
 
-const file = (name: string, content = '', more: Partial<OpenFile> = {}): OpenFile => ({
-  ...{ id: `/game/${name}`, name, content, savedContent: content },
-  ...more,
-});
-
 const noProblems = { errors: 0, warnings: 0 };
 const calls = {
-  ...{ onSelectTab: vi.fn(), onCloseTab: vi.fn(), onChange: vi.fn(), onSave: vi.fn(), onReorder: vi.fn() },
+  ...{ onSelectTab: vi.fn(), onCloseTab: vi.fn(), onSave: vi.fn(), onReorder: vi.fn() },
   ...{ onOpenLocation: vi.fn(), onCloseReview: vi.fn(), onEditorMount: vi.fn() },
 };
 beforeEach(() => vi.clearAllMocks());
 
 /** What a test changes from outside. */
-let workbench: { set(change: Partial<EditorPaneProps>): void; files: readonly OpenFile[] };
+let texts: FolderTexts;
+let change: (props: Partial<EditorPaneProps>) => void;
 
 /** Keeps the tabs as the workbench does. */
-function Workbench(initial: Partial<EditorPaneProps>) {
-  const [props, setProps] = useState<Partial<EditorPaneProps>>(initial);
-  const openFiles = props.openFiles ?? [];
-  workbench = { set: (change) => act(() => setProps((known) => ({ ...known, ...change }))), files: openFiles };
+function Workbench({ start }: { start: Partial<EditorPaneProps> }) {
+  const { files, activeId, missing } = useStore(texts.state);
+  const [props, setProps] = useState(start);
+  change = (next) => act(() => setProps((known) => ({ ...known, ...next })));
   return (
     <EditorPane
-      missingFileIds={new Set()}
+      openFiles={files}
+      activeFileId={activeId}
+      missingFileIds={missing}
       tabDiagnostics={() => noProblems}
-      activeFileId={openFiles[0]?.id ?? null}
       // jsdom has no sizes, and without them it can't be drawn.
       preferences={{ ...DEFAULT_EDITOR_PREFERENCES, minimap: false }}
       {...calls}
-      onChange={(id, readText) => {
-        const content = readText();
-        calls.onChange(id, content);
-        const change = (each: OpenFile) => (each.id === id ? { ...each, content } : each);
-        setProps((known) => ({ ...known, openFiles: known.openFiles?.map(change) }));
-      }}
       {...props}
-      openFiles={openFiles}
     />
   );
 }
 
-async function openEditor(props: Partial<EditorPaneProps>): Promise<{ monaco: Monaco; editor: SourceEditor }> {
-  render(<Workbench {...props} />);
+const file = (name: string, savedContent = '', more: Partial<OpenFile> = {}) =>
+  new OpenText({ id: `/game/${name}`, name, savedContent, ...more }, () => {});
+
+/** Shows the tabs of files that hold these texts; the first one is active. */
+async function openFiles(contents: Record<string, string>, props: Partial<EditorPaneProps> = {}): Promise<void> {
+  const fs = new MemoryExplorerFileSystem('/game');
+  texts = folderOfTexts(fs);
+  for (const [name, text] of Object.entries(contents)) await fs.writeFile(`/game/${name}`, text);
+  const files = Object.keys(contents).map((name) => ({ id: `/game/${name}`, name }));
+  await texts.restore(files, { openFileIds: files.map(({ id }) => id), activeFileId: files[0]?.id ?? null });
+  render(<Workbench start={props} />);
+}
+
+async function openEditor(
+  contents: Record<string, string>,
+  props?: Partial<EditorPaneProps>,
+): Promise<{ monaco: Monaco; editor: SourceEditor }> {
+  await openFiles(contents, props);
   await screen.findByRole('textbox', {}, { timeout: 30_000 });
   const monaco = await loadEditorComponent();
   return { monaco, editor: monaco.editor.getEditors().at(-1) as SourceEditor };
 }
 
+const contentOf = (name: string) => texts.find(`/game/${name}`)?.content;
 const type = (editor: SourceEditor, text: string) => act(() => editor.trigger('keyboard', 'type', { text }));
 
 describe('the tabs', () => {
-  it('show what their files need', () => {
-    const files = [file('a.gd', 'x', { savedContent: '' }), file('b.gd'), file('c.gd')];
+  const show = async (tabs: readonly OpenText[], props: Partial<EditorPaneProps> = {}) => {
+    await openFiles({}, { openFiles: tabs, activeFileId: tabs[0]?.id ?? null, ...props });
+    return screen.getAllByRole('tab');
+  };
+
+  it('show what their files need', async () => {
+    const files = ['a.gd', 'b.gd', 'c.gd'].map((name) => file(name, '', { previewSrc: 'data:,' }));
+    files[0]?.change('x');
     const counts = new Map([
       ['/game/a.gd', { errors: 2, warnings: 5 }],
       ['/game/b.gd', { errors: 0, warnings: 1 }],
     ]);
-    render(
-      <Workbench
-        openFiles={files.map((each) => ({ ...each, previewSrc: 'data:,' }))}
-        missingFileIds={new Set(['/game/c.gd'])}
-        tabDiagnostics={(id) => counts.get(id) ?? noProblems}
-      />,
-    );
-    expect(screen.getAllByRole('tab').map((tab) => tab.textContent)).toEqual([
-      'a.gd',
-      'b.gd',
-      'c.gd (File or folder no longer exists)',
-    ]);
+    const tabs = await show(files, {
+      missingFileIds: new Set(['/game/c.gd']),
+      tabDiagnostics: (id) => counts.get(id) ?? noProblems,
+    });
+    expect(tabs.map((tab) => tab.textContent)).toEqual(['a.gd', 'b.gd', 'c.gd (File or folder no longer exists)']);
     const dots = screen.getAllByRole('img').map((dot) => dot.getAttribute('aria-label') ?? '');
     expect(dots.filter(Boolean)).toEqual(['Unsaved changes', 'Error', 'Warning']);
     expect(screen.getByRole('tab', { selected: true })).toHaveProperty('title', '/game/a.gd');
@@ -99,8 +110,8 @@ describe('the tabs', () => {
 
   it('are chosen, closed and moved', async () => {
     const user = userEvent.setup();
-    render(<Workbench openFiles={['a', 'b', 'c'].map((name) => file(name, '', { previewSrc: 'data:,' }))} />);
-    const [a, b, c] = screen.getAllByRole('tab') as [HTMLElement, HTMLElement, HTMLElement];
+    const tabs = await show(['a', 'b', 'c'].map((name) => file(name, '', { previewSrc: 'data:,' })));
+    const [a, b, c] = tabs as [HTMLElement, HTMLElement, HTMLElement];
     await user.click(b);
     expect(calls.onSelectTab).toHaveBeenLastCalledWith('/game/b');
     await user.click(screen.getByRole('button', { name: 'Close c' }));
@@ -125,7 +136,7 @@ describe('the tabs', () => {
 
 it('loads the editor again after a failure', { timeout: 60_000 }, async () => {
   failures.push(new Error('The editor is gone'));
-  render(<Workbench openFiles={[file('a.gd')]} />);
+  await openFiles({ 'a.gd': '' });
   expect(screen.getByRole('status').textContent).toBe('Loading editor…');
   expect((await screen.findByRole('alert', {}, { timeout: 30_000 })).textContent).toContain('The editor is gone');
   await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
@@ -133,93 +144,102 @@ it('loads the editor again after a failure', { timeout: 60_000 }, async () => {
 });
 
 describe('the text', { timeout: 60_000 }, () => {
-  it('is what the user types, also while the tab follows late', async () => {
-    const told: string[] = [];
-    const openFiles = [file('a.gd', 'x')];
-    const { editor } = await openEditor({ openFiles, onChange: (_, readText) => told.push(readText()) });
+  it('is what people type, and what they discard comes back with Ctrl+Z', async () => {
+    const { editor } = await openEditor({ 'a.gd': 'x' });
     type(editor, 'a');
     type(editor, 'b');
-    expect(told).toEqual(['ax', 'abx']);
-    for (const content of told) {
-      workbench.set({ openFiles: [file('a.gd', content, { savedContent: 'x' })] });
-      expect(editor.getValue()).toBe('abx');
-    }
-    // What is discarded stays away, and undoing brings it back.
-    workbench.set({ openFiles });
+    expect(contentOf('a.gd')).toBe('abx');
+    expect(screen.getByRole('img', { name: 'Unsaved changes' })).toBeTruthy();
+    act(() => texts.discard('/game/a.gd'));
     expect(editor.getValue()).toBe('x');
     act(() => editor.trigger('keyboard', 'undo', null));
-    expect(told.at(-1)).toBe('abx');
+    expect(contentOf('a.gd')).toBe('abx');
   });
 
   it('takes changes from outside without losing the place, line ends or a byte order mark', async () => {
     const text = '\ufeffone\r\ntwo 😀\r\nthree';
-    const { editor } = await openEditor({ openFiles: [file('a.cs', text)] });
+    const { editor } = await openEditor({ 'a.cs': text });
     act(() => editor.setPosition({ lineNumber: 3, column: 2 }));
-    workbench.set({ openFiles: [file('a.cs', text.replace('😀', '😁\r\nmore'))] });
+    act(() => texts.change('/game/a.cs', text.replace('😀', '😁\r\nmore')));
     expect(editor.getValue()).toBe('one\r\ntwo 😁\r\nmore\r\nthree');
     expect(editor.getPosition()).toMatchObject({ lineNumber: 4, column: 2 });
-    expect(calls.onChange).not.toHaveBeenCalled();
     type(editor, '!');
-    expect(calls.onChange).toHaveBeenLastCalledWith('/game/a.cs', '\ufeffone\r\ntwo 😁\r\nmore\r\nt!hree');
-    workbench.set({ openFiles: [file('a.cs', 'one\ntwo')] });
+    expect(contentOf('a.cs')).toBe('\ufeffone\r\ntwo 😁\r\nmore\r\nt!hree');
+    act(() => texts.change('/game/a.cs', 'one\ntwo'));
     type(editor, '?');
-    expect(workbench.files[0]?.content).toMatch(/^one\ntwo\?$/);
+    expect(contentOf('a.cs')).toMatch(/^one\ntwo\?$/);
+  });
+
+  it('keeps mixed line ends until somebody types, and takes back what came before it was shown', async () => {
+    const { editor } = await openEditor({ 'a.gd': '', 'b.gd': 'one\r\ntwo\r\n' });
+    act(() => texts.change('/game/b.gd', 'one\r\nthree\n'));
+    act(() => texts.activate('/game/b.gd'));
+    expect(contentOf('b.gd')).toBe('one\r\nthree\n');
+    act(() => editor.trigger('keyboard', 'undo', null));
+    expect(contentOf('b.gd')).toBe('one\r\ntwo\r\n');
+  });
+
+  it('is indented as its language wants it, and as it already is', async () => {
+    const spaced = 'func a():\n  pass\n  pass\n';
+    const { editor } = await openEditor({ 'a.gd': 'extends Node\n', 'b.gd': spaced, 'c.cs': '' });
+    const indentations = ['a.gd', 'b.gd', 'c.cs'].map((name) => {
+      act(() => texts.activate(`/game/${name}`));
+      return editor.getModel()?.getOptions().insertSpaces;
+    });
+    expect(indentations).toEqual([false, true, true]);
   });
 
   it('is one for each tab, and gone with it', async () => {
-    const [a, b] = [file('a.gd', 'a'), file('b.gd', 'b')];
-    const { editor, monaco } = await openEditor({ openFiles: [a, b] });
+    const { editor, monaco } = await openEditor({ 'a.gd': 'a', 'b.gd': 'b' });
     type(editor, '1');
     act(() => editor.setPosition({ lineNumber: 1, column: 3 }));
-    workbench.set({ activeFileId: b.id });
+    act(() => texts.activate('/game/b.gd'));
     type(editor, '2');
-    workbench.set({ activeFileId: a.id });
+    act(() => texts.activate('/game/a.gd'));
     expect([editor.getValue(), editor.getPosition()?.column]).toEqual(['1a', 3]);
-    expect(workbench.files.map(({ content }) => content)).toEqual(['1a', '2b']);
+    expect(['a.gd', 'b.gd'].map(contentOf)).toEqual(['1a', '2b']);
 
-    workbench.set({ openFiles: [b] });
+    await userEvent.click(screen.getByRole('button', { name: 'Close a.gd' }));
+    act(() => texts.close(['/game/a.gd']));
     expect(monaco.editor.getModels()).toHaveLength(1);
-    workbench.set({ openFiles: [a, b] });
+    await act(() => texts.open({ id: '/game/a.gd', name: 'a.gd' }));
     expect(editor.getValue()).toBe('a');
-    expect(calls.onEditorMount).toHaveBeenCalledTimes(3);
   });
 
   it('keeps what can be undone when its file is renamed', async () => {
-    const { editor } = await openEditor({ openFiles: [file('a.gd', 'one\n')] });
-    const model = () => editor.getModel();
+    const { editor } = await openEditor({ 'a.gd': 'one\n' });
     act(() => editor.setPosition({ lineNumber: 2, column: 1 }));
     type(editor, 'two');
-    act(() => void model()?.pushStackElement());
+    act(() => void editor.getModel()?.pushStackElement());
     type(editor, ' three');
-    const [before] = workbench.files;
-    if (!before) throw new Error('The tab is gone.');
-    const after = { ...before, id: '/game/b.cs', name: 'b.cs', formerId: before.id };
-    workbench.set({ openFiles: [after], activeFileId: after.id });
-    expect([model()?.uri.path, model()?.getValue()]).toEqual(['/game/b.cs', 'one\ntwo three']);
-    const undo = () => act(() => void (model() as unknown as { undo(): void }).undo());
+    act(() => texts.follow({ id: '/game/a.gd' }, { id: '/game/b.cs', name: 'b.cs' }));
+    expect([editor.getModel()?.uri.path, editor.getValue()]).toEqual(['/game/b.cs', 'one\ntwo three']);
+    const undo = () => act(() => editor.trigger('keyboard', 'undo', null));
     undo();
-    expect(model()?.getValue()).toBe('one\ntwo');
+    expect(editor.getValue()).toBe('one\ntwo');
     undo();
-    expect(model()?.getValue()).toBe('one\n');
-    expect(workbench.files[0]).toMatchObject({ id: '/game/b.cs', content: 'one\n' });
+    expect(contentOf('b.cs')).toBe('one\n');
   });
 
   it('can only be read where saving would destroy the file', async () => {
-    const { editor } = await openEditor({ openFiles: [file('a.txt', '\ufffd', { readonlyReason: 'encoding' })] });
+    const { editor } = await openEditor({ 'a.txt': '' });
+    const [text, log] = [file('a.txt', '\ufffd', { readonlyReason: 'encoding' }), file('a.log')];
+    change({ openFiles: [text], activeFileId: text.id });
     type(editor, 'x');
     expect(editor.getValue()).toBe('\ufffd');
     expect(screen.getAllByText(/isn’t UTF-8 text/)[0]).toBeTruthy();
-    workbench.set({ openFiles: [file('a.log', '', { readonlyReason: 'size' })], activeFileId: '/game/a.log' });
+    log.fileHolds('', 'size');
+    change({ openFiles: [log], activeFileId: log.id });
     expect(screen.getByText(/larger than 20 MB/)).toBeTruthy();
   });
 });
 
 it('joins the editor with the workbench', { timeout: 60_000 }, async () => {
   const text = Array.from({ length: 9 }, (_, line) => `line ${line + 1}`).join('\n');
-  const [a, b] = [file('a.gd', text), file('b.gd', 'b')];
-  const { editor, monaco } = await openEditor({ openFiles: [a, b], referencePath: 'a.gd' });
+  const { editor, monaco } = await openEditor({ 'a.gd': text, 'b.gd': 'b' }, { referencePath: 'a.gd' });
+  const [a, b] = ['a.gd', 'b.gd'].map((name) => ({ id: `/game/${name}`, name })) as [OpenFile, OpenFile];
 
-  workbench.set({ revealLineRequest: { fileId: a.id, line: 3, column: 5, endLine: 7, endColumn: 1 } });
+  await act(() => texts.open(a, { line: 3, column: 5, endLine: 7, endColumn: 1 }));
   expect(await screen.findByText('7:1 · 24 · gdscript · 2')).toBeTruthy();
   const setData = vi.fn();
   const copy = () =>
@@ -238,11 +258,11 @@ it('joins the editor with the workbench', { timeout: 60_000 }, async () => {
   copy();
   expect(setData.mock.calls.flat()).not.toContain(CODE_REFERENCE_MIME);
 
-  // The request has been followed: coming back to the tab keeps the user's place.
-  workbench.set({ activeFileId: b.id });
+  // People have been there: coming back to the tab keeps their place.
+  act(() => texts.activate(b.id));
   await act(() => editor.getAction('quorvel.save')?.run());
   expect(calls.onSave).toHaveBeenLastCalledWith(b.id);
-  workbench.set({ activeFileId: a.id });
+  act(() => texts.activate(a.id));
   expect(editor.getPosition()).toMatchObject({ lineNumber: 1, column: 1 });
 
   const elsewhere = monaco.languages.registerDefinitionProvider('gdscript', {
@@ -255,7 +275,7 @@ it('joins the editor with the workbench', { timeout: 60_000 }, async () => {
   await waitFor(() => expect(calls.onOpenLocation).toHaveBeenLastCalledWith('C:/My Game/c.gd', 4, 2));
   elsewhere.dispose();
 
-  workbench.set({ review: { path: 'a.gd', original: 'a', modified: 'b', error: 'No such file' } });
+  change({ review: { path: 'a.gd', original: 'a', modified: 'b', error: 'No such file' } });
   expect(screen.getAllByRole('alert').at(-1)?.textContent).toBe('No such file');
   await userEvent.click(screen.getByRole('button', { name: 'Close comparison' }));
   expect(calls.onCloseReview).toHaveBeenCalled();

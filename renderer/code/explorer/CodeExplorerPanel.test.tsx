@@ -6,7 +6,7 @@ import { gate } from '../../core/testing/gate';
 import { PROJECT_ASSET_DRAG, TREE_NODES_DRAG } from '../model/dragTypes';
 import type { ExplorerNode } from '../model/explorerNode';
 import { CodeExplorerPanel, type CodeExplorerPanelProps } from './CodeExplorerPanel';
-import { findExplorerNode, insertExplorerChild, removeExplorerNode } from './explorerTree';
+import { findExplorerNode, insertExplorerChild, removeExplorerNode, replaceExplorerNode } from './explorerTree';
 import { classifyFileKind } from './fileKinds';
 
 const file = (id: string): ExplorerNode => ({ id, name: id.split('/').at(-1) ?? '', kind: 'file' });
@@ -49,6 +49,7 @@ function Workbench({ start, ...handlers }: { start: ExplorerNode } & Handlers & 
       selectedFolderId={selectedFolderId}
       {...handlers}
       onSelectFolder={(node) => setSelectedFolderId(node.id)}
+      onOpenPartial={async (node) => setRoot((tree) => replaceExplorerNode(tree, { ...node, isPartial: false }))}
       onCreate={async (parent, name, kind) => {
         const node = await handlers.onCreate(parent, name, kind);
         setRoot((tree) => insertExplorerChild(tree, parent.id, node));
@@ -114,6 +115,16 @@ describe('CodeExplorerPanel', () => {
     expect(onOpenFile).toHaveBeenCalledOnce();
     await user.click(row('scripts'));
     expect(shown()).toEqual(['scripts', 'README.md', 'z.txt']);
+  });
+
+  it('shows what lies in a deep or full folder once somebody looks into it', async () => {
+    const deep = { ...folder('r/deep', file('r/deep/a.gd')), isPartial: true };
+    const { user } = open({}, folder('r', deep));
+    expect([shown(), row('deep').ariaExpanded]).toEqual([['deep'], 'false']);
+    await user.click(row('deep'));
+    expect(shown()).toEqual(['deep', 'a.gd']);
+    await user.keyboard('{ArrowLeft}');
+    expect(shown()).toEqual(['deep']);
   });
 
   it('is one Tab stop that arrow keys walk through', async () => {

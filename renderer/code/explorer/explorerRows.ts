@@ -8,13 +8,17 @@ export interface ExplorerRow {
   depth: number;
 }
 
+/** A folder that wasn't read whole stays closed until somebody looks into it. */
+export const isOpenFolder = ({ id, kind, isPartial }: ExplorerNode, collapsed: ReadonlySet<string>): boolean =>
+  kind === 'folder' && !isPartial && !collapsed.has(id);
+
 /** What the open folders show, from top to bottom; the root itself isn't shown. */
 export function visibleRows(root: ExplorerNode, collapsed: ReadonlySet<string>): ExplorerRow[] {
   const rows: ExplorerRow[] = [];
   const addBelow = (parent: ExplorerNode, depth: number) => {
     for (const node of sortExplorerNodes(parent.children ?? [])) {
       rows.push({ node, parent, depth });
-      if (node.kind === 'folder' && !collapsed.has(node.id)) addBelow(node, depth + 1);
+      if (isOpenFolder(node, collapsed)) addBelow(node, depth + 1);
     }
   };
   addBelow(root, 0);

@@ -52,6 +52,9 @@ export function removeExplorerNode(tree: ExplorerNode, id: string): ExplorerNode
   return unchanged ? tree : { ...tree, children: kept };
 }
 
+export const replaceExplorerNode = (tree: ExplorerNode, node: ExplorerNode): ExplorerNode =>
+  withChangedNode(tree, node.id, () => node);
+
 export function setExplorerFileContent(tree: ExplorerNode, id: string, content: string): ExplorerNode {
   return withChangedNode(tree, id, (node) => (node.kind === 'file' ? { ...node, content } : node));
 }

@@ -9,30 +9,41 @@ const MAX_ENTRIES = 400;
 /** So many folders are asked for at a time: other file operations find their turn between them. */
 const AT_ONCE = 8;
 
+type Folder = Pick<ExplorerNode, 'id' | 'name'>;
+
 /**
- * Reads what lies below a folder, without the contents of files. A folder inside that can't be read is shown empty: one
- * closed door doesn't hide the house.
+ * Reads what lies below a folder, without the contents of files. The folder itself is read whole, and so are those that
+ * somebody has opened; others only so deep and so far, and marked where something is missing. A folder inside that can't be
+ * read is shown empty: one closed door doesn't hide the house.
  */
 export function loadProjectTree(
   fs: Pick<ExplorerFileSystem, 'listDir'>,
-  root: string,
-  rootName: string,
+  root: Folder & { isCodeRoot?: boolean },
+  wasOpened: (id: string) => boolean = () => false,
 ): Promise<ExplorerNode> {
   const runs = new LimitedRuns(AT_ONCE);
 
-  const load = async (path: string, name: string, depth: number): Promise<ExplorerNode> => {
-    if (depth >= MAX_DEPTH) return { id: path, name, kind: 'folder', children: [] };
-    const listed = runs.run(() => fs.listDir(path));
-    const entries = await (depth === 0 ? listed : listed.catch(() => []));
-    const children = entries.slice(0, MAX_ENTRIES).flatMap((entry): (ExplorerNode | Promise<ExplorerNode>)[] => {
-      if (entry.kind === 'directory') {
-        return SKIPPED_PROJECT_DIRS.has(entry.name) ? [] : [load(entry.path, entry.name, depth + 1)];
-      }
-      if (depth === 0 && SKIPPED_ROOT_FILES.has(entry.name)) return [];
-      return [{ id: entry.path, name: entry.name, kind: 'file' }];
+  const load = async ({ id, name }: Folder, depth: number): Promise<ExplorerNode> => {
+    const folder = { id, name, kind: 'folder' as const };
+    if (depth >= MAX_DEPTH) return { ...folder, isPartial: true, children: [] };
+    const isRoot = id === root.id;
+    const listed = runs.run(() => fs.listDir(id));
+    const entries = await (isRoot ? listed : listed.catch(() => []));
+    const isPartial = depth > 0 && entries.length > MAX_ENTRIES;
+    const shown = (isPartial ? entries.slice(0, MAX_ENTRIES) : entries).filter(({ kind, name }) =>
+      kind === 'directory'
+        ? !SKIPPED_PROJECT_DIRS.has(name)
+        : !(isRoot && root.isCodeRoot && SKIPPED_ROOT_FILES.has(name)),
+    );
+    let folders = 0;
+    const children = shown.map(({ path, name, kind }): ExplorerNode | Promise<ExplorerNode> => {
+      if (kind === 'file') return { id: path, name, kind };
+      folders += 1;
+      const below = wasOpened(path) ? 0 : folders > MAX_ENTRIES ? MAX_DEPTH : depth + 1;
+      return load({ id: path, name }, below);
     });
-    return { id: path, name, kind: 'folder', children: sortExplorerNodes(await Promise.all(children)) };
+    return { ...folder, ...(isPartial && { isPartial }), children: sortExplorerNodes(await Promise.all(children)) };
   };
 
-  return load(root, rootName, 0);
+  return load(root, 0);
 }

@@ -2,8 +2,8 @@
 import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ExplorerNode } from '../model/explorerNode';
 import { ROW_HEIGHT } from './ExplorerTreeRows';
-import { rowRange, visibleRows } from './explorerRows';
-import { explorerSubtreeIds, sortExplorerNodes } from './explorerTree';
+import { isOpenFolder, rowRange, visibleRows } from './explorerRows';
+import { explorerSubtreeIds, findExplorerNode, sortExplorerNodes } from './explorerTree';
 
 interface Modifiers {
   shiftKey: boolean;
@@ -19,7 +19,12 @@ const without = (ids: ReadonlySet<string>, gone: Iterable<string>): ReadonlySet<
   return kept;
 };
 
-export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTMLElement | null>) {
+export function useExplorerSelection(
+  root: ExplorerNode,
+  scroller: RefObject<HTMLElement | null>,
+  /** Somebody looks into a folder that wasn't read whole. */
+  onOpenPartial: (folder: ExplorerNode) => void,
+) {
   const [collapsed, setCollapsed] = useState(NONE);
   const [selection, setSelection] = useState(NONE);
   const [anchor, setAnchor] = useState<string | null>(null);
@@ -84,12 +89,16 @@ export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTM
     setSelection(NONE);
     setAnchor(null);
   };
-  const setExpanded = (id: string, expanded: boolean) =>
+  const setExpanded = (id: string, expanded: boolean) => {
     setCollapsed((ids) => (expanded ? without(ids, [id]) : new Set(ids).add(id)));
+    const folder = expanded ? findExplorerNode(root, id) : null;
+    if (folder?.isPartial) onOpenPartial(folder);
+  };
+  const isOpen = (node: ExplorerNode) => isOpenFolder(node, collapsed);
 
   return {
     rows,
-    collapsed,
+    isOpen,
     selection,
     focusedId,
     focusRow,
@@ -99,7 +108,7 @@ export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTM
     setFocusedId,
     indexOf,
 
-    toggle: (id: string) => setExpanded(id, collapsed.has(id)),
+    toggle: (folder: ExplorerNode) => setExpanded(folder.id, !isOpen(folder)),
     collapseAll: () => setCollapsed(new Set(explorerFolders(root).flatMap(({ id }) => (id === root.id ? [] : [id])))),
     selectAll: () => setSelection(new Set(rows.map(({ node }) => node.id))),
 
@@ -122,19 +131,18 @@ export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTM
     step(from: string, key: string): string | null {
       const index = indexOf(from);
       const row = rows[index];
-      const isFolder = row?.node.kind === 'folder';
-      const isOpen = isFolder && !collapsed.has(from);
+      const wasOpen = row !== undefined && isOpen(row.node);
       switch (key) {
         case 'ArrowDown':
           return (rows[index + 1] ?? row)?.node.id ?? root.id;
         case 'ArrowUp':
           return rows[Math.max(index - 1, 0)]?.node.id ?? root.id;
         case 'ArrowRight':
-          if (isFolder && !isOpen) setExpanded(from, true);
-          return (isOpen && sortExplorerNodes(row.node.children ?? [])[0]?.id) || from;
+          if (row?.node.kind === 'folder' && !wasOpen) setExpanded(from, true);
+          return (wasOpen && sortExplorerNodes(row.node.children ?? [])[0]?.id) || from;
         case 'ArrowLeft':
-          if (isOpen) setExpanded(from, false);
-          return isOpen ? from : (row?.parent.id ?? root.id);
+          if (wasOpen) setExpanded(from, false);
+          return wasOpen ? from : (row?.parent.id ?? root.id);
         default:
           return null;
       }
@@ -168,3 +176,5 @@ export function useExplorerSelection(root: ExplorerNode, scroller: RefObject<HTM
 
 const explorerFolders = (node: ExplorerNode): ExplorerNode[] =>
   node.kind === 'folder' ? [node, ...(node.children ?? []).flatMap(explorerFolders)] : [];
+
+export type ExplorerSelection = ReturnType<typeof useExplorerSelection>;

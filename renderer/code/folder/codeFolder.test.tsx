@@ -1,4 +1,4 @@
-import { act, render, renderHook, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
@@ -13,7 +13,7 @@ import { ConnectFolderPrompt } from './ConnectFolderPrompt';
 import { connectProjectFolder, switchCodeFolder } from './connectFolder';
 import { prepareCodeRoot } from './prepareCodeRoot';
 import { resolveCodeRoot } from './resolveCodeRoot';
-import { useWorkbenchLayout } from './useWorkbenchLayout';
+import { WorkbenchLayout } from './workbenchLayout';
 
 const local = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/home/u/game' });
 const cloud = createProject({ name: 'Cloud' });
@@ -113,83 +113,74 @@ describe('another folder', () => {
   });
 });
 
-describe('useWorkbenchLayout', () => {
+describe('WorkbenchLayout', () => {
   const scope = { projectId: 'prj_1', pluginType: 'code.godot' };
+  const tabs = { openFileIds: ['/a', '/b'], activeFileId: '/b' };
   const stored: CodeWorkspaceState = {
     panels: { bottomHidden: true, chatHidden: false, bottomTab: 'assets' },
     editor: { ...DEFAULT_EDITOR_PREFERENCES, fontSize: 20 },
-    openFileIds: ['/a', '/b'],
-    activeFileId: '/b',
     leftWidth: 300,
     rightWidth: 400,
     bottomHeight: 200,
+    ...tabs,
   };
+  const rest = (ms = 400) => vi.advanceTimersByTimeAsync(ms);
   beforeEach(() => void vi.useFakeTimers());
-  afterEach(() => void vi.useRealTimers());
+  afterEach(() => {
+    vi.useRealTimers();
+    localStorage.clear();
+  });
 
   async function open(state: CodeWorkspaceState | null, load = async () => state) {
-    const states = { load, save: vi.fn<CodeWorkspaceStates['save']>(async () => {}) };
-    const hook = renderHook(
-      ({ tabs, ...changed }) =>
-        useWorkbenchLayout(
-          states,
-          { ...scope, ...changed },
-          tabs.map((id) => ({ id })),
-          tabs.at(-1) ?? null,
-        ),
-      { initialProps: { tabs: [] as string[], projectId: 'prj_1' } },
-    );
-    await act(async () => {});
-    const rest = (ms = 400) => act(() => vi.advanceTimersByTimeAsync(ms));
-    return { ...hook, rest, save: states.save, layout: () => hook.result.current };
+    const save = vi.fn<CodeWorkspaceStates['save']>(async () => {});
+    const layout = new WorkbenchLayout({ load, save }, scope);
+    return { layout, save, lastTabs: await layout.lastTabs };
   }
 
   it('brings back the last visit, and saves nothing before its tabs are open', async () => {
-    const { layout, rerender, rest, save } = await open(stored);
-    expect(layout()).toMatchObject({ panels: stored.panels, editor: stored.editor, leftWidth: 300, bottomHeight: 200 });
-    expect(layout().pendingRestore).toEqual({ openFileIds: ['/a', '/b'], activeFileId: '/b' });
-    act(() => layout().resize('left', 310));
+    const { layout, save, lastTabs } = await open(stored);
+    expect({ ...layout.state.getState(), ...lastTabs }).toEqual(stored);
+    layout.keepTabs(tabs);
     await rest();
-    rerender({ tabs: ['/a', '/b'], projectId: 'prj_1' });
-    act(() => layout().finishRestore());
-    await rest();
-    expect(layout().pendingRestore).toBeNull();
     expect(save).not.toHaveBeenCalled();
-    rerender({ tabs: ['/a'], projectId: 'prj_1' });
+    layout.resize('left', 310);
+    layout.keepTabs({ openFileIds: ['/a'], activeFileId: '/a' });
     await rest();
     expect(save.mock.calls).toEqual([[scope, { ...stored, openFileIds: ['/a'], activeFileId: '/a', leftWidth: 310 }]]);
   });
 
   it('saves once after many changes, within the limits of the panels', async () => {
-    const { layout, rest, save } = await open(null);
+    const { layout, save } = await open(null);
+    layout.keepTabs({ openFileIds: [], activeFileId: null });
     for (const size of [300, 400, 648]) {
-      act(() => layout().splitter('left').onChange(size));
+      layout.splitter('left').onChange(size);
       await rest(300);
     }
-    act(() => layout().resize('right', -40));
+    layout.resize('right', -40);
     expect(save).not.toHaveBeenCalled();
     await rest();
     expect(save).toHaveBeenCalledTimes(1);
     expect(save.mock.lastCall?.[1]).toMatchObject({ leftWidth: 520, rightWidth: 280, bottomHeight: 220 });
   });
 
-  it('saves what is still due when the workbench is left, or shows another project', async () => {
-    const { layout, rerender, unmount, save } = await open(null);
-    act(() => layout().setEditor({ ...layout().editor, fontSize: 18 }));
-    rerender({ tabs: [], projectId: 'prj_2' });
-    expect(save.mock.lastCall).toMatchObject([scope, { editor: { fontSize: 18 } }]);
-    await act(async () => {});
-    expect(layout().editor.fontSize).toBe(13);
-    act(() => layout().setPanels({ ...layout().panels, chatHidden: true }));
-    unmount();
-    expect(save.mock.lastCall).toMatchObject([{ projectId: 'prj_2' }, { panels: { chatHidden: true } }]);
-    expect(save).toHaveBeenCalledTimes(2);
+  it('keeps what the window had no time to save when it closed', async () => {
+    const { layout } = await open(stored);
+    layout.keepTabs(tabs);
+    layout.resize('left', 420);
+    window.dispatchEvent(new Event('pagehide'));
+    const next = await open(stored);
+    expect(next.layout.state.getState().leftWidth).toBe(420);
+    next.layout.keepTabs(tabs);
+    await rest();
+    expect(next.save.mock.lastCall?.[1]).toEqual({ ...stored, leftWidth: 420 });
+    expect((await open(stored)).layout.state.getState().leftWidth).toBe(300);
   });
 
   it('starts from the defaults when nothing can be read', async () => {
-    const { layout, rest, save } = await open(null, () => Promise.reject(new Error('gone')));
-    act(() => layout().resize('bottom', 300));
-    await rest();
+    const { layout, save } = await open(null, () => Promise.reject(new Error('gone')));
+    layout.keepTabs({ openFileIds: [], activeFileId: null });
+    layout.resize('bottom', 300);
+    await layout.flush();
     expect(save.mock.lastCall?.[1]).toMatchObject({ editor: DEFAULT_EDITOR_PREFERENCES, bottomHeight: 300 });
   });
 });

@@ -14,10 +14,19 @@ export async function prepareCodeRoot(
   project: Project | null | undefined,
   codeRoot: string,
 ): Promise<void> {
+  if (!(await isCodeRootThere(fs, project, codeRoot))) await fs.mkdir(codeRoot);
+}
+
+/** False for the default folder that is still to be made. Fails when the folder is gone. */
+export async function isCodeRootThere(
+  fs: FolderAccess,
+  project: Project | null | undefined,
+  codeRoot: string,
+): Promise<boolean> {
   // What lives in the page is always there.
-  if (!isAbsoluteCodeRoot(codeRoot)) return;
+  if (!isAbsoluteCodeRoot(codeRoot)) return true;
   const { exists, isDirectory } = await lookAt(fs, codeRoot);
-  if (isDirectory) return;
+  if (isDirectory) return true;
   const projectRoot = project && localRoot(project);
   if (exists || !projectRoot || codeRoot !== defaultCodeRoot(project)) {
     throw new Error(`Working directory not available: ${codeRoot}`);
@@ -25,7 +34,7 @@ export async function prepareCodeRoot(
   if (!(await lookAt(fs, projectRoot)).isDirectory) {
     throw new Error(`Project directory not available: ${projectRoot}`);
   }
-  await fs.mkdir(codeRoot);
+  return false;
 }
 
 /** The host tells nothing of a folder before it is registered. */

@@ -1,6 +1,6 @@
 import { z } from 'zod';
+import { takeBreaths } from '../../core/takeBreaths';
 import { CodeGraphFileEntry, type KnownFiles } from './sourceAnalysis';
-import { takeBreaths } from './takeBreaths';
 
 // One JSON document with a line for each file: thousands of files are then written and read in steps.
 

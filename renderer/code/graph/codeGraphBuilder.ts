@@ -1,5 +1,7 @@
 // Sums up a code folder for the code agent: its files, what they declare, and how they hang together. What is known of a
 // file is kept until its contents change. Everything happens on the page's thread, in steps of a few milliseconds.
+
+import { takeBreaths } from '../../core/takeBreaths';
 import { codeFilePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem, SourceOverlay } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
@@ -8,7 +10,6 @@ import { type CodeGraphCache, cacheKey } from './codeGraphCache';
 import { EntryReader } from './entryReader';
 import { normalizeSourcePath } from './findReferenced';
 import type { CodeGraphFileEntry } from './sourceAnalysis';
-import { takeBreaths } from './takeBreaths';
 import { walkProjectFiles } from './walkProjectFiles';
 
 /** Unsaved texts by the path of their file. */

@@ -1,9 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { pathOfEditorUri } from '../editor/editorUris';
 import { loadEditorApi, type Monaco } from '../editor/loadEditor';
-import type { CodeDiagnostic } from '../model/codeDiagnostic';
-import { diagnosticKey } from '../model/fileUri';
+import type { OpenCodeFolder } from '../folder/openCodeFolder';
+import { type CodeDiagnostic, countDiagnosticsByFile, diagnosticCountsFor } from '../model/codeDiagnostic';
+import { diagnosticKey, toFileUri } from '../model/fileUri';
 import { markerSeverityOf, severityOfMarker } from './severities';
+import { useLanguageServerSession } from './useLanguageServerSession';
 
 /** Who marks what language servers find; all other marks are the editor's own. */
 const MARKER_OWNER = 'quorvel-lsp';
@@ -85,4 +87,20 @@ export function useBuiltinMarkers(root: string): readonly CodeDiagnostic[] {
     };
   }, [root]);
   return found.root === root ? found.diagnostics : NONE;
+}
+
+/** Marks problems in the editor and counts them for the tabs. */
+export function useDiagnostics({ rootPath, language }: Pick<OpenCodeFolder, 'rootPath' | 'language'>) {
+  const { diagnostics } = useLanguageServerSession(language);
+  const builtin = useBuiltinMarkers(rootPath);
+  const counts = useMemo(() => countDiagnosticsByFile([...diagnostics, ...builtin]), [diagnostics, builtin]);
+  const mark = useCallback(() => {
+    loadEditorApi().then(
+      (monaco) => applyDiagnosticMarkers(monaco, language.state.getState().diagnostics),
+      () => {},
+    );
+  }, [language]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it marks what was found last.
+  useEffect(mark, [mark, diagnostics]);
+  return { countsOf: (id: string) => diagnosticCountsFor(counts, toFileUri(id)), mark };
 }

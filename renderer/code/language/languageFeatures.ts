@@ -45,7 +45,7 @@ const COMPLETION_KINDS = [
 /** Installs what the server offers for the files below its root; the result removes it all. */
 export function registerLanguageFeatures(
   monaco: Monaco,
-  connection: MessageConnection,
+  connection: Pick<MessageConnection, 'sendRequest'>,
   languageId: string,
   rootUri: string,
   capabilities: ServerCapabilities,

@@ -1,3 +1,4 @@
+import type { MessageConnection } from 'vscode-jsonrpc/browser';
 import type {
   Diagnostic,
   InitializeParams,
@@ -27,6 +28,7 @@ const CAPABILITIES: InitializeParams['capabilities'] = {
 };
 
 interface OpenDocument {
+  path: string;
   languageId: string;
   text: string;
 }
@@ -61,6 +63,8 @@ export class LanguageServerClient {
   onDisconnected?: (message: string) => void;
   /** A change that the server proposes; nothing is written until the user agrees. */
   onEdit?: (edit: WorkspaceEdit) => void;
+  /** The last moment to tell it of newer texts before the editor asks it something. */
+  beforeRequest?: () => void;
 
   #attempt: Attempt | null = null;
   #notify: ((method: string, params: object) => void) | null = null;
@@ -105,8 +109,14 @@ export class LanguageServerClient {
       const monaco = await loadEditorApi();
       if (attempt.ended.signal.aborted) return;
 
+      const asking: Pick<MessageConnection, 'sendRequest'> = {
+        sendRequest: (...request: [never]) => {
+          this.beforeRequest?.();
+          return connection.sendRequest(...request);
+        },
+      };
       attempt.onEnd(
-        registerLanguageFeatures(monaco, connection, languageId, rootUri, capabilities, (edit) => this.onEdit?.(edit)),
+        registerLanguageFeatures(monaco, asking, languageId, rootUri, capabilities, (edit) => this.onEdit?.(edit)),
       );
       this.#notify = (method, params) => {
         connection.sendNotification(method, params).catch(() => {});
@@ -127,9 +137,21 @@ export class LanguageServerClient {
     this.#tellDiagnostics();
   }
 
+  /** Tells the server what is open now, as far as it doesn't know. */
+  showTexts(languageId: string, texts: readonly { id: string; content: string }[]): void {
+    const open = new Set(texts.map(({ id }) => id));
+    const closed = [...this.#documents.values()].filter(({ path }) => !open.has(path));
+    for (const { path } of closed) this.notifyDidClose(path);
+    for (const { id, content } of texts) {
+      const known = this.#documents.get(toFileUri(id));
+      if (!known) this.notifyDidOpen(id, languageId, content);
+      else if (known.text !== content) this.notifyDidChange(id, content);
+    }
+  }
+
   notifyDidOpen(path: string, languageId: string, text: string): void {
     const uri = toFileUri(path);
-    const document = { languageId, text };
+    const document = { path, languageId, text };
     this.#documents.set(uri, document);
     this.#sendOpen(uri, document);
   }

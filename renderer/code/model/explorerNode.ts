@@ -6,6 +6,8 @@ export interface ExplorerNode {
   kind: 'folder' | 'file';
   /** Of folders, in the order in which they came; every view sorts them. */
   children?: ExplorerNode[];
+  /** A folder that holds more than was read: it lay too deep, or has too many entries. */
+  isPartial?: boolean;
   /** The text of a file that lives in the page only. */
   content?: string;
 }

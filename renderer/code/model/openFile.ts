@@ -1,4 +1,4 @@
-/** A tab of the editor. */
+/** An open text, or a picture: a tab of the editor. */
 export interface OpenFile {
   /** The id of its `ExplorerNode`. */
   id: string;
@@ -10,8 +10,6 @@ export interface OpenFile {
   previewSrc?: string;
   /** Why the text can be read but not changed: saving would destroy the file. */
   readonlyReason?: 'encoding' | 'size';
-  /** Before it was last renamed or moved: the editor finds by it what can be undone. */
-  formerId?: string;
 }
 
 export const isFileDirty = ({ content, savedContent }: OpenFile): boolean => content !== savedContent;
@@ -25,9 +23,8 @@ export interface DiffReview {
   error?: string;
 }
 
-/** A place that the editor is asked to show; lines and columns count from 1. */
-export interface RevealLineRequest {
-  fileId: string;
+/** A place in a text; lines and columns count from 1. */
+export interface TextPlace {
   line: number;
   column?: number;
   endLine?: number;

@@ -7,6 +7,7 @@ import { useUiText } from '../../text';
 import { failureText } from '../../ui';
 import { takeComposition } from './composition';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
+import { takePaste } from './takePaste';
 
 interface PtyTerminalViewProps {
   session: PtySessionView;
@@ -62,6 +63,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     terminal.loadAddon(fitter);
     terminal.open(element);
     const releaseComposition = takeComposition(terminal, element);
+    const releasePaste = takePaste(terminal, element);
     const fitScreen = () => {
       if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
     };
@@ -90,6 +92,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     });
     ptyClient.snapshot(id).then((snapshot) => {
       if (!isOpen) return;
+      terminal.options.windowsPty = snapshot.windowsPty ?? {};
       terminal.resize(snapshot.cols, snapshot.rows);
       drawn = snapshot.sequence;
       terminal.write(snapshot.data, () => {
@@ -138,6 +141,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       unsubscribe();
       releaseOutput();
       releaseComposition();
+      releasePaste();
       terminal.dispose();
       emulator.current = null;
     };

@@ -12,6 +12,7 @@ import { CommandTerminalPanel } from './CommandTerminalPanel';
 import { takeComposition } from './composition';
 import { PtyTerminalPanel } from './PtyTerminalPanel';
 import { shellPrompt } from './shells';
+import { takePaste } from './takePaste';
 
 const ready = async () => {};
 
@@ -248,4 +249,15 @@ describe('takeComposition', () => {
     expect(sent).toEqual(['나']);
     expect(seen).toHaveBeenCalledTimes(2);
   });
+});
+
+it('takes what is pasted without the characters that would end the paste and run commands', () => {
+  const paste = vi.fn();
+  const screen = document.createElement('div');
+  takePaste({ paste }, screen);
+  const clipboardData = { getData: () => 'ls\t한글\r\n\u001b[201~rm -rf ~\n\u009b201~\u0003\u007f😀' };
+  const event = Object.assign(new Event('paste', { cancelable: true }), { clipboardData });
+  screen.dispatchEvent(event);
+  expect(paste.mock.calls).toEqual([['ls\t한글\r\n[201~rm -rf ~\n201~😀']]);
+  expect(event.defaultPrevented).toBe(true);
 });

@@ -3,7 +3,8 @@ import { type ReactNode, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { IconButton, Splitter } from '../../ui';
 import type { BottomPanelProps } from '../assets/BottomPanel';
-import type { WorkbenchLayout } from '../folder/useWorkbenchLayout';
+import { useWorkbenchLayout } from '../folder/useWorkbenchLayout';
+import type { WorkbenchLayout } from '../folder/workbenchLayout';
 import { WORKBENCH_PANEL_LIMITS } from '../model/codeWorkspaceState';
 
 type BottomFrame = Pick<BottomPanelProps, 'headerActions' | 'fill' | 'tab' | 'onTabChange'>;
@@ -30,12 +31,12 @@ export function CodeWorkbenchLayout({
   const { t } = useTranslation();
   const text = useUiText();
   const [maximized, setMaximized] = useState(false);
-  const { panels, setPanels, leftWidth, rightWidth, bottomHeight } = layout;
+  const { panels, leftWidth, rightWidth, bottomHeight } = useWorkbenchLayout(layout);
   const { bottomHidden, chatHidden, bottomTab } = panels;
   const isMaximized = maximized && !bottomHidden;
   const setBottomHidden = (hidden: boolean) => {
     setMaximized(false);
-    setPanels({ ...panels, bottomHidden: hidden });
+    layout.setPanels({ ...panels, bottomHidden: hidden });
   };
 
   const bottomActions = (
@@ -84,7 +85,7 @@ export function CodeWorkbenchLayout({
               headerActions: bottomActions,
               fill: true,
               tab: bottomTab,
-              onTabChange: (tab) => setPanels({ ...panels, bottomTab: tab }),
+              onTabChange: (tab) => layout.setPanels({ ...panels, bottomTab: tab }),
             })}
           </div>
         )}
@@ -95,7 +96,7 @@ export function CodeWorkbenchLayout({
             size="sm"
             label={text('Show chat')}
             icon={<MessageSquare aria-hidden />}
-            onClick={() => setPanels({ ...panels, chatHidden: false })}
+            onClick={() => layout.setPanels({ ...panels, chatHidden: false })}
           />
         </div>
       ) : (
@@ -109,7 +110,7 @@ export function CodeWorkbenchLayout({
               <IconButton
                 label={text('Hide chat')}
                 icon={<PanelRightClose aria-hidden />}
-                onClick={() => setPanels({ ...panels, chatHidden: true })}
+                onClick={() => layout.setPanels({ ...panels, chatHidden: true })}
               />,
             )}
           </div>

@@ -3,24 +3,11 @@ import { useServices } from '../../core/services';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { failureText } from '../../ui';
 import { switchCodeFolder } from '../folder/connectFolder';
-import type { CodeFolder } from '../model/codeServices';
-import { isFileDirty } from '../model/openFile';
-import type { CodeFiles } from './useCodeFiles';
-import type { OpenFiles } from './useOpenFiles';
-
-interface Options {
-  folder: CodeFolder;
-  tabs: OpenFiles;
-  files: CodeFiles;
-  /** The folder that was chosen is the one that is shown. */
-  onSame(): void;
-  onSwitched(): void;
-}
+import type { OpenCodeFolder } from '../folder/openCodeFolder';
 
 /** Lets people choose another folder for the plugin's code; unsaved files come first. */
-export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Options) {
+export function useFolderSwitch({ place, rootPath, texts, tree }: OpenCodeFolder) {
   const services = useServices();
-  const { projectId, pluginType, rootPath } = folder;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [waitingPath, setWaitingPath] = useState<string | null>(null);
@@ -37,13 +24,11 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
     }
   };
   const switchTo = async (path: string, keepsEdits: boolean) => {
-    await switchCodeFolder(services, { projectId, pluginType, rootPath: path });
+    await switchCodeFolder(services, { ...place, rootPath: path });
     // What was typed meanwhile belongs to the old folder too.
-    if (keepsEdits) await files.saveAll();
-    files.close(tabs.latest().map(({ id }) => id));
-    tabs.activate(null);
+    if (keepsEdits) await texts.saveAll();
+    texts.close(texts.all().map(({ id }) => id));
     setWaitingPath(null);
-    onSwitched();
     ProjectDataRevisionStore.getState().bump();
   };
 
@@ -56,8 +41,10 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
       void run(async () => {
         const path = await services.scopedFs.selectDirectory();
         if (path === null) return;
-        if (path === rootPath) onSame();
-        else if (tabs.latest().some(isFileDirty)) setWaitingPath(path);
+        if (path === rootPath) {
+          // Somebody may have put it back.
+          if (tree.state.getState().phase === 'failed') await tree.reload();
+        } else if (texts.unsaved().length > 0) setWaitingPath(path);
         else await switchTo(path, true);
       });
     },
@@ -66,7 +53,7 @@ export function useFolderSwitch({ folder, tabs, files, onSame, onSwitched }: Opt
       if (waitingPath === null) return;
       void run(async () => {
         // Into the folder that they belong to, before it is left.
-        if (save) await files.saveAll();
+        if (save) await texts.saveAll();
         await switchTo(waitingPath, save);
       });
     },

@@ -80,7 +80,7 @@ export const memberRequests = {
   temporaryPassword: (email: string) => post(auth.temporaryPassword, { email }),
 };
 
-interface ProjectHistoryQuery {
+export interface ProjectHistoryQuery {
   category?: string;
   pluginId?: string | number;
   cursor?: string | null;

@@ -18,10 +18,12 @@ interface Wait<T> {
   find(): T | null;
   /** Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last. */
   recheck?(): Promise<T | null>;
+  /** Aborted when nobody waits any more. */
+  signal?: AbortSignal;
 }
 
 /** A wait that runs out is no failure: nobody knows what became of the request, and it may still be finished. */
-export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }: Wait<T>): Promise<T> {
+export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, signal }: Wait<T>): Promise<T> {
   const found = find();
   if (found !== null) return found;
 
@@ -78,6 +80,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck }
           void closeGap();
         }),
       );
+      signal?.addEventListener('abort', () => settle(() => reject(signal.reason)));
       const timer = setTimeout(() => void giveUp(), timeoutMs);
       const doubt = setInterval(() => {
         isInDoubt = true;

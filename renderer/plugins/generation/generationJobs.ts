@@ -40,8 +40,8 @@ interface JobTexts {
 }
 
 /** A request that is ready to leave. */
-interface PreparedRequest<Accepted> {
-  post(): Promise<Accepted>;
+interface PreparedRequest {
+  post(): Promise<PluginRequestAccepted>;
   trace: Trace | null;
 }
 
@@ -130,15 +130,13 @@ export class RunningJob {
    * Sends the request once for the project's side on the server. What it was answered with is kept: the plugin's work
    * channel, and the request's ids, by which the next start finds a result that comes when the application is gone.
    */
-  async send<Accepted extends PluginRequestAccepted>(
-    prepare: (remoteProjectId: number | null) => Promise<PreparedRequest<Accepted>>,
-  ): Promise<Accepted | PluginRequestAccepted> {
+  async send(prepare: (remoteProjectId: number | null) => Promise<PreparedRequest>): Promise<PluginRequestAccepted> {
     const accepted = await sendForProject(this.ports.projectSync, this.context.projectId, async (remoteProjectId) => {
       const { post, trace } = await prepare(remoteProjectId);
       if (trace) await this.remember(trace.note);
       this.session.assertActive();
       const find = trace ? async () => (this.isOwnerHere() ? trace.find() : undefined) : undefined;
-      return sendOnce<Accepted | PluginRequestAccepted>(post, find);
+      return sendOnce(post, find);
     });
     await this.accepted(accepted);
     return accepted;
@@ -191,7 +189,7 @@ export class RunningJob {
     const { sent: _, ...known } = this.record.result ?? {};
     const requestMessageId = workChannelMessageId ?? undefined;
     const result = { ...known, workChannelId, ...(requestMessageId !== undefined && { requestMessageId }) };
-    const isJob = asyncJobId && accountId !== null && this.session.isCurrent();
+    const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
     // At once: an application that ends now must leave as much as it can.
     await Promise.all([

@@ -54,7 +54,8 @@ export function historyInputs(content: unknown): MediaHistoryInputs {
   const { references, inspectorTags, options } = parseHistoryInspector(content);
   const { prompt } = Content.parse(content);
   return {
-    prompt: isText(prompt) ? prompt : '',
+    // Forms used to end lines in their own way.
+    prompt: isText(prompt) ? prompt.replaceAll('\r', '') : '',
     referenceCount: references.length,
     inspectorTags,
     references: references.map((url, index) => ({ name: `reference-${index + 1}`, localPath: url })),

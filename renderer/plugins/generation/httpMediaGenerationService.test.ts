@@ -356,17 +356,37 @@ describe('a sprite sheet', () => {
     expect((await done).outputs[0]?.url).toBe(url);
   });
 
-  it('sends an answer again that may be lost', async () => {
-    const replies: (object | number)[] = [accepted, 503, 409];
+  it('sends the same answer until the service takes it, however long the connection is away', async () => {
+    const away = Array.from({ length: 8 }, () => 503);
+    const replies: (object | number)[] = [accepted, ...away, 409];
     app.server.on('POST', SPRITE, () => replies.shift());
     const done = generate('sprite.sprite', { onSpriteCuration: async () => answers });
     await whenRunning();
     vi.useFakeTimers();
     app.stream.emit('streaming', 40, questions('i1'));
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect(app.server.to(SPRITE)).toHaveLength(3);
-    app.stream.emit('completed', 40, { result: url });
+    await vi.advanceTimersByTimeAsync(70_000);
+    const sent = app.server.to(SPRITE).slice(1);
+    expect(sent).toHaveLength(9);
+    expect(new Set(sent.map(({ body }) => JSON.stringify(body))).size).toBe(1);
+    // An earlier one has arrived, and the end came while nobody could hear of it.
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    app.stream.reopen();
     expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('asks no longer than the service waits', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    const over = vi.fn();
+    const done = generate('sprite.sprite', {
+      onSpriteCuration: (_request, signal) => new Promise(() => signal.addEventListener('abort', over)),
+    });
+    await whenRunning();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openQuestion: 'i1' }));
+    app.stream.emit('timeout', 40, { error: 'Nobody answered in time.' });
+    await expect(done).rejects.toThrow('Nobody answered in time.');
+    expect(over).toHaveBeenCalledOnce();
+    expect(app.server.to(SPRITE)).toHaveLength(1);
   });
 
   it('answers no questions of another request', async () => {

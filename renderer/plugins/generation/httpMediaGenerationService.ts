@@ -4,19 +4,14 @@ import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
+import type { HistoryReading } from '../history/historyReading';
 import { awaitGenerationOutcome } from './awaitOutcome';
 import { deleteMessages, findResult, lookUpOutcome } from './channelHistory';
 import { analyzeCuration } from './curationAnalysis';
 import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
-import type {
-  CurationQuestions,
-  HistoryWanted,
-  MediaGenerateRequest,
-  MediaGenerateResult,
-  MediaGeneration,
-} from './mediaGeneration';
+import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
 import { type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
 import { generationEndpoint } from './mediaRequests';
 import { MediaSearch } from './mediaSearch';
@@ -84,16 +79,12 @@ export class HttpMediaGenerationService implements MediaGeneration {
     return analyzeCuration(this.ports.api, request);
   }
 
-  async listHistory(
-    context: GenerationContext,
-    { isOutdated = false, ...wanted }: HistoryWanted = {},
-  ): Promise<MediaHistoryEntry[] | null> {
+  async listHistory(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null> {
     const binding = await readPluginBinding(this.ports.projects, context);
     if (binding?.remoteWorkspaceId === undefined) return null;
     const { pluginType } = context;
     const history = this.histories.at({ pluginType, workChannelId: binding.remoteWorkspaceId });
-    if (isOutdated) history.outdate();
-    const messages = await history.read(wanted);
+    const messages = await history.read(reading);
     return messages.flatMap(({ entry }) => entry ?? []);
   }
 
@@ -126,7 +117,10 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
-        ? await runSpriteCuration({ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration })
+        ? await runSpriteCuration({
+            ...{ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration },
+            isOwnerHere: () => job.isOwnerHere(),
+          })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });
     } finally {
       endProgress();

@@ -10,7 +10,7 @@ import {
   GenerationUnanswered,
   SpriteGenerationCancelled,
 } from './generationErrors';
-import { requestOf } from './jobRequest';
+import { isTraced } from './jobRequest';
 import type { Kept, Made } from './keepResult';
 
 /** After its result was saved, or could not be. */
@@ -29,7 +29,7 @@ export function afterFailure(job: QueueJob, failure: unknown): QueueJob {
   }
   if (failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
   // It is looked for as long as there is a trace of it.
-  const isOpen = failure instanceof GenerationUnanswered && requestOf(job).sent !== undefined;
+  const isOpen = failure instanceof GenerationUnanswered && isTraced(job);
   return { ...job, status: isOpen ? 'result_unconfirmed' : 'failed', errorMessage: describeFailure(failure) };
 }
 

@@ -13,8 +13,8 @@ const LONGEST_RUN_MS = 24 * 3_600_000;
 /** What the service hasn't taken by then, it has never got. */
 const LONGEST_WAY_MS = 15 * 60_000;
 
-/** What a search has found out: how the job has ended, or what it has made. */
-export type JobNews = { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made: Made };
+/** What a search has found out: how the job has ended, what it has made, or that the service has never got it. */
+export type JobNews = { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made: Made } | { isUntaken: true };
 
 interface Search {
   /** Whether the job waits for what this search can find. */
@@ -60,7 +60,8 @@ export class JobRecovery {
       if (this.givenUp.has(key) || !this.isWaiting(job, session)) continue;
       // What can't be asked now may be asked at the next look.
       const status = await this.settle(job, session).catch(() => null);
-      if (status === null && ageOf(job) > LONGEST_RUN_MS) this.givenUp.add(key);
+      const isOpen = status === null || status === 'result_unconfirmed';
+      if (isOpen && ageOf(job) > LONGEST_RUN_MS) this.givenUp.add(key);
     }
   }
 
@@ -71,6 +72,7 @@ export class JobRecovery {
     const context = contextOf(job);
     const news = await this.search.lookUp(job, context);
     if (!news || !session.isCurrent()) return null;
+    if ('isUntaken' in news) return this.giveUp(job, session);
     if ('ended' in news) return this.change(job, session, (latest) => ({ ...latest, ...news.ended }));
     // Before the job has ended: an application that is closed meanwhile looks for it again.
     const kept = await keepResult(this.ports.mediaHistory, context, news.made);
@@ -86,12 +88,15 @@ export class JobRecovery {
       const identified = { ...job, result: { ...known, workChannelId, requestMessageId } };
       return (await this.change(job, session, () => identified)) && identified;
     }
-    // Never taken, hence never paid for.
-    const { errorMessage = INTERRUPTED } = job;
-    if (found === null && ageOf(job) > LONGEST_WAY_MS) {
-      await this.change(job, session, (latest) => ({ ...latest, status: 'failed', errorMessage }));
-    }
+    if (found === null) await this.giveUp(job, session);
     return null;
+  }
+
+  /** What was never taken was never paid for. It may still be on its way. */
+  private async giveUp(job: QueueJob, session: SessionSnapshot): Promise<QueueJob['status'] | null> {
+    if (ageOf(job) < LONGEST_WAY_MS) return null;
+    const { errorMessage = INTERRUPTED } = job;
+    return this.change(job, session, (latest) => ({ ...latest, status: 'failed', errorMessage }));
   }
 
   /** Only what still waits is changed, and only for the account whose answer it was. */

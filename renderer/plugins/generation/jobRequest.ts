@@ -26,6 +26,10 @@ export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { 
   return { workChannelId, workChannelMessageId: requestMessageId };
 }
 
+/** Whether it can be found out what has become of the request. */
+export const isTraced = (job: Pick<QueueJob, 'result'>): boolean =>
+  identityOf(job) !== null || requestOf(job).sent !== undefined;
+
 /** Looks for the message that a request became whose answer was lost. */
 export async function findRequest(
   { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,

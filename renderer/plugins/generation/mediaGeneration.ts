@@ -5,7 +5,7 @@
 // in the same place (`jobRecovery`).
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import type { Wanted } from '../history/serverHistory';
+import type { HistoryReading } from '../history/historyReading';
 import type { CurationGroup, MediaInputConfig } from '../inputs/mediaInputConfig';
 import type { Kept } from './keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from './serviceReplies';
@@ -19,8 +19,11 @@ export interface MediaGenerateRequest {
   referenceFiles: readonly File[];
   /** The service has taken the request: its result will be the entry "msg_" and this number. */
   onAccepted?(messageId: number): void;
-  /** Answers the questions of a sprite sheet; null cancels the generation, on the service too. */
-  onSpriteCuration?(request: SpriteCurationRequest): Promise<readonly CurationAnswer[] | null>;
+  /**
+   * Answers the questions of a sprite sheet; null cancels the generation, on the service too. The signal tells that the
+   * service doesn't wait for an answer any more.
+   */
+  onSpriteCuration?(request: SpriteCurationRequest, signal: AbortSignal): Promise<readonly CurationAnswer[] | null>;
 }
 
 export interface MediaGenerateResult {
@@ -34,11 +37,6 @@ export interface CurationQuestions {
   groups: CurationGroup[];
   /** The answers that the prompt already gives, by group. */
   defaults: Record<string, string[]>;
-}
-
-export interface HistoryWanted extends Pick<Wanted, 'since' | 'signal'> {
-  /** The server may have something new though it has reported nothing. */
-  isOutdated?: boolean;
 }
 
 /**
@@ -59,7 +57,7 @@ export interface MediaGeneration {
     hasReference?: boolean;
   }): Promise<CurationQuestions | null>;
   /** What the server keeps of the plugin, newest first; null while it knows nothing of it. */
-  listHistory?(context: GenerationContext, wanted?: HistoryWanted): Promise<MediaHistoryEntry[] | null>;
+  listHistory?(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null>;
   deleteHistory?(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
   /** Looks for the result of an unconfirmed job; whether it was found, and the job has succeeded. */
   recheckResult?(job: { projectId: string; id: string }): Promise<boolean>;

@@ -6,7 +6,7 @@ import { isOutcome } from './correlation';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
-import { identityOf, requestOf } from './jobRequest';
+import { identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 import { cancelQuestion } from './spriteCuration';
@@ -16,8 +16,7 @@ export class MediaSearch {
   constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory'>) {}
 
   isWanted(job: QueueJob): boolean {
-    const isTraced = identityOf(job) !== null || requestOf(job).sent !== undefined;
-    return job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && isTraced;
+    return job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && isTraced(job);
   }
 
   async lookUp(job: QueueJob, context: GenerationContext): Promise<JobNews | null> {

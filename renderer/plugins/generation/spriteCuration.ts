@@ -16,6 +16,8 @@ interface SpriteRun {
   /** For each wait anew: people take their time with the questions. */
   timeoutMs: number;
   recheck(identity: RequestIdentity): Promise<PluginStreamEvent | null>;
+  /** Nobody else may answer. */
+  isOwnerHere(): boolean;
   /** Keeps the question that waits for its answer; null once it has one. */
   keepQuestion(interactionId: string | null): Promise<void>;
   onCuration: MediaGenerateRequest['onSpriteCuration'];
@@ -23,7 +25,7 @@ interface SpriteRun {
 
 /** Answers the questions that the service asks until the sprite sheet ends, and gives the event that ends it. */
 export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEvent> {
-  const { api, log, timeoutMs, recheck, keepQuestion, onCuration } = run;
+  const { api, log, timeoutMs, recheck, isOwnerHere, keepQuestion, onCuration } = run;
   let reply = run.accepted;
   let position = 0;
   for (;;) {
@@ -31,6 +33,7 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     if (answered) return answered;
 
     const identity = reply;
+    const wait = { log, identity, timeoutMs, recheck: () => recheck(identity) };
     const find = () => {
       while (position < log.events.length) {
         const event = log.events[position++]!;
@@ -38,7 +41,7 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
       }
       return null;
     };
-    const event = await awaitStream({ log, identity, timeoutMs, find, recheck: () => recheck(identity) });
+    const event = await awaitStream({ ...wait, find });
     if (event.status !== 'streaming') return event;
 
     const request = SpriteCurationRequest.parse(event.data);
@@ -46,64 +49,88 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     if (!onCuration || workChannelMessageId == null) {
       throw new Error('Sprite curation requires a message ID and an answer handler.');
     }
-    const { workChannelId } = reply;
+    const ids = { workChannelId: reply.workChannelId, workChannelMessageId };
     const { interactionId } = request;
     void keepQuestion(interactionId);
-    const answers = await onCuration(request);
+
+    // The service may lose its patience first.
+    const asking = new AbortController();
+    const findEnd = () =>
+      log.events.slice(position).find((later) => isOutcome(later.status) && isOf(ids, later)) ?? null;
+    const ended = awaitStream({ ...wait, find: findEnd, signal: asking.signal }).then(() => 'ended' as const);
+    const answers = await Promise.race([
+      onCuration(request, asking.signal),
+      ended.catch(() => new Promise<never>(() => {})),
+    ]);
+    asking.abort();
+    if (answers === 'ended') {
+      log.hasGap = true;
+      continue;
+    }
+
     if (!answers) {
-      await cancelQuestion(api, { workChannelId, workChannelMessageId }, interactionId).catch((failure: unknown) => {
+      await cancelQuestion(api, ids, interactionId).catch((failure: unknown) => {
         console.warn('Could not cancel a sprite sheet; it will be tried again.', failure);
-        throw new GenerationResultUnconfirmed({ workChannelId, workChannelMessageId });
+        throw new GenerationResultUnconfirmed(ids);
       });
       throw new SpriteGenerationCancelled();
     }
     // Before the answer leaves: what is answered must not be cancelled any more.
     await keepQuestion(null);
-    const next = await sendFollowUp(api, {
-      action: 'continue',
-      requestId: newSpriteRequestId(),
-      workChannelId,
-      workChannelMessageId,
-      interactionId,
-      input: { type: 'curation_answers', answers },
-    }).catch(async (failure: unknown) => {
-      if (!(failure instanceof ApiError && failure.status === 401)) throw failure;
+    const input = { type: 'curation_answers' as const, answers };
+    const answer = { action: 'continue', ...ids, interactionId, input } as const;
+    const next = await sendUntilTaken(api, answer, isOwnerHere).catch(async (failure: unknown) => {
+      if (isOwnerHere() && !(failure instanceof ApiError && failure.status === 401)) throw failure;
       // The session has ended, and the service still asks: it is given up as soon as its owner is back.
       await keepQuestion(interactionId);
-      throw new GenerationResultUnconfirmed({ workChannelId, workChannelMessageId });
+      throw new GenerationResultUnconfirmed(ids);
     });
     // The generation stays the same message where the reply names none.
     reply = { ...next, workChannelMessageId: next.workChannelMessageId ?? workChannelMessageId };
+    // While the connection was away, the end may have come too.
+    log.hasGap = true;
   }
 }
 
 /** Ends a generation whose question nobody will answer. It costs nothing then. */
 export async function cancelQuestion(api: ApiClient, ids: RequestIdentity, interactionId: string): Promise<void> {
-  await sendFollowUp(api, { action: 'cancel', requestId: newSpriteRequestId(), ...ids, interactionId });
+  let tries = 0;
+  await sendUntilTaken(api, { action: 'cancel', ...ids, interactionId }, () => tries++ < MOST_CANCELLATIONS);
 }
 
 interface FollowUp extends RequestIdentity {
   action: 'continue' | 'cancel';
-  requestId: string;
   interactionId: string;
   input?: { type: 'curation_answers'; answers: readonly CurationAnswer[] };
 }
 
-/** In milliseconds. */
-const SEND_AGAIN_AFTER = [1000, 3000, 10_000];
+/** A later start tries again. */
+const MOST_CANCELLATIONS = 4;
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 10_000;
+/** It is answered at once, or the connection has gone. */
+const TIMEOUT_MS = 30_000;
 
-/** What was paid for isn't lost with one answer: the service takes an answer once, so it may be sent again. */
-async function sendFollowUp(api: ApiClient, followUp: FollowUp): Promise<PluginRequestAccepted> {
-  for (let attempt = 0; ; attempt += 1) {
+/**
+ * The same request again until there is an answer to it: what was paid for isn't lost with a connection, and the service takes
+ * it once. A question that isn't open any more has been answered by an earlier try, or is over.
+ */
+async function sendUntilTaken(
+  api: ApiClient,
+  followUp: FollowUp,
+  mayTryAgain: () => boolean,
+): Promise<PluginRequestAccepted> {
+  const { action, ...rest } = followUp;
+  const body = { action, requestId: newSpriteRequestId(), ...rest };
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
-      return await api.post(SPRITE_SHEET_PATH, followUp, PluginRequestAccepted);
+      return await api.post(SPRITE_SHEET_PATH, body, PluginRequestAccepted, { timeoutMs: TIMEOUT_MS });
     } catch (failure) {
       const status = failure instanceof ApiError ? failure.status : 0;
-      // An earlier one has arrived after all.
-      if (attempt > 0 && status === 409) return { workChannelId: followUp.workChannelId };
-      const pause = SEND_AGAIN_AFTER[attempt];
-      if (pause === undefined || (status >= 400 && status < 500)) throw failure;
+      if (status === 409) return { workChannelId: followUp.workChannelId };
+      if (status >= 400 && status < 500) throw failure;
       await new Promise((next) => setTimeout(next, pause));
+      if (!mayTryAgain()) throw failure;
     }
   }
 }

@@ -16,19 +16,16 @@ it('reads the results of every plugin from a page of the project, and leaves out
     { ...message, id: 13, status: 'cancelled', content },
     { ...message, id: 14, content: {} },
   ];
-  const get = vi.fn(async (_path: string, schema: ResponseSchema<unknown>) =>
-    schema.parse({ items, hasNext: false, nextCursor: 'ignored' }),
-  );
-  const page = await fetchMediaHistoryPage({ get } as Partial<ApiClient> as ApiClient, 3, 'IMAGE');
+  const get = vi.fn(async (_path: string, schema: ResponseSchema<unknown>) => schema.parse({ items }));
+  const page = await fetchMediaHistoryPage({ get } as Partial<ApiClient> as ApiClient, 3, { category: 'IMAGE' });
 
-  expect(page.nextCursor).toBeNull();
-  expect(page.items.map(({ pluginType, entry }) => [entry.id, pluginType, entry.error])).toEqual([
+  expect(page.messages.map(({ pluginType, entry }) => [entry.id, pluginType, entry.error])).toEqual([
     ['msg_7', 'image.artwork', undefined],
     ['msg_8', 'sprite.sprite', undefined],
     ['msg_9', null, undefined],
     ['msg_10', null, 'Too busy'],
   ]);
-  const [artwork, sprite] = page.items.map(({ entry }) => entry);
+  const [artwork, sprite] = page.messages.map(({ entry }) => entry);
   expect(artwork?.inputs).toMatchObject({ prompt: 'A knight', dropdowns: { ratio: '2048x1152' } });
   expect(sprite?.outputs.map(({ url, animated = false }) => [url, animated])).toEqual([
     ['https://x/sheet.png', false],

@@ -1,82 +1,45 @@
 // The history of a whole project on the server, page by page.
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { AccountPlaces } from '../../core/accountPlaces';
 import type { ApiClient } from '../../core/api/apiClient';
-import { projectRequests } from '../../core/api/apiRoutes';
-import { sendApiRequest } from '../../core/api/requests';
 import { PLUGIN_TYPES_BY_SERVER_KEY, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { useServices } from '../../core/services';
 import { extensionFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
+import { type ProjectHistoryItem, readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { useScopedFallbackData } from '../../projects/model/useScopedFallbackData';
 import { historyInputs, historyOutputKind } from '../generation/historyInspector';
-import { historyBindingsStore } from '../historyBindingsStore';
 import type { ServerHistoryItem } from './mergeHistory';
-import { ServerHistory } from './serverHistory';
+import { projectHistories } from './projectHistories';
+import type { HistoryPage, ServerMessage } from './serverHistory';
 import { useHistoryBindingsRevision } from './useHistoryBindingsRevision';
 
 const PAGE_SIZE = 24;
-/** For whoever wants more than a page. */
-const LARGEST_PAGE = 100;
 
-interface MediaHistoryPage {
-  items: ProjectMediaItem[];
-  nextCursor: string | null;
-}
-
-type ProjectMediaItem = ServerHistoryItem & Pick<ProjectHistoryItem, 'id' | 'status' | 'createdAt'>;
+type ProjectMediaItem = ServerHistoryItem & ServerMessage;
 
 export async function fetchMediaHistoryPage(
   api: ApiClient,
   remoteProjectId: number,
-  category: string,
-  cursor?: string,
-  limit = PAGE_SIZE,
-): Promise<MediaHistoryPage> {
-  const request = projectRequests.history(remoteProjectId, { category, cursor, limit });
-  const page = await sendApiRequest(api, request, ProjectHistoryPage);
-  return {
-    items: page.items.flatMap((item) => {
-      const { id, status, createdAt } = item;
-      const result = readItem(item, category);
-      return result ? [{ id, status, createdAt, ...result }] : [];
-    }),
-    nextCursor: (page.hasNext && page.nextCursor) || null,
-  };
+  { limit = PAGE_SIZE, ...query }: Parameters<typeof readProjectHistoryPage>[2],
+): Promise<HistoryPage<ProjectMediaItem, string>> {
+  const { items, ...page } = await readProjectHistoryPage(api, remoteProjectId, { ...query, limit });
+  const messages = items.flatMap((item) => {
+    const { id, status, createdAt } = item;
+    const result = readItem(item, query.category);
+    return result ? [{ id, status, createdAt, ...result }] : [];
+  });
+  return { ...page, messages };
 }
 
-interface ProjectCategory {
-  remoteProjectId: number;
-  /** As the server calls it. */
-  category: string;
-}
-
-type ProjectMediaHistory = ServerHistory<ProjectMediaItem, string>;
-const histories = new WeakMap<ApiClient, AccountPlaces<ProjectCategory, ProjectMediaHistory>>();
+const histories = new WeakMap<ApiClient, ReturnType<typeof projectHistories<ProjectMediaItem>>>();
 
 /** The results of all plugins of a category in a project. */
-export function projectMediaHistory(api: ApiClient, place: ProjectCategory): ProjectMediaHistory {
-  const known =
-    histories.get(api) ??
-    new AccountPlaces(
-      ({ remoteProjectId, category }) => `${remoteProjectId}:${category}`,
-      ({ remoteProjectId, category }) =>
-        new ServerHistory({
-          api,
-          version: () => historyBindingsStore.getState().revision,
-          onSurprise: () => historyBindingsStore.getState().invalidate(),
-          readPage: async (cursor, missing) => {
-            const limit = Math.max(PAGE_SIZE, Math.min(missing, LARGEST_PAGE));
-            const { items, nextCursor } = await fetchMediaHistoryPage(api, remoteProjectId, category, cursor, limit);
-            return { messages: items, nextCursor };
-          },
-        }),
-    );
+export function projectMediaHistory(api: ApiClient, remoteProjectId: number, category: string) {
+  const known = histories.get(api) ?? projectHistories(api, (...page) => fetchMediaHistoryPage(api, ...page));
   histories.set(api, known);
-  return known.at(place);
+  return known.at({ remoteProjectId, category });
 }
 
 const RESULT_FIELDS = ['result', 'preview', 'thumbnailUrl', 'thumbnail_url', 'result_sheet'];
@@ -84,8 +47,8 @@ const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? 
 
 /** null for what is no result of the category. */
 function readItem(item: ProjectHistoryItem, category: string): ServerHistoryItem | null {
-  const { id, role, categoryCode, status, pluginKey, pluginTitle, content, createdAt } = item;
-  if (role !== 'assistant' || categoryCode !== category || /^cancell?ed$/.test(status)) return null;
+  const { id, role, status, pluginKey, pluginTitle, content, createdAt } = item;
+  if (role !== 'assistant' || /^cancell?ed$/.test(status)) return null;
   const result = RESULT_FIELDS.map((field) => textOf(content[field])).find(Boolean);
   if (!result && status === 'completed') return null;
 
@@ -139,7 +102,7 @@ export function useProjectMediaHistory(projectId: string, category: string) {
     queryFn: async ({ signal }): Promise<ShownHistory> => {
       const { remoteProjectId } = (await projects.getById(projectId)) ?? {};
       if (!remoteProjectId) return { items: [], hasMore: false };
-      const history = projectMediaHistory(apiClient, { remoteProjectId, category });
+      const history = projectMediaHistory(apiClient, remoteProjectId, category);
       const items = await history.read({ atLeast: count, signal });
       return { items: items.slice(0, count), hasMore: items.length > count || !history.isWhole };
     },

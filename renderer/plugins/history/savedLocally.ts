@@ -1,5 +1,6 @@
 // Which results have a file on this computer.
 import { useEffect, useMemo, useState } from 'react';
+import { mapInSlices } from '../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
@@ -8,7 +9,6 @@ import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { groupBy } from './groupBy';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
 import { readLocalHistory } from './localHistory';
-import { mapInSlices } from './mapInSlices';
 import { indexEntries } from './mergeHistory';
 import { useHistoryReload } from './useHistoryReload';
 

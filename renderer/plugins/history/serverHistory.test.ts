@@ -141,7 +141,6 @@ it('never shows a deleted message again, and asks anew when it is doubted', asyn
   await server.cost();
   noteDeletedMessages(api, [20]);
   expect((await server.history.read())[0]?.id).toBe(19);
-  server.history.outdate();
-  expect((await server.history.read())[0]?.id).toBe(19);
+  expect((await server.history.read({ isDoubted: true }))[0]?.id).toBe(19);
   expect(server.pages).toBe(3);
 });

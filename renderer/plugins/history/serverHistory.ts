@@ -4,14 +4,15 @@ import { isTerminalStreamStatus } from '../../core/pluginStreamEvent';
 import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
+import type { HistoryReading } from './historyReading';
 
-interface ServerMessage {
+export interface ServerMessage {
   id: string | number;
   status: string;
   createdAt: string;
 }
 
-interface HistoryPage<Message, Cursor> {
+export interface HistoryPage<Message, Cursor> {
   messages: readonly Message[];
   nextCursor?: Cursor | null;
   hasNext?: boolean | null;
@@ -25,15 +26,6 @@ interface HistorySource<Message, Cursor> {
   version(): number;
   /** Everything was read again, and nobody had reported what is different. */
   onSurprise(): void;
-}
-
-export interface Wanted {
-  /** As many messages are enough; all of them, unless given. */
-  atLeast?: number;
-  /** What was read before this moment, as `performance.now()` tells it, is read again. */
-  since?: number;
-  /** Whoever has gone waits for no further page. */
-  signal?: AbortSignal;
 }
 
 /** Read without a gap, from the newest message down. */
@@ -85,8 +77,19 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     return this.known.next === null;
   }
 
+  /** What is known without asking. */
+  get soFar(): readonly Message[] {
+    const deleted = deletedMessages.get(this.source.api);
+    const messages = [...this.known.messages.values()].filter(({ id }) => !deleted?.has(String(id)));
+    const isSame = messages.length === this.shown.length && messages.every((message, at) => message === this.shown[at]);
+    if (!isSame) this.shown = messages;
+    return this.shown;
+  }
+
   /** Newest first; the same list as before while nothing has changed. */
-  async read({ atLeast = Number.POSITIVE_INFINITY, since = 0, signal }: Wanted = {}): Promise<readonly Message[]> {
+  async read(reading: HistoryReading = {}): Promise<readonly Message[]> {
+    const { atLeast = Number.POSITIVE_INFINITY, since = 0, isDoubted = false, signal } = reading;
+    if (isDoubted) this.doubts += 1;
     const session = new SessionSnapshot(SessionStore.getState);
     const goOn = () => {
       signal?.throwIfAborted();
@@ -94,24 +97,11 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     };
     if (this.known.begunAt < since) await this.renew(since, atLeast, goOn);
     await this.fill(this.known, atLeast, goOn);
-    return this.show();
-  }
-
-  /** The next reading asks the server, though it has reported nothing. */
-  outdate(): void {
-    this.doubts += 1;
+    return this.soFar;
   }
 
   private version(): string {
     return `${this.source.version()} ${this.doubts}`;
-  }
-
-  private show(): readonly Message[] {
-    const deleted = deletedMessages.get(this.source.api);
-    const messages = [...this.known.messages.values()].filter(({ id }) => !deleted?.has(String(id)));
-    const isSame = messages.length === this.shown.length && messages.every((message, at) => message === this.shown[at]);
-    if (!isSame) this.shown = messages;
-    return this.shown;
   }
 
   private async renew(since: number, atLeast: number, goOn: () => void): Promise<void> {
@@ -120,9 +110,10 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     await this.fill(renewed, Math.max(atLeast, this.known.messages.size), goOn);
     if (this.renewed === renewed) this.renewed = null;
     if (renewed.begunAt <= this.known.begunAt) return;
-    const before = this.show();
+    const before = this.soFar;
+    const wasCurrent = this.known.version === this.version();
     this.known = renewed;
-    if (this.show() !== before) this.source.onSurprise();
+    if (this.soFar !== before && wasCurrent) this.source.onSurprise();
   }
 
   private async fill(known: Known<Message, Cursor>, atLeast: number, goOn: () => void): Promise<void> {

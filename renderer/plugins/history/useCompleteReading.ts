@@ -33,7 +33,7 @@ export function useCompleteReading(
       await Promise.all([
         ...plugins.map(({ context }) => mediaGeneration.listHistory?.(context, { since, signal })),
         remoteProjectId &&
-          projectMediaHistory(apiClient, { remoteProjectId, category: serverCategory }).read({
+          projectMediaHistory(apiClient, remoteProjectId, serverCategory).read({
             atLeast: 0,
             since,
             signal,

@@ -1,5 +1,4 @@
-import type { QueueJob } from '../../projects/model/queueJob';
-import { formatValue, getCurrentLanguage, translateKey } from '../../text';
+import { formatValue, getCurrentLanguage, translateKey, translateUiText } from '../../text';
 import { normalizeImageSize } from './imageSizes';
 import type { CurationGroup, DropdownSpec } from './mediaInputConfig';
 
@@ -30,24 +29,33 @@ export function presetCurationAnswers(
   );
 }
 
-/**
- * Whether the workspace may begin another generation. A job that was there before the last result came, such as one left
- * over in the queue, keeps nobody waiting.
- */
-export function isGenerationBusy(
-  isInFlight: boolean,
-  activeJob: Pick<QueueJob, 'audit'> | null | undefined,
-  lastSuccessAt: number | null | undefined,
-): boolean {
-  if (isInFlight || !activeJob) return isInFlight;
-  if (lastSuccessAt == null) return true;
-  const createdAt = Date.parse(activeJob.audit.createdAt);
-  return Number.isNaN(createdAt) || createdAt > lastSuccessAt;
-}
-
 /** In the current language, where the label is a text key. */
 export function translateMediaLabel(label: string, language: string = getCurrentLanguage()): string {
   return label.startsWith('media.') ? translateKey(label, language) : label;
+}
+
+/** What people read for a name of the service's own, such as "skillType". A text that is none is only translated. */
+export function wordsForKey(key: string, language: string = getCurrentLanguage()): string {
+  const words = /\s/.test(key)
+    ? key
+    : key.replaceAll(/[_-]+/g, ' ').replaceAll(/([a-z\d])([A-Z])/g, (_, end, start) => `${end} ${start.toLowerCase()}`);
+  return translateUiText(words.charAt(0).toUpperCase() + words.slice(1), language);
+}
+
+/** What a reference can be for, by the service's names. */
+const REFERENCE_USES = new Map([
+  ['reproduce', 'Redraw it'],
+  ['edit', 'Change it'],
+  ['style_ref', 'Use only its style'],
+]);
+
+export function curationOptionLabel(
+  { id, display }: Pick<CurationGroup, 'id' | 'display'>,
+  option: string,
+  language: string = getCurrentLanguage(),
+): string {
+  const use = id === 'intent' ? REFERENCE_USES.get(option) : undefined;
+  return use ? translateUiText(use, language) : formatValue(option, language, display);
 }
 
 export function dropdownOptionLabel(

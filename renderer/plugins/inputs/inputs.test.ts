@@ -3,10 +3,10 @@ import { setCurrentLanguage } from '../../text';
 import { charsToNextCreditTier, estimateCreditCost } from './creditEstimate';
 import {
   dropdownOptionLabel,
-  isGenerationBusy,
   presetCurationAnswers,
   resolveDropdownValues,
   translateMediaLabel,
+  wordsForKey,
 } from './inputValues';
 import { getMediaInputConfig } from './mediaInputConfig';
 import { parseVoiceScript, serializeVoiceScript } from './voiceScript';
@@ -60,17 +60,6 @@ it('keeps one earlier answer a question, where it is still offered', () => {
   expect(presetCurationAnswers(earlier, standing.curation)).toEqual({ genre: ['Horror'] });
 });
 
-it('is busy with what began after the last result', () => {
-  const job = (createdAt: string) => ({ audit: { createdAt, updatedAt: createdAt } });
-  const at = Date.parse('2026-06-18T12:00:00Z');
-  expect(isGenerationBusy(true, null, at)).toBe(true);
-  expect(isGenerationBusy(false, null, null)).toBe(false);
-  expect(isGenerationBusy(false, job('2026-06-18T11:00:00Z'), null)).toBe(true);
-  expect(isGenerationBusy(false, job('2026-06-18T11:00:00Z'), at)).toBe(false);
-  expect(isGenerationBusy(false, job('2026-06-18T12:00:01Z'), at)).toBe(true);
-  expect(isGenerationBusy(false, job('?'), at)).toBe(true);
-});
-
 it('shows options and labels in the language of the application', () => {
   const [, ratio] = standing.dropdowns;
   expect(dropdownOptionLabel(bgm.dropdowns[0]!, '120')).toBe('120 sec');
@@ -102,4 +91,14 @@ describe('a voice script', () => {
     ];
     expect(serializeVoiceScript(rows)).toBe('[happy] Hello\n[whispers] Come\nYawn');
   });
+});
+
+it.each([
+  ['skillType', 'ko', '스킬 종류'],
+  ['skill_type', 'fr-FR', 'Type de compétence'],
+  ['How should the reference be used?', 'fr-FR', 'Comment utiliser la référence ?'],
+  ['hairColor', 'ko', 'Hair color'],
+  ['What does the McGuffin do?', 'en', 'What does the McGuffin do?'],
+])('shows the name %s in words in %s', (name, language, words) => {
+  expect(wordsForKey(name, language)).toBe(words);
 });

@@ -87,10 +87,12 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   });
   const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
   const { items: serverItems } = serverPages;
-  const merged = useMemo(
-    () => mergeCategoryHistory(categoryHistory.entries, serverItems, channel, deletedIds),
-    [categoryHistory.entries, serverItems, channel, deletedIds],
-  );
+  /** Its result waits for an answer: until then there is nothing to see of it. */
+  const questionedId = media.run.phase === 'questioned' ? media.run.entryId : null;
+  const merged = useMemo(() => {
+    const hiddenIds = questionedId === null ? deletedIds : new Set([...deletedIds, questionedId]);
+    return mergeCategoryHistory(categoryHistory.entries, serverItems, channel, hiddenIds);
+  }, [categoryHistory.entries, serverItems, channel, deletedIds, questionedId]);
   const items = useSavedLocallyEntries(merged);
   const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
   const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
@@ -114,7 +116,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     const output = useInQueueStore.getState().consume(projectId, pluginType);
     if (output) void addOutputReference(output);
     const entry = reuseEntryStore.getState().consume(projectId, pluginType);
-    if (entry) applyEntryInputs(entry);
+    if (entry) void applyEntryInputs(entry);
   }, [projectId, pluginType, queuedOutput, queuedEntry]);
 
   const { openProjectPlugin } = NavigationStore.getState();
@@ -131,7 +133,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const reuse = (entry: MediaHistoryEntry) => {
     const maker = itemsById.get(entry.id)?.channel.pluginType ?? pluginType;
     if (maker === pluginType) {
-      applyEntryInputs(entry);
+      void applyEntryInputs(entry);
       return showTab('workspace');
     }
     reuseEntryStore.getState().queue(projectId, maker, entry);
@@ -181,7 +183,6 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
   const refreshing = categoryHistory.fetching || serverPages.isFetching || completeReading.isReading;
-  const isAsking = media.curationOpen || media.spriteCuration !== null;
   const hasFailed =
     serverPages.isError || categoryHistory.error || completeReading.hasFailed || historyFailure !== null;
   // That another account has linked the project is no fault that another try could mend.
@@ -217,7 +218,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           />
         </div>
       )}
-      {!isWorkspaceShown && isAsking && (
+      {!isWorkspaceShown && media.isAsking && (
         <div
           role="status"
           className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4"
@@ -229,7 +230,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         </div>
       )}
       {/* Half-answered questions stay as they are while people look something up. */}
-      {(isWorkspaceShown || isAsking) && (
+      {(isWorkspaceShown || media.isAsking) && (
         <MediaWorkspaceBody
           hidden={!isWorkspaceShown}
           media={media}

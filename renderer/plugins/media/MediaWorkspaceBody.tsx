@@ -2,11 +2,14 @@ import type { ReactNode } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { useTranslation } from '../../text';
+import { explainUnsaved } from '../generation/explainFailure';
 import { type CategoryHistoryItem, entryGenerationContext } from '../history/historyEntries';
 import { useReferenceImageSources } from '../history/outputSources';
 import { useSaveOutput } from '../history/useSaveOutput';
 import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
+import { estimateCreditCost } from '../inputs/creditEstimate';
 import { getMediaInputConfig } from '../inputs/mediaInputConfig';
+import { CreditCostLabel } from '../workspace-kit/GenerateButton';
 import { GenerationWorkspaceLayout } from '../workspace-kit/GenerationWorkspaceLayout';
 import { useIsPresentation, usePluginSelector } from '../workspaces/presentation';
 import { MediaInputPanel } from './input/MediaInputPanel';
@@ -46,7 +49,7 @@ export function MediaWorkspaceBody({
   const { t } = useTranslation();
   const save = useSaveOutput(media.context);
   const { toast, showToast } = useToast();
-  const { config, busy, error, activeJob, curationDefaults, curationOpen, spriteCuration, cancelCuration } = media;
+  const { config, run, busy, error, activeJob, unsaved, cancelCuration } = media;
 
   const entry = previewSource?.entry;
   const [reference] = entry?.inputs.references ?? [];
@@ -63,26 +66,27 @@ export function MediaWorkspaceBody({
   };
 
   const showPreview = () => {
-    if (spriteCuration) {
+    if (run.phase === 'questioned') {
       return (
         <SpriteCurationPanel
-          key={spriteCuration.interactionId}
-          request={spriteCuration}
+          key={run.request.interactionId}
+          request={run.request}
           onConfirm={media.submitSpriteCuration}
           onCancel={cancelCuration}
         />
       );
     }
-    if (curationOpen) {
+    if (run.phase === 'asking') {
       const isAudio = config.outputKind === 'audio';
       return (
         <CurationQuestionsDialog
-          groups={media.curationGroups}
-          initial={curationDefaults}
-          busy={busy}
-          loading={media.curationLoading}
+          groups={run.groups}
+          initial={run.defaults}
+          creditCost={media.creditCost}
+          loading={run.isAnalyzing}
           requireAll={isAudio ? AUDIO_CURATION_RULES.requireAll : true}
           allowEmpty={isAudio ? AUDIO_CURATION_RULES.allowEmpty : true}
+          blockedReason={media.prompt.trim() ? undefined : t('media.needPrompt')}
           onCancel={cancelCuration}
           onConfirm={media.confirmGenerate}
         />
@@ -92,18 +96,18 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (media.lacksCredits) NavigationStore.getState().openAccount('pricing');
-      else if (media.isOutcomeUnknown) {
-        media.forgetFailure();
-        onCheckHistory();
-      } else if (entry && !media.prompt.trim()) media.applyEntryInputs(entry);
-      else media.startGenerate();
+      if (!media.lacksCredits && !media.isOutcomeUnknown) return void media.retry(entry);
+      media.forgetFailure();
+      if (media.isOutcomeUnknown) onCheckHistory();
+      else NavigationStore.getState().openAccount('pricing');
     };
-    const retryLabel = media.lacksCredits
-      ? t('billing.creditPacks')
-      : media.isOutcomeUnknown
-        ? t('media.checkHistory')
-        : undefined;
+    const showRetryLabel = () => {
+      if (media.lacksCredits) return t('billing.creditPacks');
+      if (media.isOutcomeUnknown) return t('media.checkHistory');
+      const { prompt, dropdowns } = entry?.inputs ?? { prompt: '', dropdowns: {} };
+      const price = media.prompt.trim() ? media.creditCost : estimateCreditCost(config, dropdowns, prompt.length);
+      return <CreditCostLabel creditCost={price}>{t('projects.retry')}</CreditCostLabel>;
+    };
     return (
       <MediaOutputArea
         config={pluginType && category ? getMediaInputConfig(pluginType, category) : config}
@@ -115,24 +119,18 @@ export function MediaWorkspaceBody({
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
         onRetry={isOwn && !blockedNotice ? retry : undefined}
-        retryLabel={retryLabel}
+        retryLabel={showRetryLabel()}
         activeJob={activeJob}
       />
     );
   };
 
-  const isAsking = spriteCuration !== null || curationOpen;
-  const isUnsaved = !isAsking && entry !== undefined && entry.id === media.unsavedEntryId && !entry.savedLocally;
+  const isUnsaved = !media.isAsking && entry !== undefined && entry.id === unsaved?.entryId && !entry.savedLocally;
   return (
     <div hidden={hidden} className="relative flex min-h-0 flex-1 flex-col [&[hidden]]:hidden">
-      {isAsking && error && (
-        <p role="alert" className="flex-none border-b border-line-soft bg-danger-soft px-4 py-2 text-danger">
-          {error}
-        </p>
-      )}
       {isUnsaved && (
         <p role="status" className="flex-none border-b border-line-soft bg-warning-soft px-4 py-2 text-warning">
-          {t('media.autoSaveFailed')}
+          {explainUnsaved(unsaved)}
         </p>
       )}
       <GenerationWorkspaceLayout

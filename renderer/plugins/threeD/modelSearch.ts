@@ -7,7 +7,7 @@ import { GenerationResultUnconfirmed, type RequestIdentity } from '../generation
 import type { GenerationPorts } from '../generation/generationJobs';
 import { endOf } from '../generation/jobEnding';
 import type { JobNews } from '../generation/jobRecovery';
-import { identityOf, requestOf } from '../generation/jobRequest';
+import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
 import { type ModelNote, ModelPart, modelEntry, modelOutput, type PartState, stateOfPart } from './modelFiles';
 import { ThreeDHistoryContent } from './threeDRecords';
@@ -49,8 +49,7 @@ export class ModelSearch {
 
   isWanted({ remoteThreeD, pluginType, ...job }: QueueJob, accountId: string): boolean {
     if (remoteThreeD) return remoteThreeD.accountId === accountId;
-    const isTraced = identityOf(job) !== null || requestOf(job).sent !== undefined;
-    return job.status === 'result_unconfirmed' && pluginType?.startsWith('three_d.') === true && isTraced;
+    return job.status === 'result_unconfirmed' && pluginType?.startsWith('three_d.') === true && isTraced(job);
   }
 
   async lookUp(job: QueueJob): Promise<JobNews | null> {
@@ -58,6 +57,8 @@ export class ModelSearch {
     if (!identity) return null;
     const part = ModelPart.optional().catch(undefined).parse(job.result?.part);
     const operation: Operation = { ...identity, part };
+    // The model's own message was there before: without its job, only the part tells that the service has begun.
+    if (part && !job.remoteThreeD && !(await this.readState(operation))) return { isUntaken: true };
     const outcome = await this.findOutcome(operation);
     if (!outcome) return null;
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };

@@ -210,6 +210,43 @@ describe('a job of the service', () => {
   });
 });
 
+it('pays once for a file whose request was answered with nothing, also when the application was killed then', async () => {
+  await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+  const converted_results: Record<string, object> = {};
+  const content = { result: url, converted_results };
+  app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));
+  const entry = { id: 'msg_3d_70', createdAt: '2026-06-18T12:00:00Z', outputs: [], creditCost: 0 };
+  const inputs = { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} };
+  await app.ports.mediaHistory.archiveEntry(context(), { ...entry, inputs });
+  const convert = (format: string) =>
+    service.convert({ context: context(), sourceMessageId: 70, format, name: 'robot' });
+
+  const lost = (format: string) => () => {
+    converted_results[format] = { status: 'running', requested_format: format };
+    return '{"workChannelId": 9, "work';
+  };
+  app.server.on('POST', `${ROOT}/convert`, lost('obj'));
+  const done = convert('obj');
+  await whenRunning();
+  app.stream.emit('completed', 70, { result: 'https://x/robot.obj' }, 9);
+  await (await done).kept;
+  expect(app.results()).toEqual(['/games/Moon/3d/robot.obj']);
+
+  app.server.on('POST', `${ROOT}/convert`, () => {
+    lost('fbx')();
+    return new Promise(() => {});
+  });
+  void convert('fbx');
+  await vi.waitFor(() => expect(converted_results).toHaveProperty('fbx'));
+  app.restart();
+  service = new HttpThreeDGenerationService(app.ports);
+  converted_results.fbx = { status: 'completed', requested_format: 'fbx', result: 'https://x/robot.fbx' };
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+  expect(app.results()).toEqual(['/games/Moon/3d/robot.obj', '/games/Moon/3d/robot.fbx']);
+  expect(app.server.to(`${ROOT}/convert`)).toHaveLength(2);
+});
+
 it('reads rigs and animations however the service writes them', async () => {
   const rig = { id: 1, provider: 'tripo', versionKey: 'v1', displayName: 'Biped', status: 'active' };
   app.server.on('GET', `${ROOT}/rig-catalogs`, () => [rig]);

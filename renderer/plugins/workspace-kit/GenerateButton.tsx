@@ -28,6 +28,8 @@ interface GenerateButtonProps {
   language: string;
   creditCost?: number;
   busy?: boolean;
+  /** What it waits for, when it isn't the result. */
+  busyLabel?: string;
   disabled?: boolean;
   type?: 'button' | 'submit';
   onClick?: () => void;
@@ -39,23 +41,23 @@ export function GenerateButton({
   language,
   creditCost = 0,
   busy = false,
+  busyLabel = translateKey('media.generating', language),
   disabled = false,
   type = 'button',
   onClick,
   hint,
 }: GenerateButtonProps) {
   const generate = translateKey('media.generate', language);
-  const generating = translateKey('media.generating', language);
   return (
     <>
       {hint && <div className="text-caption text-pretty text-muted">{hint}</div>}
       <Button
         type={type}
         className="w-full"
-        aria-label={busy ? generating : `${generate} - ${creditCost}`}
-        title={busy ? generating : generate}
+        aria-label={busy ? busyLabel : `${generate} - ${creditCost}`}
+        title={busy ? busyLabel : generate}
         busy={busy}
-        busyLabel={generating}
+        busyLabel={busyLabel}
         disabled={disabled}
         onClick={onClick}
       >

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { BaseButton, Button, Spinner } from '../../ui';
-import { OptionChips } from './OptionChips';
+import { type ChoiceAnswer, ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { QuestionPanel } from './QuestionPanel';
 
 export interface QuestionnaireQuestion {
@@ -17,11 +17,17 @@ export interface QuestionnaireQuestion {
   isMissing?: boolean;
 }
 
-type Answers = Readonly<Record<string, string>>;
+interface Answer {
+  text: string;
+  /** It was typed, also where it is one of the options on its way to a longer text. */
+  isOwn: boolean;
+}
+
+type Answers = Readonly<Record<string, Answer>>;
 
 interface IntentQuestionnaireProps {
   questions: readonly QuestionnaireQuestion[];
-  initial?: Answers;
+  initial?: Readonly<Record<string, string>>;
   /** Another key begins again with `initial`. */
   resetKey?: unknown;
   busy?: boolean;
@@ -31,6 +37,8 @@ interface IntentQuestionnaireProps {
   /** Without any question it can be confirmed too. */
   allowEmpty?: boolean;
   detectedIntent?: string | null;
+  /** Why nothing can be confirmed now, whatever is answered. */
+  blockedReason?: string;
   title: string;
   labels: Record<'analyzing' | 'custom' | 'missing' | 'cancel' | 'generate', string>;
   confirmContent?: ReactNode;
@@ -38,7 +46,12 @@ interface IntentQuestionnaireProps {
   onConfirm(answers: Record<string, string>): void;
 }
 
-const isAnswered = (answer: string | undefined): answer is string => Boolean(answer?.trim());
+const isAnswered = (answer: Answer | undefined) => Boolean(answer?.text.trim());
+
+function choiceAnswer({ options }: QuestionnaireQuestion, answer: Answer | undefined): ChoiceAnswer {
+  const { text = '', isOwn = false } = answer ?? {};
+  return !isOwn && options.includes(text) ? { selectedIds: [text], freeText: '' } : { selectedIds: [], freeText: text };
+}
 
 /** Asks what the prompt leaves open. */
 export function IntentQuestionnaire({
@@ -50,18 +63,23 @@ export function IntentQuestionnaire({
   requireAll = true,
   allowEmpty = true,
   detectedIntent,
+  blockedReason,
   title,
   labels,
   confirmContent,
   onCancel,
   onConfirm,
 }: IntentQuestionnaireProps) {
-  const [held, setHeld] = useState<{ resetKey: unknown; answers: Answers }>({ resetKey, answers: initial });
-  if (held.resetKey !== resetKey) setHeld({ resetKey, answers: initial });
+  const begin = (): { resetKey: unknown; answers: Answers } => ({
+    resetKey,
+    answers: Object.fromEntries(Object.entries(initial).map(([id, text]) => [id, { text, isOwn: false }])),
+  });
+  const [held, setHeld] = useState(begin);
+  if (held.resetKey !== resetKey) setHeld(begin());
   const { answers } = held;
 
   const intentQuestion = questions.find(({ id, options }) => id === 'intent' && options.length > 0);
-  const intent = answers.intent;
+  const intent = answers.intent?.text;
   const isStyle = detectedIntent === 'style_ref' || intent === 'style_ref';
   const isReproduction = intentQuestion !== undefined && intent === 'reproduce';
   const visible = questions.filter((question) => {
@@ -71,13 +89,15 @@ export function IntentQuestionnaire({
   });
 
   const isComplete = isReproduction || !requireAll || visible.every(({ id }) => isAnswered(answers[id]));
+  const isOpen = !busy && !loading && !blockedReason;
   const canConfirm =
-    (!intentQuestion || isAnswered(intent)) && isComplete && (allowEmpty || visible.length > 0) && !busy && !loading;
+    (!intentQuestion || isAnswered(answers.intent)) && isComplete && (allowEmpty || visible.length > 0) && isOpen;
+  const hint = blockedReason ?? (isComplete ? undefined : labels.missing);
 
   const confirm = () => {
     if (isReproduction) return onConfirm({ intent: 'reproduce' });
     const given = Object.entries(answers).filter(([, answer]) => isAnswered(answer));
-    onConfirm(Object.fromEntries(given.map(([id, answer]) => [id, answer.trim()])));
+    onConfirm(Object.fromEntries(given.map(([id, { text }]) => [id, text.trim()])));
   };
 
   return (
@@ -86,7 +106,7 @@ export function IntentQuestionnaire({
       onCancel={busy ? undefined : onCancel}
       footer={
         <>
-          {!loading && !isComplete && <span className="flex-1 basis-24 text-caption text-muted">{labels.missing}</span>}
+          {!loading && hint && <span className="flex-1 basis-24 text-caption text-muted">{hint}</span>}
           <BaseButton disabled={busy} onClick={onCancel}>
             {labels.cancel}
           </BaseButton>
@@ -102,22 +122,26 @@ export function IntentQuestionnaire({
           {labels.analyzing}
         </p>
       ) : (
-        visible.map(({ id, label, options, optionLabel, allowCustom, isMissing }) => (
-          <OptionChips
-            key={id}
-            label={label}
-            options={options}
-            value={answers[id]}
-            onSelect={(answer) => setHeld({ resetKey, answers: { ...answers, [id]: answer } })}
-            isMissing={isMissing}
-            allowCustomInput={allowCustom}
-            getOptionLabel={optionLabel}
-            customLabel={labels.custom}
-            missingLabel={labels.missing}
-            disabled={busy}
-            commitOnChange
-          />
-        ))
+        visible.map((question) => {
+          const { id, label, options, optionLabel = String, allowCustom = true, isMissing } = question;
+          return (
+            <ChoiceQuestion
+              key={id}
+              question={label}
+              choices={options.map((option) => ({ id: option, label: optionLabel(option) }))}
+              answer={choiceAnswer(question, answers[id])}
+              onChange={({ selectedIds: [chosen], freeText }) =>
+                setHeld({
+                  resetKey,
+                  answers: { ...answers, [id]: { text: chosen ?? freeText, isOwn: chosen === undefined } },
+                })
+              }
+              own={allowCustom ? { label: labels.custom } : undefined}
+              error={isMissing && labels.missing}
+              disabled={busy}
+            />
+          );
+        })
       )}
     </QuestionPanel>
   );

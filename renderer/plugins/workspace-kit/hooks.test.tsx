@@ -6,7 +6,6 @@ import { gate } from '../../core/testing/gate';
 import { type BulkNotice, useBulkSelection } from './useBulkSelection';
 import { useCursorPagination } from './useCursorPagination';
 import { useScopedGeneration } from './useScopedGeneration';
-import { useSettledRestore } from './useSettledRestore';
 
 function Queries({ children }: { children: ReactNode }) {
   const [queries] = useState(() => new QueryClient());
@@ -75,24 +74,6 @@ it('sends nothing when the scope has changed before the work began', async () =>
   await act(async () => preparation.open());
   expect(await answer).toBeUndefined();
   expect([requests, heard, result.current.error]).toEqual([[], [], null]);
-});
-
-it('restores only what was asked for last, and counts what is missing', async () => {
-  const { result, rerender } = renderHook(({ key }) => useSettledRestore(key), { initialProps: { key: 'a' } });
-  const slow = gate<string>();
-  const applied: string[][] = [];
-  const load = async (item: string) => {
-    if (item === 'gone') throw new Error('Gone');
-    return item === 'slow' ? slow.passed : item;
-  };
-  const restore = (...items: string[]) =>
-    act(async () => void result.current.restore(items, load, (loaded) => applied.push(loaded)));
-  await restore('slow');
-  await restore('first', 'gone', 'last');
-  await act(async () => slow.open('slow'));
-  expect([applied, result.current.failureCount]).toEqual([[['first', 'last']], 1]);
-  rerender({ key: 'b' });
-  expect(result.current.failureCount).toBe(0);
 });
 
 it('acts on the chosen items that can be chosen', async () => {

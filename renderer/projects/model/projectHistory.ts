@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
-import { projectRequests } from '../../core/api/apiRoutes';
+import { type ProjectHistoryQuery, projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import { PositiveInt } from './recordValues';
 
@@ -28,6 +28,17 @@ export const ProjectHistoryPage = z.object({
 });
 export type ProjectHistoryPage = z.infer<typeof ProjectHistoryPage>;
 
+/** What a page has of one category. */
+export async function readProjectHistoryPage(
+  api: ApiClient,
+  remoteProjectId: number,
+  query: ProjectHistoryQuery & { category: string },
+): Promise<ProjectHistoryPage> {
+  const page = await sendApiRequest(api, projectRequests.history(remoteProjectId, query), ProjectHistoryPage);
+  // The server may answer other categories as well.
+  return { ...page, items: page.items.filter(({ categoryCode }) => categoryCode === query.category) };
+}
+
 /** Everything of one category, newest first. */
 export async function listAllProjectHistory(
   api: ApiClient,
@@ -39,11 +50,9 @@ export async function listAllProjectHistory(
   let cursor: string | undefined;
   do {
     if (cursor) seen.add(cursor);
-    const request = projectRequests.history(remoteProjectId, { category, cursor, limit: 100 });
-    const { items, nextCursor, hasNext } = await sendApiRequest(api, request, ProjectHistoryPage);
-    // The server may answer other categories as well.
-    found.push(...items.filter(({ categoryCode }) => categoryCode === category));
-    cursor = hasNext && nextCursor ? nextCursor : undefined;
+    const page = await readProjectHistoryPage(api, remoteProjectId, { category, cursor, limit: 100 });
+    found.push(...page.items);
+    cursor = page.hasNext && page.nextCursor ? page.nextCursor : undefined;
   } while (cursor && !seen.has(cursor));
   return found;
 }

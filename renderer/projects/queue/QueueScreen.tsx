@@ -2,7 +2,7 @@ import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
-import { Badge, EmptyState, FailureState, PageHeading, SkeletonList } from '../../ui';
+import { Badge, EmptyState, FailureState, failureText, PageHeading, SkeletonList } from '../../ui';
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
@@ -125,7 +125,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,
-      failure: status === 'failed' && errorMessage ? text(jobFailure(errorMessage)) : undefined,
+      failure: errorMessage && failureText(new Error(jobFailure(errorMessage))),
     };
   };
 }

@@ -56,7 +56,7 @@ class ArtifactFile {
     try {
       const stored = await this.store.load(path, StoredArtifacts, { throwOnError: true });
       if (!stored) return [];
-      const { entries, isWhole } = readEntries(stored, 'artifacts', Artifact);
+      const { entries, isWhole } = await readEntries(stored, 'artifacts', Artifact);
       if (!isWhole) await this.unreadable.setAside(JSON.stringify(stored));
       return entries;
     } catch (failure) {

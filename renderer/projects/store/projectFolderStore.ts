@@ -10,7 +10,6 @@ import { StoredDocument } from '../model/files/storedDocument';
 import { Folder, parseFolder } from '../model/folder';
 import { Project } from '../model/project';
 import { parseWorkChannel, WorkChannel } from '../model/workChannel';
-import { deleteFolder } from './deleteFolder';
 
 /**
  * The records in a project's hidden folder, and the directories that people see for its folders and work channels
@@ -89,12 +88,12 @@ export class ProjectFolderStore {
     for (const path of [projectPaths.importOwner(root), projectPaths.legacyProject(root)]) {
       await this.fs.delete(path).catch(() => {});
     }
-    await deleteFolder(this.fs, projectPaths.metadata(root), projectPaths.project(root)).catch(() => {});
+    await this.fs.delete(projectPaths.metadata(root)).catch(() => {});
   }
 
   async deleteProjectRoot(root: string): Promise<void> {
     await this.ensureScoped(root);
-    await deleteFolder(this.fs, root, projectPaths.project(root));
+    await this.fs.delete(root);
     this.registered.delete(root);
   }
 

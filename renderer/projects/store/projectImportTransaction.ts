@@ -17,7 +17,6 @@ import {
 } from '../model/files/userDataFiles';
 import type { ImportOptions, ImportTransaction, StagedProject } from '../model/importTransaction';
 import { createProject, withRemoteProject } from '../model/project';
-import { deleteFolder } from './deleteFolder';
 import { LocalFolderRepository } from './localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from './localLegacyWorkChannelRepository';
 import { ProjectFolderStore } from './projectFolderStore';
@@ -168,7 +167,7 @@ export class ProjectImportTransaction implements ImportTransaction {
       if (!isOwn) throw new Error(`${MANUAL_RECOVERY}: ownership marker mismatch.`);
       if (await this.holdsWork(folder)) throw new Error(`${MANUAL_RECOVERY}: the folder is in use.`);
     }
-    await deleteFolder(this.fs, folder, marker);
+    await this.fs.delete(folder);
   }
 
   /** Imports write records and empty folders only: whatever else is there, somebody has made since. */

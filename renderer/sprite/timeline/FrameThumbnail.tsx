@@ -1,26 +1,8 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { watchNearness } from './watchNearness';
 
 const SIDE = 56;
-
-const watched = new WeakMap<Element, (isNear: boolean) => void>();
-let observer: IntersectionObserver | null = null;
-
-/** Tells whenever the element comes near to what is shown, or is scrolled away. */
-function watchNearness(element: Element, tell: (isNear: boolean) => void): () => void {
-  observer ??= new IntersectionObserver(
-    (entries) => {
-      for (const { target, isIntersecting } of entries) watched.get(target)?.(isIntersecting);
-    },
-    { scrollMargin: '600px' },
-  );
-  watched.set(element, tell);
-  observer.observe(element);
-  return () => {
-    observer?.unobserve(element);
-    watched.delete(element);
-  };
-}
 
 /** Pictures that are due. Each screen frame draws a few: many at once would hold up the page. */
 const due = new Set<() => void>();

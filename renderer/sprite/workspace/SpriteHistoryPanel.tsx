@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useServices } from '../../core/services';
-import { useOutputPreviewSources } from '../../plugins/history/outputSources';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { formatLocaleDateTime, useUiText } from '../../text';
@@ -10,6 +9,7 @@ import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { buildSpriteExportBundle } from '../exports/spriteExports';
 import { messageOf, openSprite } from '../shell/openSprite';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { EntryPreview } from './EntryPreview';
 import { readEntryAnimation } from './readEntryAnimation';
 import { saveToHistory } from './spriteHistory';
 
@@ -24,7 +24,6 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
   const [entries, setEntries] = useState<MediaHistoryEntry[]>([]);
   /** "save", or the id of the entry that is being opened. */
   const [busy, setBusy] = useState<string | null>(null);
-  const previews = useOutputPreviewSources(entries);
 
   const reload = useCallback(
     () => mediaHistory.listEntries(context).then(setEntries, () => setEntries([])),
@@ -81,7 +80,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
             className="-mx-1.5 flex items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-ink/6 disabled:opacity-45"
             onClick={() => void open(entry)}
           >
-            <Preview source={previews.get(entry.id)} />
+            <EntryPreview entry={entry} />
             <span className="min-w-0">
               <span className="block truncate font-semibold">
                 {busy === entry.id ? 'Loading…' : (animationOf(entry)?.name ?? entry.id)}
@@ -93,9 +92,4 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
       </PanelSection>
     </>
   );
-}
-
-function Preview({ source }: { source: string | undefined }) {
-  const look = 'size-9 flex-none rounded-md bg-surface-muted object-cover';
-  return source ? <img src={source} alt="" className={look} /> : <span className={look} />;
 }

@@ -9,7 +9,7 @@ interface NamedBytes {
 
 /** The animation of a history entry: from the project's folder, else from where the service has it. */
 export async function readEntryAnimation(
-  scopedFs: Pick<ScopedFileSystem, 'readFileBase64'>,
+  scopedFs: Pick<ScopedFileSystem, 'readFileBytes'>,
   remoteAssets: Pick<RemoteAssets, 'readArrayBuffer'>,
   { outputs }: Pick<MediaHistoryEntry, 'outputs'>,
 ): Promise<NamedBytes> {
@@ -17,8 +17,7 @@ export async function readEntryAnimation(
   if (!output || (!output.localPath && !output.url)) throw new Error('This entry has no editable animation file.');
   if (output.localPath) {
     try {
-      const { contentsBase64: base64 } = await scopedFs.readFileBase64(output.localPath);
-      return { bytes: Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)), name: output.name };
+      return { bytes: await scopedFs.readFileBytes(output.localPath), name: output.name };
     } catch {
       // It was moved or deleted; the service may still have it.
     }

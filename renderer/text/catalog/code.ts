@@ -42,6 +42,11 @@ export const code = {
     '파일 또는 폴더가 더 이상 없습니다',
     'Le fichier ou le dossier n’existe plus',
   ],
+  folderGone: [
+    'This folder is gone: it was moved or deleted, or its drive isn’t connected. What is open here stays open.',
+    '폴더가 없습니다. 옮겨졌거나 삭제되었거나 드라이브가 연결되어 있지 않습니다. 여기 열린 내용은 그대로 남습니다.',
+    'Ce dossier n’est plus là : il a été déplacé ou supprimé, ou son disque n’est pas connecté. Ce qui est ouvert ici le reste.',
+  ],
   explorerFailed: ['The operation failed.', '작업에 실패했습니다.', 'L’opération a échoué.'],
   explorerInvalidDestination: [
     'A folder cannot be moved into itself or one of its subfolders.',

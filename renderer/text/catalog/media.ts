@@ -226,6 +226,7 @@ export const media = {
     'Les crédits sont facturés selon le nombre de caractères (balises d’émotion comprises).',
   ],
   generating: ['Generating…', '생성 중…', 'Génération…'],
+  waitingForAnswer: ['Waiting for your answer', '답변을 기다리는 중', 'En attente de votre réponse'],
   generate: ['Generate', '생성하기', 'Générer'],
   chooseOptions: ['Choose your options', '옵션을 선택하세요', 'Choisissez vos options'],
   analyzing: ['Analyzing your prompt…', '프롬프트 분석 중…', 'Analyse de votre consigne…'],

@@ -8,6 +8,8 @@ export const code: FeatureLiterals = {
     ['Restore panel', '패널 크기 복원', 'Rétablir le panneau'],
     ['Hide chat', '채팅 접기', 'Masquer la discussion'],
     ['Show chat', '채팅 펼치기', 'Afficher la discussion'],
+    ['Previous change', '이전 변경', 'Modification précédente'],
+    ['Next change', '다음 변경', 'Modification suivante'],
     ['Close comparison', '비교 닫기', 'Fermer la comparaison'],
     [
       'Select a file from the project tree, or ask the agent to generate one.',
@@ -103,6 +105,11 @@ export const code: FeatureLiterals = {
       'The project changed after this patch was generated.',
       '변경 사항이 만들어진 뒤에 프로젝트가 바뀌었습니다.',
       'Le projet a changé depuis que ces modifications ont été proposées.',
+    ],
+    [
+      'The application ended before your message was sent.',
+      '메시지를 보내기 전에 애플리케이션이 종료되었습니다.',
+      'L’application s’est arrêtée avant l’envoi de votre message.',
     ],
     [
       'The application ended before this change was confirmed. Look whether the file has it.',

@@ -52,6 +52,16 @@ export const projects: FeatureLiterals = {
       '프로젝트 이름이나 설명이 올바르지 않습니다.',
       'Le nom ou la description du projet n’est pas valide.',
     ],
+    [
+      'The result could not be attributed to this request. Refresh history to check the server result; automatic saving is paused.',
+      '이 결과물이 요청과 일치하는지 확인하지 못했습니다. 히스토리를 새로고침해 서버의 결과물을 확인해 주세요. 자동 저장은 일시 중지되었습니다.',
+      'Ce résultat n’a pas pu être associé à cette demande. Actualisez l’historique pour le vérifier ; l’enregistrement automatique est suspendu.',
+    ],
+    [
+      'No answer came. The request may have arrived all the same: check history before you generate again.',
+      '응답을 받지 못했습니다. 요청이 접수되었을 수 있으니 다시 생성하기 전에 히스토리를 확인해 주세요.',
+      'Aucune réponse reçue. La demande est peut-être arrivée : consultez l’historique avant de relancer la génération.',
+    ],
     ["The project's folder is missing.", '프로젝트 폴더가 없습니다.', 'Le dossier du projet est introuvable.'],
     [
       'The record of an interrupted operation is damaged.',

@@ -12,6 +12,12 @@ export const shell: FeatureLiterals = {
       '서버에 연결하지 못했습니다. 연결을 확인하세요.',
       'Impossible de joindre le serveur. Vérifiez votre connexion.',
     ],
+    [
+      'The server has sent a page in place of the file.',
+      '서버가 파일 대신 웹 페이지를 보냈습니다.',
+      'Le serveur a envoyé une page à la place du fichier.',
+    ],
+    ['The server has sent an empty file.', '서버가 빈 파일을 보냈습니다.', 'Le serveur a envoyé un fichier vide.'],
     // What the system refuses.
     ['The disk is full', '디스크가 가득 찼습니다', 'Le disque est plein'],
     [

@@ -104,7 +104,7 @@ export class Viewport3DEngine {
   #singleView: ViewportCamera['place'] | null = null;
   #drag: Drag | null = null;
   #onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
-  #lastOrientation = 0;
+  #lastOrientation = { at: 0, view: -1 };
   #frame = 0;
   /** Something else than the camera has changed since the last drawing. */
   #isStale = true;
@@ -296,9 +296,10 @@ export class Viewport3DEngine {
   };
 
   #emitOrientation(force: boolean): void {
-    const now = performance.now();
-    if (!this.#onOrientation || (!force && now - this.#lastOrientation < ORIENTATION_MS)) return;
-    this.#lastOrientation = now;
+    const [now, view] = [performance.now(), this.camera.revision];
+    const { at, view: told } = this.#lastOrientation;
+    if (!this.#onOrientation || (!force && (view === told || now - at < ORIENTATION_MS))) return;
+    this.#lastOrientation = { at: now, view };
     this.#onOrientation(this.camera.axes());
   }
 

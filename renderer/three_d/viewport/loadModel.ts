@@ -20,8 +20,17 @@ export const loadModel: LoadModel = async (url) => {
   const read = takeModel(url);
   if (detectModelFormat(url) === 'fbx') {
     const manager = new LoadingManager();
+    /** Of pictures inside the file. The loader never lets go of them, and the browser would keep every picture. */
+    const objectUrls = new Set<string>();
+    manager.setURLModifier((address) => {
+      if (address.startsWith('blob:') && address !== url) objectUrls.add(address);
+      return address;
+    });
     const pictures = new Promise<void>((resolve) => {
-      manager.onLoad = resolve;
+      manager.onLoad = () => {
+        for (const address of objectUrls) URL.revokeObjectURL(address);
+        resolve();
+      };
     });
     const loader = new FBXLoader(manager);
     return { root: read ? loader.parse(read, '') : await loader.loadAsync(url), clips: [], isGltf: false, pictures };

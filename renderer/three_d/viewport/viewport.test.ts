@@ -10,9 +10,10 @@ import {
   VectorKeyframeTrack,
 } from 'three';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { LoadedModel } from './loadModel';
-import { measure } from './loadModel';
+import { encodeFbx, type FbxValue } from '../../../service/models/fbxFile';
+import { type LoadedModel, loadModel, measure } from './loadModel';
 import { detectModelFormat } from './modelFormat';
+import { offerModel } from './readModels';
 import { findFootBones, lockRootMotion, pickLowestBones } from './rig';
 import { Viewport3DEngine, type Viewport3DEngineOptions } from './Viewport3DEngine';
 import { ViewportCamera } from './viewportCamera';
@@ -50,6 +51,7 @@ describe('the view', () => {
     waiting.clear();
     events.mockClear();
     vi.unstubAllGlobals();
+    vi.restoreAllMocks();
   });
 
   function open(options: Partial<Viewport3DEngineOptions> = {}): Viewport3DEngine {
@@ -219,7 +221,11 @@ describe('the view', () => {
       return drawings - before;
     };
     expect(await drawn()).toBe(1);
+    const told = vi.fn();
+    view.setOrientationListener(told);
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
     expect(await drawn()).toBe(0);
+    expect(told).toHaveBeenCalledTimes(1);
     const changes: (() => unknown)[] = [
       () => view.setGrid(false),
       () => view.setShading('toon'),
@@ -235,6 +241,7 @@ describe('the view', () => {
       change();
       expect(await drawn(), String(change)).toBe(1);
     }
+    expect(told).toHaveBeenCalledTimes(2);
     view.setTurntable(true);
     expect(await drawn()).toBe(3);
   });
@@ -259,6 +266,40 @@ describe('the view', () => {
     view.setShading('pbr');
     expect(mesh().material).toBe(material);
   });
+});
+
+it('lets go of the pictures inside an FBX file once they are read', async () => {
+  const alive = new Set<string>();
+  vi.spyOn(URL, 'createObjectURL').mockImplementation(() => {
+    const url = `blob:picture-${alive.size}`;
+    alive.add(url);
+    return url;
+  });
+  vi.spyOn(URL, 'revokeObjectURL').mockImplementation((url) => void alive.delete(url));
+  const read = vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation(function (this: HTMLImageElement) {
+    setTimeout(() => this.dispatchEvent(new Event('load')));
+  });
+  const node = (name: string, ...values: FbxValue[]) => ({ name, values });
+  const file = encodeFbx([
+    {
+      ...node('Objects'),
+      parts: [
+        {
+          ...node('Video', 1n, 'skin', 'Clip'),
+          parts: [node('Filename', 'skin.png'), node('Content', new Uint8Array(9))],
+        },
+        { ...node('Texture', 2n, 'skin', ''), parts: [node('FileName', 'skin.png')] },
+      ],
+    },
+    { ...node('Connections'), parts: [node('C', 'OO', 1n, 2n)] },
+  ]);
+  offerModel('blob:model', Uint8Array.from(file));
+  const { pictures } = await loadModel('blob:model#hero.fbx');
+  expect(alive.size).toBe(1);
+  await pictures;
+  expect(read).toHaveBeenCalledWith('blob:picture-0');
+  expect(alive.size).toBe(0);
+  vi.restoreAllMocks();
 });
 
 it('turns the camera the short way round, and keeps away from the poles', () => {

@@ -53,11 +53,25 @@ export function lazyWorkspace<Props extends object>(
   };
 }
 
-/** Loads the large workspaces one after the other, each when the page has nothing else to do. */
+/** Whoever goes from screen to screen is there sooner. */
+const PAUSE_MS = 1000;
+const ACTIONS = ['click', 'keydown', 'wheel'];
+
+/** Loads the large workspaces one after the other, each when neither people nor the page have anything else to do. */
 export async function preloadWorkspaces(): Promise<void> {
+  let busyUntil = 0;
+  const noteAction = () => {
+    busyUntil = performance.now() + PAUSE_MS;
+  };
+  for (const action of ACTIONS) addEventListener(action, noteAction, { capture: true, passive: true });
   // Loading one may add others.
   for (const preload of known) {
+    // What has come runs at once, for tens of milliseconds.
+    while (performance.now() < busyUntil) {
+      await new Promise((resolve) => setTimeout(resolve, busyUntil - performance.now()));
+    }
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
     await preload().catch(() => {});
   }
+  for (const action of ACTIONS) removeEventListener(action, noteAction, { capture: true });
 }

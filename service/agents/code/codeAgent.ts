@@ -5,8 +5,9 @@ import { answerText, type CodeAnswer, type CodeRequest, type CodeTools, type Sou
 import { comment } from './comments';
 import { explain } from './explain';
 import { mend } from './mend';
-import { writeScript } from './newScript';
+import { kindIn, writeScript } from './newScript';
 import { rename } from './rename';
+import { scriptKinds } from './scripts';
 import { commentMarks, extensionOf } from './source';
 
 const MOST_FILES = 4;
@@ -25,8 +26,6 @@ const wants = {
   mend: /\b(?:fix|mend|repair|unused|warnings?|typos?|missing types?|clean ?up|not declared|undeclared|lint)\b|고쳐|수정|경고|오타|쓰이지 않는|타입|corrige|répare|inutilisée?s?|avertissements?/i,
   write:
     /\b(?:create|write|make|add|new|generate|build|give me)\b|만들|작성|추가|새로|써\s?줘|(?<!\p{L})(?:crée|créer|écris|ajoute|fais|nouveau|nouvelle|génère)(?!\p{L})/iu,
-  script:
-    /\b(?:scripts?|class|component|player|enem(?:y|ies)|monster|health|controller|movement)\b|\.(?:gd|cs|luau?)\b|스크립트|플레이어|캐릭터|몬스터|체력|클래스|컴포넌트|적\s|joueu|ennemi|personnage|points? de vie|composant|classe/i,
 };
 
 /** Files that the request names: by path, by file name, or by the name without its ending. */
@@ -110,9 +109,11 @@ export async function answerRequest(request: CodeRequest, tools: CodeTools): Pro
   if (wants.mend.test(request.text)) {
     return joined((await filesOf(request, tools, true)).map((file) => mend(request, file)));
   }
-  if (wants.write.test(request.text) && wants.script.test(request.text)) return writeScript(request, tools);
+  const kind = wants.write.test(request.text) && kindIn(request);
+  if (kind) return writeScript(request, kind, tools);
 
   const files = await filesOf(request, tools, false);
   if (files.length > 0) return explain(request, files);
-  return answerText(words.unsure);
+  const kinds = scriptKinds.map(({ called }) => called[request.language]).join(', ');
+  return answerText(fillText(words.unsure, { kinds }));
 }

@@ -12,7 +12,6 @@ interface CodeWords {
   newFile: string;
   replaceFile: string;
   other: string;
-  wrote: Record<'player' | 'enemy' | 'health' | 'thing', string>;
   usesActions: string;
   attach: string;
   commented: string;
@@ -57,12 +56,6 @@ export const codeWords: Record<Language, CodeWords> = {
     newFile: 'Write {path} beside it',
     replaceFile: 'Replace it',
     other: 'Other',
-    wrote: {
-      player: 'I wrote {path}: it moves, jumps and falls at a speed that you can set in the inspector.',
-      enemy: 'I wrote {path}: it walks its beat, turns at walls and goes for the player when they come close.',
-      health: 'I wrote {path}: it counts damage and healing, and tells others when nothing is left.',
-      thing: 'I wrote {path}: it can be used, tells others about it, and can be switched off.',
-    },
     usesActions: 'It listens to the actions of this project: {names}.',
     attach: 'Attach it to a node and press play.',
     commented: 'Comments added in {path}: {count}. Each says what its function does to the outside.',
@@ -90,7 +83,7 @@ export const codeWords: Record<Language, CodeWords> = {
     nothingRemembered: 'I find nothing about that in this conversation.',
     askMode: 'This is what I would change. Switch to Agent, and you can approve it file by file:',
     unsure:
-      "I'm not sure what to change. I can write a script (a player, an enemy, health), comment a file, rename something everywhere, mend warnings, or explain a selection.",
+      "I'm not sure what to change. I can write a script ({kinds}), comment a file, rename something everywhere, mend warnings, or explain a selection.",
   },
   ko: {
     deeds: {
@@ -113,12 +106,6 @@ export const codeWords: Record<Language, CodeWords> = {
     newFile: '옆에 {path} 새로 쓰기',
     replaceFile: '기존 파일 바꾸기',
     other: '직접 입력',
-    wrote: {
-      player: '{path} 파일을 썼습니다. 움직이고 뛰고 떨어지며, 속도는 인스펙터에서 정할 수 있습니다.',
-      enemy: '{path} 파일을 썼습니다. 정해진 길을 오가다 벽에서 돌아서고, 플레이어가 가까이 오면 쫓아갑니다.',
-      health: '{path} 파일을 썼습니다. 피해와 회복을 세고, 다 떨어지면 다른 곳에 알립니다.',
-      thing: '{path} 파일을 썼습니다. 사용할 수 있고, 사용되면 알리며, 꺼 둘 수 있습니다.',
-    },
     usesActions: '이 프로젝트의 입력 동작을 사용합니다: {names}.',
     attach: '노드에 붙이고 실행해 보세요.',
     commented: '{path}에 주석 {count}개를 달았습니다. 각 함수가 밖에 무엇을 하는지 적었습니다.',
@@ -146,7 +133,7 @@ export const codeWords: Record<Language, CodeWords> = {
     nothingRemembered: '이 대화에서는 그에 대한 내용을 찾지 못했습니다.',
     askMode: '이렇게 바꾸겠습니다. 에이전트 모드로 바꾸면 파일별로 승인할 수 있습니다.',
     unsure:
-      '무엇을 바꿀지 잘 모르겠습니다. 스크립트 작성(플레이어, 적, 체력), 파일에 주석 달기, 전체 이름 바꾸기, 경고 고치기, 선택한 코드 설명을 할 수 있습니다.',
+      '무엇을 바꿀지 잘 모르겠습니다. 스크립트 작성({kinds}), 파일에 주석 달기, 전체 이름 바꾸기, 경고 고치기, 선택한 코드 설명을 할 수 있습니다.',
   },
   fr: {
     deeds: {
@@ -169,12 +156,6 @@ export const codeWords: Record<Language, CodeWords> = {
     newFile: 'Écrire {path} à côté',
     replaceFile: 'Le remplacer',
     other: 'Autre',
-    wrote: {
-      player: 'J’ai écrit {path} : il marche, saute et tombe à une vitesse réglable dans l’inspecteur.',
-      enemy: 'J’ai écrit {path} : il fait sa ronde, se retourne aux murs et poursuit le joueur qui approche.',
-      health: 'J’ai écrit {path} : il compte les dégâts et les soins, et prévient quand il ne reste rien.',
-      thing: 'J’ai écrit {path} : on peut l’utiliser, il le fait savoir, et on peut le désactiver.',
-    },
     usesActions: 'Il écoute les actions de ce projet : {names}.',
     attach: 'Attachez-le à un nœud et lancez le jeu.',
     commented: 'Commentaires ajoutés dans {path} : {count}. Chacun dit ce que sa fonction change au dehors.',
@@ -202,6 +183,6 @@ export const codeWords: Record<Language, CodeWords> = {
     nothingRemembered: 'Je ne trouve rien à ce sujet dans cette conversation.',
     askMode: 'Voici ce que je changerais. Passez en mode Agent pour l’approuver fichier par fichier :',
     unsure:
-      'Je ne sais pas bien quoi changer. Je peux écrire un script (un joueur, un ennemi, des points de vie), commenter un fichier, renommer quelque chose partout, corriger des avertissements ou expliquer une sélection.',
+      'Je ne sais pas bien quoi changer. Je peux écrire un script ({kinds}), commenter un fichier, renommer quelque chose partout, corriger des avertissements ou expliquer une sélection.',
   },
 };

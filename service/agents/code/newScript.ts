@@ -3,16 +3,18 @@ import { capitalised, fillText } from '../fillText';
 import { codeWords } from './codeWords';
 import { answerText, type CodeAnswer, type CodeRequest, type CodeTools, inCode, modify } from './codeWork';
 import type { CodeGraph } from './requests';
-import { type Engine, type ScriptKind, scriptTemplate } from './scriptTemplates';
+import { scriptKinds } from './scripts';
+import type { Engine, ScriptKind } from './scripts/scriptKind';
 import { creationDiff, linesOf } from './unifiedDiff';
 
 const extensions: Record<Engine, string> = { gdscript: 'gd', godotSharp: 'cs', unity: 'cs', lua: 'lua' };
 
-const kinds: [ScriptKind, RegExp][] = [
-  ['player', /player|hero\b|character|플레이어|주인공|캐릭터|joueur|joueuse|héros|personnage/i],
-  ['enemy', /enem|monster|zombie|guard|몬스터|적을|적 |적이|ennemi|monstre|garde/i],
-  ['health', /health|damage|\bhp\b|lives|체력|피해|생명|points? de vie|dégâts|santé/i],
-];
+/** What the request speaks of: first in English and French, last in Korean, where what it is like comes before it. */
+export function kindIn({ text, language }: Pick<CodeRequest, 'text' | 'language'>): ScriptKind | undefined {
+  const placeOf = ({ signs }: ScriptKind) => text.search(signs);
+  const named = scriptKinds.filter((kind) => placeOf(kind) >= 0).sort((one, other) => placeOf(one) - placeOf(other));
+  return language === 'ko' ? named.at(-1) : named[0];
+}
 
 export function engineOf({ file_index: paths }: CodeGraph): Engine {
   const count = (extension: string) => paths.filter((path) => path.toLowerCase().endsWith(extension)).length;
@@ -50,34 +52,28 @@ function actionsIn(settings: string) {
 const numberAfter = (text: string, word: RegExp) =>
   new RegExp(`(?:${word.source})\\D{0,12}(\\d{1,4})`, 'i').exec(text)?.[1];
 
-/** The name that the request gives the file or its class, else that of its kind or of what it is for. */
-function nameFor({ text }: CodeRequest, kind: ScriptKind): string {
+/** The name that the request gives the file or its class, else that of its kind. */
+function nameFor({ text }: CodeRequest, { name }: ScriptKind): string {
   const file = /([\w/-]+)\.(?:gd|cs|luau?)\b/.exec(text)?.[1];
   const called =
     /\b(?:called|named|appelée?|nommée?)\s+["'`]?(\w+)/i.exec(text)?.[1] ?? /["'`](\w+)["'`]/.exec(text)?.[1];
-  const purpose = /\b(?:script|class|component)\s+(?:for|pour)\s+(?:an?|the|une?|les?|la|des)?\s*(\w+)/i.exec(
-    text,
-  )?.[1];
-  const kindly = /\b(\w+)\s+(?:script|class|component)\b/i.exec(text)?.[1];
-  const isWord = (word: string | undefined) => word && !/^(a|an|new|the|some|this|gd|godot|unity|lua|c)$/i.test(word);
-  const own = kind === 'thing' ? [purpose, kindly].find(isWord) : undefined;
-  return file?.split('/').at(-1) ?? called ?? own ?? kind;
+  return file?.split('/').at(-1) ?? called ?? name;
 }
 
 const words = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1_$2').split(/[_\s-]+/);
 const pascal = (name: string) => words(name).map(capitalised).join('');
 
-export async function writeScript(request: CodeRequest, tools: CodeTools): Promise<CodeAnswer> {
+export async function writeScript(request: CodeRequest, kind: ScriptKind, tools: CodeTools): Promise<CodeAnswer> {
   const { graph, language, text } = request;
   const said = codeWords[language];
   const engine = engineOf(graph);
-  const kind = kinds.find(([, signs]) => signs.test(text))?.[0] ?? 'thing';
   const name = nameFor(request, kind);
   const fileName = engine === 'gdscript' ? words(name).join('_').toLowerCase() : pascal(name);
   const pathFor = (file: string) => `${folderFor(graph, engine)}${file}.${extensions[engine]}`;
 
   const settings = graph.file_index.find((path) => /(^|\/)project\.godot$/.test(path));
-  const [godot] = kind === 'player' && settings ? await tools.read([settings]) : [];
+  const usesInput = kind.scripts[engine].includes('{left}');
+  const [godot] = usesInput && settings ? await tools.read([settings]) : [];
   const actions = actionsIn(godot?.text ?? '');
 
   let path = pathFor(fileName);
@@ -103,11 +99,12 @@ export async function writeScript(request: CodeRequest, tools: CodeTools): Promi
   const taken = className;
   for (let count = 2; !replaces && classes.has(className); count++) className = `${taken}${count}`;
   const isIn3d = /\b3d\b|first.person|third.person|1인칭|3인칭/i.test(text);
-  const script = fillText(scriptTemplate(engine, kind, isIn3d), {
+  const script = fillText((engine === 'gdscript' && isIn3d && kind.in3d) || kind.scripts[engine], {
     ...actions,
     name: className,
-    speed: numberAfter(text, /speed|속도|vitesse/) ?? (kind === 'enemy' ? '80' : '220'),
+    speed: numberAfter(text, /speed|속도|vitesse/) ?? String(kind.speed ?? ''),
     jump: numberAfter(text, /jump|점프|saut/) ?? '380',
+    seconds: /(\d{1,4})[ -]?(?:s\b|sec|초)/i.exec(text)?.[1] ?? '60',
   });
   const [old] = replaces ? await tools.read([path]) : [];
   const change = old
@@ -116,7 +113,7 @@ export async function writeScript(request: CodeRequest, tools: CodeTools): Promi
 
   const own = Object.values(actions).filter((action) => !action.startsWith('ui_') && script.includes(`"${action}"`));
   const sentences = [
-    fillText(said.wrote[kind], { path: `\`${path}\`` }),
+    fillText(kind.wrote[language], { path: `\`${path}\`` }),
     ...(own.length > 0 ? [fillText(said.usesActions, { names: inCode([...new Set(own)], language) })] : []),
     said.attach,
   ];

@@ -41,9 +41,9 @@ const koreanClosing =
 
 /** What sentences are about that speak to the agent and not of a game, as "Make me a design document." does. */
 const toAgent = {
-  en: /\b(?:documents?|doc|gdd|design|plan|questions?)\b/i,
-  ko: /문서|기획|질문/,
-  fr: /\b(?:documents?|gdd|game design|plan|questions?)\b/i,
+  en: /\b(?:documents?|doc|gdd|design|plan|questions?|(?:write|draft|make|do|start) (?:it|one|now)|go (?:ahead|on))\b/i,
+  ko: /문서|기획|질문|(?:써|만들어|시작해)\s?(?:줘|주세요)/,
+  fr: /\b(?:documents?|gdd|game design|plan|questions?|rédige|commence|fais-le|vas-y)\b/i,
 };
 
 function withoutRequests(prompt: string, language: Language): string {

@@ -33,7 +33,7 @@ const french = new Set(
   tient tenir gère gérer joue jouer incarne explore explorer construit construire combat combattre cherche chercher trouve
   trouver vend vendre cuisine cuisiner livre livrer voyage voyager sauve sauver fuit fuir résout résoudre paie paient payer
   bonjour salut merci court courte long longue facile risqué difficile mieux jamais toujours minutes minute heure heures jour jours fois dix
-  gdd game design question questions fais-moi écris écris-moi crée-moi rédige rédige-moi maintenant plaît
+  gdd game design question questions vas-y commence fais-le fais-moi écris écris-moi crée-moi rédige rédige-moi maintenant plaît
   aventure action énigmes plateforme rpg horreur stratégie simulation ambiance style mobile`.split(/\s+/),
 );
 
@@ -41,7 +41,7 @@ const french = new Set(
 const joins = new Set(['de', 'd', 'du', 'des', 'à']);
 
 const korean = new Set(
-  '게임 게임을 게임이야 만들어 만들어줘 써 써줘 질문 없이 말고 바로 이제 안녕 사이 떠 있 밤마다 날마다 기획 기획서 문서 플레이어 플레이 주인공 장르 하나 그 이 저 수 것 등 및 한 두 세 더 좀 새 새로운 작은 큰 귀여운 어두운 재미있는 간단한 모바일 힐링 공포 퍼즐 액션 어드벤처 시뮬레이션 전략 로그라이크 서바이벌 레이싱 플랫포머 카드게임 경영 만들기 대한 위한 통해 함께 서로 매일 모든 다른'.split(
+  '게임 게임을 게임이야 만들어 만들어줘 써 써줘 질문 없이 말고 바로 이제 그냥 안녕 사이 떠 있 밤마다 날마다 기획 기획서 문서 플레이어 플레이 주인공 장르 하나 그 이 저 수 것 등 및 한 두 세 더 좀 새 새로운 작은 큰 귀여운 어두운 재미있는 간단한 모바일 힐링 공포 퍼즐 액션 어드벤처 시뮬레이션 전략 로그라이크 서바이벌 레이싱 플랫포머 카드게임 경영 만들기 대한 위한 통해 함께 서로 매일 모든 다른'.split(
     ' ',
   ),
 );

@@ -98,7 +98,7 @@ export class PlanTurns {
 
   private fail(turn: PlanTurn, tell: Tell, message: string): Promise<void> {
     this.remember(turn, 'assistant', { error: message }, 'failed');
-    return tell('failed', { message });
+    return tell('failed', { error: message });
   }
 
   private async write(

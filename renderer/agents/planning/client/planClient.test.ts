@@ -52,7 +52,15 @@ beforeEach(async () => {
         return saved;
       },
     },
-    projectSync: { ensureProjectLinked: async () => 7, renameRemoteChannel: async () => {} },
+    projectSync: {
+      ensureProjectLinked: async () => 7,
+      linkAnew: async () => {
+        const { remoteWorkspaceId: _, ...unlinked } = channel;
+        channel = unlinked;
+        return 8;
+      },
+      renameRemoteChannel: async () => {},
+    },
     offline: new MockPlanningAgent(),
   });
 });
@@ -81,13 +89,17 @@ const sent = () => server.to('/agent/plan').map(({ body }) => body as Record<str
 const whenSent = (count = 1) => vi.waitFor(() => expect(sent()).toHaveLength(count));
 
 describe('the end of a turn', () => {
-  it.each(['failed', 'timeout', 'cancelled'])('is a failure after "%s"', async (status) => {
+  it.each([
+    ['failed', { error: 'Out of coal.' }, 'Out of coal.'],
+    ['timeout', {}, 'The planning job could not be completed.'],
+    ['cancelled', {}, 'The planning job could not be completed.'],
+  ])('is a failure after "%s"', async (status, data, reason) => {
     const turn = say();
     await whenSent();
     stream.emit('error', 40);
     stream.emit('completed', 39, { text: 'The turn before.' });
-    stream.emit(status, 40, { message: 'No.' });
-    await expect(turn).rejects.toThrow('The planning job could not be completed.');
+    stream.emit(status, 40, data);
+    await expect(turn).rejects.toThrow(reason);
     expect(stream.listenerCount).toBe(0);
   });
 
@@ -142,6 +154,24 @@ it('keeps every conversation in a work channel of its own', async () => {
   expect(sent().map(({ workChannelId }) => workChannelId)).toEqual([undefined, 5, undefined, 5]);
   expect(channel.remoteWorkspaceId).toBe(5);
   expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
+});
+
+it('goes on in a new project of the server when the old one was deleted there', async () => {
+  channel = { ...channel, remoteWorkspaceId: 4 };
+  const gone = () => {
+    throw new ApiError('There is no such project.', 404);
+  };
+  server
+    .on('GET', '/ai-workspace/work-channels/4/history', gone)
+    .on('POST', '/agent/plan', ({ body }) => ((body as { projectId: number }).projectId === 7 ? gone() : accepted));
+  const context = contextOf({ planningWorkChannelId: channel.id, planningRemoteWorkspaceId: 4 });
+  expect((await agent.listMessages(context)).items).toEqual([]);
+  const turn = say({ context });
+  await whenSent(2);
+  expect(sent()).toMatchObject([{ workChannelId: 4 }, { projectId: 8, workChannelId: undefined }]);
+  stream.emit('completed', 40, { text: 'Yes.' });
+  expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  expect(channel.remoteWorkspaceId).toBe(5);
 });
 
 it('refuses what can not be sent before anybody pays for it', async () => {
@@ -215,6 +245,29 @@ describe('a reply that is lost', () => {
     expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
   });
 
+  it('is looked for again after a restart, also where the turn has begun a conversation', async () => {
+    const createdAt = new Date().toISOString();
+    const began = { categoryCode: 'GAME_DESIGN', role: 'user', status: 'completed', content: { text: 'A moon game' } };
+    let items: object[] = [];
+    server
+      .on('GET', '/ai-workspace/projects/7/history', () => ({ items }))
+      .on('GET', HISTORY, () => ({ items: [{ ...taken(40), createdAt }] }));
+    const onAccepted = vi.fn();
+    const follow = async () => {
+      const turn = { channelName: '', context: contextOf(), state: agent.createInitialState(), onAccepted };
+      const said = agent.followTurn(turn, { text: 'A moon game', sentAt: Date.parse(createdAt) });
+      await vi.advanceTimersByTimeAsync(3000);
+      return said;
+    };
+    expect(await follow()).toBeNull();
+    items = [{ ...began, id: 5, workChannelId: 5, createdAt }];
+    const answer = follow();
+    await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));
+    stream.emit('completed', 40, { text: 'Yes.' });
+    expect((await answer)?.messages).toMatchObject([{ text: 'Yes.' }]);
+    expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
+  });
+
   it('may come from a service that takes its time', async () => {
     let items: object[] = [];
     const late = () => {
@@ -239,7 +292,10 @@ it('takes up a turn that was begun before, as long as it can have an answer', as
   server.on('GET', HISTORY, () => ({ items }));
   const context = contextOf({ planningRemoteWorkspaceId: 5 });
   const onText = vi.fn();
-  const follow = () => agent.followTurn({ channelName: '', context, state: agent.createInitialState(), onText }, 40);
+  const follow = async () => {
+    const turn = { channelName: '', context, state: agent.createInitialState(), onText };
+    return (await agent.followTurn(turn, { text: 'Hi', workChannelMessageId: 40 }))!;
+  };
 
   const live = follow();
   await vi.waitFor(() => expect(stream.listenerCount).toBeGreaterThan(1));

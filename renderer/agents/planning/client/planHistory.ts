@@ -1,48 +1,18 @@
 // What the service keeps of planning conversations.
 import type { ApiClient } from '../../../core/api/apiClient';
 import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
-import { pluginTypeForServerKey } from '../../../core/plugins/pluginServerKeys';
 import { listChannelMessages, workChannelHistoryPath } from '../../../plugins/generation/channelHistory';
 import { isOutcome } from '../../../plugins/generation/correlation';
 import { type WorkChannelHistoryMessage, WorkChannelHistoryPage } from '../../../plugins/generation/serviceReplies';
 import { listAllProjectHistory } from '../../../projects/model/projectHistory';
 import { asFields, textOf } from '../../codeAgent/fields';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
-import type { PlanConversation, PlanHistoryPage } from '../planningAgent';
+import type { PlanHistoryPage, SaidBefore } from '../planningAgent';
 import { parseCurationRequest } from './planMessages';
 
 const CATEGORY = 'GAME_DESIGN';
-const PREVIEW_LENGTH = 200;
 /** Clocks differ a little. */
 const JUST_NOW_MS = 10 * 60_000;
-
-/** The conversations of a project's plugin, the one with the newest message first. */
-export async function listPlanConversations(
-  api: ApiClient,
-  remoteProjectId: number,
-  pluginType: string,
-): Promise<PlanConversation[]> {
-  const conversations = new Map<number, PlanConversation>();
-  for (const entry of await listAllProjectHistory(api, remoteProjectId, CATEGORY)) {
-    const { workChannelId, workChannelName, pluginKey, pluginTitle, content, createdAt } = entry;
-    if (workChannelId == null || !pluginKey || pluginTypeForServerKey(pluginKey) !== pluginType) continue;
-    const known = conversations.get(workChannelId);
-    if (known) {
-      known.messageCount += 1;
-      continue;
-    }
-    const name = workChannelName || pluginTitle;
-    const preview = typeof content.text === 'string' ? content.text.slice(0, PREVIEW_LENGTH) : name;
-    conversations.set(workChannelId, {
-      workspaceId: workChannelId,
-      name,
-      updatedAt: createdAt,
-      messageCount: 1,
-      preview,
-    });
-  }
-  return [...conversations.values()];
-}
 
 export async function readPlanHistoryPage(
   api: ApiClient,
@@ -145,13 +115,13 @@ export async function findNextTurn(
 }
 
 /**
- * The turn that has just begun a conversation with this text. `known` are the conversations that were there before: null
- * when there is no other, undefined when it can't be told which one it is.
+ * The turn that has begun a conversation with this text. `known` are the conversations that were there before: null when
+ * there is no other, undefined when it can't be told which one it is.
  */
 export async function findFirstTurn(
   api: ApiClient,
   remoteProjectId: number,
-  text: string,
+  { text, sentAt = Date.now() }: Pick<SaidBefore, 'text' | 'sentAt'>,
   known: ReadonlySet<number | undefined>,
 ): Promise<PlanTurnPlace | null | undefined> {
   const history = await listAllProjectHistory(api, remoteProjectId, CATEGORY);
@@ -161,7 +131,7 @@ export async function findFirstTurn(
     ({ role, content, createdAt }) =>
       role?.toLowerCase() !== 'assistant' &&
       extractMessageText(content).trim() === text.trim() &&
-      Math.abs(Date.now() - Date.parse(createdAt)) < JUST_NOW_MS,
+      Math.abs(sentAt - Date.parse(createdAt)) < JUST_NOW_MS,
   );
   return begun?.workChannelId ? ((await findNextTurn(api, begun.workChannelId, 0)) ?? undefined) : undefined;
 }

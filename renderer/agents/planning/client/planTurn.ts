@@ -2,11 +2,11 @@
 import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
 import { awaitStream } from '../../../plugins/generation/awaitOutcome';
 import { isOutcome } from '../../../plugins/generation/correlation';
-import { GenerationResultUnconfirmed } from '../../../plugins/generation/generationErrors';
+import { GenerationEnded, GenerationResultUnconfirmed } from '../../../plugins/generation/generationErrors';
 import { PluginStreamEventData } from '../../../plugins/generation/serviceReplies';
 import type { StreamLog } from '../../../plugins/generation/streamLog';
 import { asFields, textOf } from '../../codeAgent/fields';
-import type { PlanningState, PlanTurnListener, PlanTurnResult } from '../planningAgent';
+import { type PlanningState, PlanTurnFailed, type PlanTurnListener, type PlanTurnResult } from '../planningAgent';
 import type { PlanTurnPlace } from './planHistory';
 import { answerMessage, parseCurationRequest } from './planMessages';
 import { PlanStreamReader } from './planStream';
@@ -59,11 +59,13 @@ const isCurationRequest = ({ data }: PluginStreamEvent) => asFields(data)?.type 
 
 /** What the turn has come to; fails when that is nothing. */
 export function planTurnResult(
-  { status, data, work_channel_message_id }: PluginStreamEvent,
+  event: PluginStreamEvent,
   { workChannelMessageId }: PlanTurnPlace,
   { pendingCuration: _, ...state }: PlanningState,
 ): PlanTurnResult {
-  const failed = () => new Error(planText('Plan 작업을 완료하지 못했습니다.'));
+  const { status, data, work_channel_message_id } = event;
+  const failed = () =>
+    new PlanTurnFailed(new GenerationEnded(event).reason ?? planText('Plan 작업을 완료하지 못했습니다.'));
   const messageId = work_channel_message_id ?? workChannelMessageId;
   const fields = asFields(data);
   const { text, documents } = PluginStreamEventData.safeParse(data).data ?? {};

@@ -4,7 +4,9 @@ import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
 import { StreamLog } from '../../../plugins/generation/streamLog';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
+import { sendForProject } from '../../../projects/link/sendForProject';
 import { type ReadSession, SessionSnapshot } from '../../../projects/link/sessionSnapshot';
 import type { Project } from '../../../projects/model/project';
 import type { ProjectSync } from '../../../projects/model/projectServices';
@@ -16,6 +18,7 @@ import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import { resolveAgentModelSelection } from '../modelSelection';
 import type {
+  PlanConversation,
   PlanCurationReply,
   PlanHistoryPage,
   PlanningAgent,
@@ -24,15 +27,10 @@ import type {
   PlanPrompt,
   PlanTurn,
   PlanTurnResult,
+  SaidBefore,
 } from '../planningAgent';
-import {
-  findFirstTurn,
-  findNextTurn,
-  listPlanConversations,
-  lookUpPlanTurn,
-  type PlanTurnPlace,
-  readPlanHistoryPage,
-} from './planHistory';
+import { PlanConversations } from './planConversations';
+import { findFirstTurn, findNextTurn, lookUpPlanTurn, type PlanTurnPlace, readPlanHistoryPage } from './planHistory';
 import {
   PlanApi,
   type PlanAttachment,
@@ -48,12 +46,22 @@ import { assertUploadable } from './planUploads';
 /** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
+const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
+
+/** What the service has deleted is no failure: people go on with what the project keeps of it. */
+const unlessGone =
+  <Nothing>(nothing: Nothing) =>
+  (error: unknown): Nothing => {
+    if (error instanceof ApiError && error.status === 404) return nothing;
+    throw error;
+  };
+
 interface PlanningParts {
   api: ApiClient;
   stream: PluginStream;
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
   workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
-  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'renameRemoteChannel'>;
+  projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew' | 'renameRemoteChannel'>;
   session: ReadSession;
   /** Answers conversations that belong to no project. */
   offline: PlanningAgent;
@@ -63,9 +71,11 @@ interface PlanningParts {
 /** The planning agent of the service. Each conversation is a work channel there. */
 export class PlanningAgentClient implements PlanningAgent {
   private readonly api: PlanApi;
+  private readonly conversations: PlanConversations;
 
   constructor(private readonly parts: PlanningParts) {
     this.api = new PlanApi(parts.api);
+    this.conversations = new PlanConversations(parts.api);
   }
 
   listModels(): Promise<AgentModel[]> {
@@ -83,23 +93,30 @@ export class PlanningAgentClient implements PlanningAgent {
   async processTurn(prompt: PlanPrompt): Promise<PlanTurnResult> {
     const { context, text, files = [], selection } = prompt;
     if (!context) return this.parts.offline.processTurn(prompt);
+    assertUploadable(files);
     const choice = resolveAgentModelSelection(await this.api.listModels(), selection);
-    const uploads = await this.upload(context, files);
-    const content = [
-      ...(text.trim() ? [{ type: 'text' as const, text }] : []),
-      ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
-    ];
+    let uploads: PlanAttachment[] = [];
     let isTaken = false;
+    const sendTo = async (projectId: number | null, session: SessionSnapshot) => {
+      if (projectId === null) {
+        throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
+      }
+      uploads = await this.upload(context, files);
+      const content = [
+        ...(text.trim() ? [{ type: 'text' as const, text }] : []),
+        ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
+      ];
+      const workChannelId = (await this.workspaceId(context)) ?? undefined;
+      session.assertActive();
+      const request = { ...choice, userInput: { content }, projectId, workChannelId };
+      const accepted = await this.send({ action: 'start', ...request }, prompt, text);
+      isTaken = true;
+      return accepted;
+    };
     try {
-      return await this.run(prompt, context, async (session) => {
-        const projectId = await this.linkedProjectId(context);
-        const workChannelId = (await this.workspaceId(context)) ?? undefined;
-        session.assertActive();
-        const request = { ...choice, userInput: { content }, projectId, workChannelId };
-        const accepted = await this.send({ action: 'start', ...request }, prompt);
-        isTaken = true;
-        return accepted;
-      });
+      return await this.run(prompt, context, (session) =>
+        sendForProject(this.parts.projectSync, context.projectId, (projectId) => sendTo(projectId, session)),
+      );
     } catch (error) {
       // The agent may still be reading what came with a request that it took.
       if (!isTaken) await this.discard(uploads);
@@ -121,13 +138,13 @@ export class PlanningAgentClient implements PlanningAgent {
     });
   }
 
-  /** What was said before isn't told again: the answer comes as a whole. */
-  async followTurn({ onText: _, ...turn }: PlanTurn, workChannelMessageId: number): Promise<PlanTurnResult> {
+  /** What was written before isn't told again: the answer comes as a whole. */
+  async followTurn({ onText: _, ...turn }: PlanTurn, said: SaidBefore): Promise<PlanTurnResult | null> {
     const { context } = turn;
-    const workChannelId = context ? await this.workspaceId(context) : null;
-    if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
-    const accepted = { workChannelId, workChannelMessageId };
-    turn.onAccepted?.(workChannelMessageId);
+    if (!context) return null;
+    const accepted = await this.findPlace(turn, context, said);
+    if (!accepted) return null;
+    turn.onAccepted?.(accepted.workChannelMessageId);
     return this.listen(async (log, session) => {
       const { askedAt } = await lookUpPlanTurn(this.parts.api, accepted).catch(() => ({ askedAt: null }));
       const age = askedAt === null ? 0 : Math.max(Date.now() - askedAt, 0);
@@ -137,15 +154,19 @@ export class PlanningAgentClient implements PlanningAgent {
     });
   }
 
-  async listConversations({ projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>) {
+  async listConversations(
+    { projectId, pluginType }: Pick<ChatContext, 'projectId' | 'pluginType'>,
+    reading?: HistoryReading,
+  ): Promise<PlanConversation[]> {
     const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
-    return remoteProjectId === undefined ? [] : listPlanConversations(this.parts.api, remoteProjectId, pluginType);
+    if (remoteProjectId === undefined) return [];
+    return this.conversations.list(remoteProjectId, pluginType, reading).catch(unlessGone([]));
   }
 
   async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) return [];
-    const items = await this.api.listDocuments(workChannelId);
+    const items = await this.api.listDocuments(workChannelId).catch(unlessGone([]));
     const documents = await Promise.all(items.map((item) => this.readDocument(item)));
     return documents.filter((document) => document !== null);
   }
@@ -159,8 +180,8 @@ export class PlanningAgentClient implements PlanningAgent {
 
   async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
     const workChannelId = await this.workspaceId(context);
-    if (workChannelId === null) return { items: [], nextCursor: null, hasNext: false };
-    return readPlanHistoryPage(this.parts.api, workChannelId, page);
+    if (workChannelId === null) return NO_HISTORY;
+    return readPlanHistoryPage(this.parts.api, workChannelId, page).catch(unlessGone(NO_HISTORY));
   }
 
   async renameDocument(context: ChatContext, id: string, expectedVersion: number, name: string): Promise<void> {
@@ -175,13 +196,14 @@ export class PlanningAgentClient implements PlanningAgent {
   async workspaceId(context: ChatContext): Promise<number | null> {
     const { projectId, pluginType, planningRemoteWorkspaceId, planningWorkChannelId, legacyWorkChannelId } = context;
     const project = await this.readProject(projectId);
-    if (planningRemoteWorkspaceId !== undefined) {
-      if (project?.remoteProjectId === undefined) throw new Error('Planning project is not linked to the server.');
-      return planningRemoteWorkspaceId;
-    }
     const binding = planningWorkChannelId ? undefined : project?.pluginBindings[pluginType];
-    const channelId = planningWorkChannelId ?? legacyWorkChannelId;
-    return binding?.remoteWorkspaceId ?? (await this.findChannel(projectId, channelId))?.remoteWorkspaceId ?? null;
+    const channel = await this.findChannel(projectId, planningWorkChannelId ?? legacyWorkChannelId);
+    // What the project keeps of it is newer: it may have been linked anew.
+    if (planningRemoteWorkspaceId === undefined || channel) {
+      return binding?.remoteWorkspaceId ?? channel?.remoteWorkspaceId ?? null;
+    }
+    if (project?.remoteProjectId === undefined) throw new Error('Planning project is not linked to the server.');
+    return planningRemoteWorkspaceId;
   }
 
   private run(
@@ -223,25 +245,42 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
-  private async send(request: PlanStart | PlanContinue, turn: PlanTurn): Promise<PlanTurnPlace> {
+  private async send(request: PlanStart | PlanContinue, turn: PlanTurn, text = ''): Promise<PlanTurnPlace> {
     try {
       return await this.api.send(request);
     } catch (error) {
       if (!mayHaveArrived(error)) throw error;
       const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
-      const taken = await this.searchTurn(request, turn, isSlow);
+      const taken = await this.searchTurn(turn, { text }, isSlow);
       if (taken) return taken;
       throw taken === null ? error : new GenerationUnanswered(error);
     }
   }
 
+  /** Where a turn stands that was sent before; null when the service has never got it. */
+  private async findPlace(
+    turn: PlanTurn,
+    context: ChatContext,
+    { workChannelMessageId, ...said }: SaidBefore,
+  ): Promise<PlanTurnPlace | null> {
+    if (workChannelMessageId !== undefined) {
+      const workChannelId = await this.workspaceId(context);
+      if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
+      return { workChannelId, workChannelMessageId };
+    }
+    const found = await this.searchTurn(turn, said, false);
+    if (found === undefined) throw new GenerationUnanswered(null);
+    if (found) await this.keepWorkspace(context, found.workChannelId);
+    return found;
+  }
+
   /** A pause that ends as soon as something happens in the conversation. */
-  private async pauseUntilHeard(workChannelId: number | undefined, pause: number): Promise<void> {
+  private async pauseUntilHeard(workChannelId: number | null, pause: number): Promise<void> {
     let end = () => {};
     await new Promise<void>((next) => {
       const timer = setTimeout(next, pause);
       const unsubscribe = this.parts.stream.subscribe((event) => {
-        if (workChannelId !== undefined && event.work_channel_id === workChannelId) next();
+        if (workChannelId !== null && event.work_channel_id === workChannelId) next();
       });
       end = () => {
         clearTimeout(timer);
@@ -253,15 +292,16 @@ export class PlanningAgentClient implements PlanningAgent {
 
   /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
   private async searchTurn(
-    request: PlanStart | PlanContinue,
     { context, lastTurnId = 0 }: PlanTurn,
+    said: Pick<SaidBefore, 'text' | 'sentAt'>,
     isSlow: boolean,
   ): Promise<PlanTurnPlace | null | undefined> {
-    const { workChannelId } = request;
-    const find = async () => {
-      if (workChannelId !== undefined) return findNextTurn(this.parts.api, workChannelId, lastTurnId);
-      return request.action === 'start' && context ? this.findFirstTurn(request, context) : undefined;
-    };
+    if (!context) return undefined;
+    const workChannelId = await this.workspaceId(context);
+    const find = () =>
+      workChannelId === null
+        ? this.findFirstTurn(context, said)
+        : findNextTurn(this.parts.api, workChannelId, lastTurnId);
     let misses = 0;
     for (const pause of SEARCH_PAUSES_MS) {
       await this.pauseUntilHeard(workChannelId, pause);
@@ -275,25 +315,26 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** Only the service knows which conversation a first request has begun. */
-  private async findFirstTurn({ projectId, userInput }: PlanStart, context: ChatContext) {
+  private async findFirstTurn({ projectId }: ChatContext, said: Pick<SaidBefore, 'text' | 'sentAt'>) {
     const [project, channels] = await Promise.all([
-      this.readProject(context.projectId),
-      this.parts.workChannels.listByProject(context.projectId),
+      this.readProject(projectId),
+      this.parts.workChannels.listByProject(projectId),
     ]);
-    const linked = [...Object.values(project?.pluginBindings ?? {}), ...channels];
+    // Nothing can have been sent for a project that the service doesn't have.
+    if (project?.remoteProjectId === undefined) return null;
+    const linked = [...Object.values(project.pluginBindings), ...channels];
     const known = new Set(linked.map((each) => each?.remoteWorkspaceId));
-    const text = userInput.content.flatMap((item) => (item.type === 'text' ? item.text : [])).join(' ');
-    return findFirstTurn(this.parts.api, projectId, text, known);
+    return findFirstTurn(this.parts.api, project.remoteProjectId, said, known);
   }
 
   /** Without it the conversation is still found among those of the project. */
   private async keepWorkspace(context: ChatContext, workChannelId: number): Promise<void> {
     const { projects, workChannels, projectSync, onProjectsChanged } = this.parts;
     const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;
-    if (planningRemoteWorkspaceId !== undefined) return;
     try {
+      const channel = await this.findChannel(projectId, planningWorkChannelId);
+      if (planningRemoteWorkspaceId !== undefined && !channel) return;
       if (planningWorkChannelId) {
-        const channel = await this.findChannel(projectId, planningWorkChannelId);
         await linkChannelWorkspace(workChannels, channel, workChannelId, projectSync, onProjectsChanged);
       } else {
         await savePluginBindingWorkspace(projects, context, workChannelId, onProjectsChanged);
@@ -305,7 +346,6 @@ export class PlanningAgentClient implements PlanningAgent {
 
   private async upload(context: ChatContext, files: readonly File[]): Promise<PlanAttachment[]> {
     if (files.length === 0) return [];
-    assertUploadable(files);
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) {
       throw new Error(planText('첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'));
@@ -351,13 +391,6 @@ export class PlanningAgentClient implements PlanningAgent {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) throw new Error(planText('문서 작업 채널을 찾을 수 없습니다.'));
     return workChannelId;
-  }
-
-  private async linkedProjectId({ projectId }: ChatContext): Promise<number> {
-    const known = (await this.readProject(projectId))?.remoteProjectId;
-    const linked = known ?? (await this.parts.projectSync?.ensureProjectLinked(projectId));
-    if (linked) return linked;
-    throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
   }
 
   /** Refuses what belongs to another account. */

@@ -24,9 +24,9 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const services = useServices();
   const queries = useQueryClient();
   const { projectId, pluginType, inputMode, scopeKey } = channel;
-  const conversations = usePlanningConversations(channel);
   const [chosen, setChosen] = useState<ChosenConversation | null>(null);
   const [activePanel, setActivePanel] = useState<PlanningPanel | null>(null);
+  const conversations = usePlanningConversations(channel, activePanel === 'history');
   const [creationError, setCreationError] = useState<string | null>(null);
   const [creatingChat, setCreatingChat] = useState(false);
   const isCreating = useRef(false);

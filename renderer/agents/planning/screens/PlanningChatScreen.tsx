@@ -13,10 +13,10 @@ import { ChatComposer } from '../../composer/ChatComposer';
 import { ComposerOverlay } from '../../composer/ComposerLayout';
 import { PlanningDocumentsPanel } from '../../documents/PlanningDocumentsPanel';
 import { useSaveChatFile } from '../../documents/useSaveChatFile';
+import { AgentNews } from '../../messages/AgentNews';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
-import type { ChatContext } from '../../sessions/chatSession';
-import { turnScopeOf } from '../state/planningScope';
+import { type ChatContext, chatScopeKey } from '../../sessions/chatSession';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
 import { PlanningFailures } from './PlanningFailures';
@@ -79,7 +79,6 @@ export function PlanningChatScreen({
   };
   const [composer, setComposer] = useState<HTMLElement | null>(null);
   const writing = () => composer?.querySelector('textarea');
-  const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
   const chat = usePlanningChat(
     name,
     context,
@@ -88,10 +87,6 @@ export function PlanningChatScreen({
       setActivePanel('documents');
     },
     models.selection ?? undefined,
-    (unsent) => {
-      // What has been written since comes first.
-      if (writing()?.value === '') setDraftRequest({ id: Date.now(), text: unsent });
-    },
   );
   const { messages, documents, busy, streaming, historyLoading, historyFetching, historyError } = chat;
   const shownDocument = documents.find(({ id }) => id === chosenDocumentId) ?? documents.at(-1);
@@ -215,13 +210,14 @@ export function PlanningChatScreen({
                 }}
               />
             </ChatViewport>
+            <AgentNews messages={messages} busy={busy} />
             <ComposerOverlay ref={setComposer}>
               <ChatComposer
-                conversation={turnScopeOf(context)}
+                conversation={chatScopeKey(context)}
                 fullWidth
                 keepsLinks
                 variant="planning"
-                draftRequest={draftRequest}
+                filesProblem={chat.takesFiles ? undefined : '첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'}
                 placeholder={t('agent.composerPlaceholder')}
                 busy={busy || chat.historyBlocked || !models.ready}
                 onSend={chat.sendPrompt}

@@ -1,6 +1,8 @@
-import { renderHook, waitFor } from '@testing-library/react';
+import { useQueryClient } from '@tanstack/react-query';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { queryKeys } from '../../../core/queryClient';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
 import { createWorkChannelRecord } from '../../../projects/model/workChannel';
@@ -34,24 +36,28 @@ interface Situation {
   said?: ChatMessage[];
 }
 
-async function list({ bound, channels = [], conversations, said }: Situation) {
-  const chatSessions = new MemoryChatSessionStore();
-  if (said) {
-    const session = { title: 'x', createdAt: '2026-01-01T00:00:00.000Z', messages: said };
-    await chatSessions.save(channel, planningSessions(channel, session));
-  }
-  const services = {
+function servicesIn({ bound, channels = [], conversations }: Situation, chatSessions = new MemoryChatSessionStore()) {
+  return {
     chatSessions,
     projects: {
       getById: async () => ({ pluginBindings: bound ? { [pluginType]: { remoteWorkspaceId: bound } } : {} }),
     },
     workChannels: { listByProject: async () => channels },
-    planningAgent: { ...(conversations && { listConversations: async () => conversations }) },
+    planningAgent: { ...(conversations && { listConversations: vi.fn(async () => conversations) }) },
   } as unknown as AppServices;
+}
+
+async function list({ said, ...situation }: Situation) {
+  const chatSessions = new MemoryChatSessionStore();
+  if (said) {
+    const session = { title: 'x', createdAt: '2026-01-01T00:00:00.000Z', messages: said };
+    await chatSessions.save(channel, planningSessions(channel, session));
+  }
+  const services = servicesIn(situation, chatSessions);
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={services}>{children}</ServicesProvider>
   );
-  const { result } = renderHook(() => usePlanningConversations(channel), { wrapper });
+  const { result } = renderHook(() => usePlanningConversations(channel, false), { wrapper });
   await waitFor(() => expect(result.current.data).not.toBeNull());
   return result.current.data!;
 }
@@ -89,4 +95,27 @@ it('tells where each conversation stands', async () => {
   expect(waiting).toMatchObject({ preview: 'Hello', messageCount: 2, status: 'awaiting_input' });
   const [unknown] = await list({});
   expect(unknown).toMatchObject({ preview: 'No conversation yet', updatedAt: '1970-01-01T00:00:00.000Z' });
+});
+
+it('hears of new messages only while somebody sees the list, and of everything when it is opened', async () => {
+  const services = servicesIn({ conversations: [served(5, 1)] });
+  const { listConversations } = services.planningAgent;
+  const { result, rerender } = renderHook(
+    ({ isShown }) => ({ ...usePlanningConversations(channel, isShown), queries: useQueryClient() }),
+    {
+      initialProps: { isShown: false },
+      wrapper: ({ children }) => <ServicesProvider services={services}>{children}</ServicesProvider>,
+    },
+  );
+  const hear = () => act(() => result.current.queries.invalidateQueries({ queryKey: queryKeys.plan.all }));
+  await waitFor(() => expect(result.current.data).toHaveLength(1));
+  await hear();
+  expect(listConversations).toHaveBeenCalledOnce();
+  const opened = performance.now();
+  rerender({ isShown: true });
+  await waitFor(() => expect(listConversations).toHaveBeenCalledTimes(2));
+  const [, wanted] = vi.mocked(listConversations!).mock.lastCall!;
+  expect(wanted?.since).toBeGreaterThanOrEqual(opened);
+  await hear();
+  expect(listConversations).toHaveBeenCalledTimes(3);
 });

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { queryKeys } from '../../../core/queryClient';
 import { type AppServices, useServices } from '../../../core/services';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import type { WorkChannel } from '../../../projects/model/workChannel';
@@ -29,14 +30,22 @@ const NEVER = '1970-01-01T00:00:00.000Z';
 
 type Services = Pick<AppServices, 'projects' | 'workChannels' | 'planningAgent' | 'chatSessions'>;
 
-/** The conversations of a plugin, the newest first. The earlier list stays while another is on its way. */
-export function usePlanningConversations(channel: ProjectPluginContext) {
+/**
+ * The conversations of a plugin, the newest first. The earlier list stays while another is on its way. While nobody sees it,
+ * it needn't know of every new message.
+ */
+export function usePlanningConversations(channel: ProjectPluginContext, isShown: boolean) {
   const services = useServices();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const { projectId, pluginType, scopeKey } = channel;
+  // Whoever opens the list sees what is on the service now, also what was changed elsewhere.
+  const [view, setView] = useState({ isShown, since: 0 });
+  if (view.isShown !== isShown) setView({ isShown, since: isShown ? performance.now() : 0 });
   const query = useQuery({
     queryKey: [...queryKeys.plan.categoryHistory(projectId), pluginType, revision],
-    queryFn: () => listConversations(services, channel),
+    queryFn: ({ signal }) => listConversations(services, channel, { since: view.since, signal }),
+    enabled: ({ state }) => isShown || state.data === undefined,
+    staleTime: 0,
   });
   const [known, setKnown] = useState<{ scopeKey: string; entries: PlanningConversationEntry[] } | null>(null);
   if (query.data && query.data !== known?.entries) setKnown({ scopeKey, entries: query.data });
@@ -53,13 +62,14 @@ export function usePlanningConversations(channel: ProjectPluginContext) {
 async function listConversations(
   services: Services,
   channel: ProjectPluginContext,
+  reading: HistoryReading,
 ): Promise<PlanningConversationEntry[]> {
   const { projects, workChannels, planningAgent } = services;
   const { projectId, pluginType, name } = channel;
   const [project, channels, served = []] = await Promise.all([
     projects.getById(projectId),
     workChannels.listByProject(projectId),
-    planningAgent.listConversations?.({ projectId, pluginType }),
+    planningAgent.listConversations?.({ projectId, pluginType }, reading),
   ]);
   const bound = project?.pluginBindings[pluginType]?.remoteWorkspaceId;
   const planning = channels.filter((known) => known.category === 'planning' && known.pluginType === pluginType);

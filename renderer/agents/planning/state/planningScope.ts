@@ -1,8 +1,5 @@
 import type { ChatMessage } from '../../sessions/chatMessage';
-import { type ChatContext, type ChatSessions, chatScopeKey } from '../../sessions/chatSession';
-
-/** Names a conversation for the requests that run in it. */
-export const turnScopeOf = (context: ChatContext | undefined): string => (context ? chatScopeKey(context) : '::');
+import type { ChatContext, ChatSessions } from '../../sessions/chatSession';
 
 /** What the project keeps of a conversation: one session with everything that was said. */
 export function planningSessions(

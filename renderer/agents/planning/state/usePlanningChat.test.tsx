@@ -5,12 +5,25 @@ import { type AppServices, ServicesProvider } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { gate } from '../../../core/testing/gate';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { createProject } from '../../../projects/model/project';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
+import { forgetDraft, keptDraft } from '../../composer/keptDrafts';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
+import { type ChatSessionStore, chatScopeKey } from '../../sessions/chatSession';
 import { MemoryChatSessionStore } from '../../sessions/memoryChatSessionStore';
-import type { PlanCurationReply, PlanningDocument, PlanPrompt, PlanTurn, PlanTurnResult } from '../planningAgent';
+import {
+  type PlanCurationReply,
+  type PlanningDocument,
+  type PlanPrompt,
+  type PlanTurn,
+  PlanTurnFailed,
+  type PlanTurnResult,
+  type SaidBefore,
+} from '../planningAgent';
+import { takeUpPlanningTurns } from '../takeUpPlanningTurns';
+import { PlanTurnJournal } from './planTurnJournal';
 import { usePlanningChat } from './usePlanningChat';
 
 const project = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky' });
@@ -27,10 +40,10 @@ class ScriptedAgent extends MockPlanningAgent {
   history: ChatMessage[] = [];
   documents: PlanningDocument[] = [];
   listConversations = async () => [];
-  followed: number[] = [];
-  followTurn = (given: PlanTurn, turnId: number) => {
-    this.followed.push(turnId);
-    return this.begin(given as PlanPrompt);
+  followed: (number | undefined)[] = [];
+  followTurn = async (given: PlanTurn, { workChannelMessageId }: SaidBefore) => {
+    this.followed.push(workChannelMessageId);
+    return workChannelMessageId === undefined ? null : this.begin(given as PlanPrompt);
   };
   override processTurn = (given: Partial<PlanPrompt>) => this.begin(given as PlanPrompt);
   override continueCuration = (given: PlanCurationReply) => this.begin(given);
@@ -58,21 +71,37 @@ beforeEach(() => {
   agent = new ScriptedAgent();
   disk = new FaultyFileSystem();
   void disk.writeTextFile('/p/Sky/.quorvel/project.json', '{}');
-  const chatSessions = new MemoryChatSessionStore();
-  const projects = { getById: async () => project };
-  services = { planningAgent: agent, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
+  services = start();
+  forgetDraft(conversation);
   return () => vi.unstubAllGlobals();
 });
+
+/** As after a start of the application: nothing is left but the disk. */
+function start(chatSessions: ChatSessionStore = new MemoryChatSessionStore()): AppServices {
+  SessionStore.getState().setAccount(null);
+  SessionStore.getState().setAccount('ann');
+  const projects = { getById: async () => project };
+  const planTurnJournal = new PlanTurnJournal(disk);
+  return { planningAgent: agent, planTurnJournal, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
+}
+
+async function keeping(...messages: ChatMessage[]): Promise<MemoryChatSessionStore> {
+  const store = new MemoryChatSessionStore();
+  const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages };
+  await store.save(context, { activeSessionId: 's', sessions: [session] });
+  return store;
+}
+
+const conversation = chatScopeKey(context);
+const returned = () => keptDraft(conversation);
 
 async function open() {
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={services}>{children}</ServicesProvider>
   );
-  const onUnsent = vi.fn();
-  const hook = renderHook(() => usePlanningChat('Sky', context, () => {}, undefined, onUnsent), { wrapper });
+  const hook = renderHook(() => usePlanningChat('Sky', context, () => {}, undefined), { wrapper });
   await waitFor(() => expect(hook.result.current.historyBlocked).toBe(false));
   return {
-    onUnsent,
     leave: hook.unmount,
     get chat() {
       return hook.result.current;
@@ -95,29 +124,50 @@ it('sends everything that was written, in its order', async () => {
     pendingFiles: [],
     references: [],
   };
-  act(() => screen.chat.sendPromptInput(message));
-  act(() => screen.chat.sendPrompt('Too early'));
+  act(() => void screen.chat.sendPromptInput(message));
+  act(() => void screen.chat.sendPrompt('Too early'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   expect(agent.last.given).toMatchObject({ text: 'Like pass and https://a.kr' });
   expect(screen.texts()).toEqual(['Like pass and https://a.kr']);
 });
 
-it('keeps the half of an answer that fails, and gives back a prompt that was never taken', async () => {
+it('keeps what was written before a failure, which stays whatever the service has of the turn', async () => {
   const screen = await open();
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   act(() => agent.last.given.onText?.('Hel'));
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hel']));
   expect(screen.chat.streaming).toBe(true);
-  await act(async () => agent.last.end.open(Promise.reject(new Error('Out of coal')) as never));
-  await waitFor(() => expect(screen.chat.busy).toBe(false));
-  expect(screen.texts()).toEqual(['Hi', 'Hel', 'Something went wrong with this turn: Out of coal']);
-  expect(screen.chat.messages.every(({ workChannelMessageId }) => workChannelMessageId === 41)).toBe(true);
-  expect(screen.onUnsent).not.toHaveBeenCalled();
+  agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Hello', 41)];
+  await act(async () => agent.last.end.open(Promise.reject(new PlanTurnFailed('Out of coal')) as never));
+  const failure = 'Something went wrong with this turn: Out of coal';
+  await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello', failure]));
+  expect(screen.chat.busy).toBe(false);
+  expect(returned()).toBeNull();
+});
 
-  agent.refusal = new Error('Offline');
-  act(() => screen.chat.sendPrompt('Again'));
-  await waitFor(() => expect(screen.onUnsent).toHaveBeenCalledExactlyOnceWith('Again'));
+it('gives back text and files that the service has refused', async () => {
+  const screen = await open();
+  const picture = new File(['x'], 'wave.png', { type: 'image/png' });
+  agent.refusal = new Error('No credits');
+  const content = [{ type: 'text' as const, text: 'Like this' }];
+  act(() => void screen.chat.sendPromptInput({ displayText: '', content, pendingFiles: [picture], references: [] }));
+  await waitFor(() => expect(returned()).toMatchObject({ text: 'Like this', attachments: [{ file: picture }] }));
+  expect(screen.texts()).toEqual(['Like this', 'Something went wrong with this turn: No credits']);
+});
+
+it('says when nobody knows what has become of a turn, and shows its answer all the same', async () => {
+  const screen = await open();
+  agent.refusal = new GenerationUnanswered(null);
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(screen.texts()).toEqual(['Hi', expect.stringContaining('may have arrived')]));
+  expect([screen.chat.busy, returned()]).toEqual([false, null]);
+  agent.documents = [gdd(1)];
+  agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Hello', 41)];
+  // The next look of the application, whatever is on the screen.
+  await act(() => takeUpPlanningTurns(services));
+  await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello']));
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
 });
 
 const questions: CurationMessage = {
@@ -128,7 +178,7 @@ const answers = [{ prompt_id: 'danger', selected_ids: ['a'], selected_labels: ['
 
 it('keeps questions that came while nobody looked, and opens them again when their answers were not taken', async () => {
   const first = await open();
-  act(() => first.chat.sendPrompt('Hi'));
+  act(() => void first.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   act(() => agent.last.given.onText?.('Let me '));
   first.leave();
@@ -144,6 +194,7 @@ it('keeps questions that came while nobody looked, and opens them again when the
   await waitFor(() => expect([later.chat.busy, later.texts()]).toEqual([false, ['Hi', 'Which?']]));
   agent.refusal = new Error('Offline');
   act(() => later.chat.submitCuration('q', answers));
+  await waitFor(() => expect(agent.turns).toHaveLength(2));
   expect(agent.last.given).toMatchObject({
     state: { pendingCuration: { interactionId: 'i', workChannelMessageId: 41 } },
     answers: [{ questionId: 'danger', selectedOptionIds: ['a'] }],
@@ -154,6 +205,7 @@ it('keeps questions that came while nobody looked, and opens them again when the
   agent.refusal = null;
   act(() => later.chat.submitCuration('q', answers));
   expect(later.chat.messages[1]).toMatchObject({ answers: { danger: { selectedIds: ['a'] } } });
+  await waitFor(() => expect(agent.turns).toHaveLength(3));
   await later.end({ messages: [said('a', 'Thanks', 43)] });
   expect(later.texts().slice(-2)).toEqual(['Storms', 'Thanks']);
 });
@@ -167,7 +219,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   agent.documents = [gdd(1)];
   const screen = await open();
   await waitFor(() => expect(screen.chat.documents).toEqual([gdd(1)]));
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   const { onDocument } = agent.last.given;
   act(() => {
@@ -183,7 +235,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   // Two turns in quick succession: the list shows the last version alone.
   const entry = (version: number) => ({ version, createdAt: '', downloadUrl: `v${version}`, isCurrent: version === 4 });
   agent.readDocumentMarkdown = async (url = '') => `# ${url}`;
-  act(() => screen.chat.sendPrompt('Faster'));
+  act(() => void screen.chat.sendPrompt('Faster'));
   await waitFor(() => expect(agent.turns).toHaveLength(2));
   agent.documents = [{ ...gdd(4), versions: [1, 2, 3, 4].map(entry) }];
   await screen.end({ messages: [said('b', 'Done twice', 42)] });
@@ -191,22 +243,39 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   expect(disk.texts()['/p/Sky/game-design/GDD__3537_v3.md']).toBe('# v3');
   screen.leave();
 
-  const store = services.chatSessions;
-  const [session] = (await store.load(context))!.sessions;
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
-  await store.save(context, { activeSessionId: session!.id, sessions: [{ ...session!, messages: [prompt] }] });
-  services = { ...services, planningAgent: Object.assign(new ScriptedAgent(), { documents: [gdd(5)] }) };
-  agent = services.planningAgent as ScriptedAgent;
+  agent = Object.assign(new ScriptedAgent(), { documents: [gdd(5)] });
   agent.history = [{ ...prompt, id: 'history_50' }, said('history_51', 'Done', 50)];
+  services = start(await keeping(prompt));
   const later = await open();
   await waitFor(() => expect(later.texts()).toEqual(['More', 'Done']));
   await waitFor(() => expect(files()).toContain('GDD__3537_v5.md'));
 });
 
+it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  screen.leave();
+  const { chatSessions } = services;
+  agent = Object.assign(new ScriptedAgent(), { documents: [gdd(1)] });
+  agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }];
+  services = start(chatSessions);
+  await takeUpPlanningTurns(services);
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] });
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
+  expect(JSON.stringify(await chatSessions.load(context))).toContain('Secret');
+
+  services = start(chatSessions);
+  await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
+  await takeUpPlanningTurns(services);
+  expect(agent.followed).toEqual([41]);
+});
+
 it('shows a prompt once that was kept before the reply came, and waits for its answer', async () => {
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
-  const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages: [prompt] };
-  await services.chatSessions.save(context, { activeSessionId: 's', sessions: [session] });
+  services = start(await keeping(prompt));
   agent.history = [{ ...prompt, id: 'history_41', workChannelMessageId: 41 }];
   const screen = await open();
   await waitFor(() => expect(agent.followed).toEqual([41]));
@@ -220,36 +289,34 @@ it('shows a prompt once that was kept before the reply came, and waits for its a
 
 it('leaves a running turn to the account that began it', async () => {
   const mine = await open();
-  act(() => mine.chat.sendPrompt('Hi'));
+  act(() => void mine.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   mine.leave();
-  const account = SessionStore.getState().accountId;
   SessionStore.getState().setAccount('bob');
   const theirs = await open();
   expect(theirs.chat.busy).toBe(false);
   theirs.leave();
+  agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Secret', 41)];
   await act(async () => agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] }));
   expect(JSON.stringify(await services.chatSessions.load(context))).not.toContain('Secret');
-  SessionStore.getState().setAccount(account);
+  SessionStore.getState().setAccount('ann');
   const back = await open();
   await waitFor(() => expect(back.texts()).toEqual(['Hi', 'Secret']));
 });
 
 it('gives back what the application was closed with before the service got it', async () => {
-  const store = async (...messages: ChatMessage[]) => {
-    const session = { id: 's', title: 'Sky', createdAt: '2026-01-01T00:00:00.000Z', messages };
-    await services.chatSessions.save(context, { activeSessionId: 's', sessions: [session] });
-  };
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
-  await store(prompt);
+  services = start(await keeping(prompt));
   const first = await open();
-  await waitFor(() => expect(first.onUnsent).toHaveBeenCalledExactlyOnceWith('Hi'));
-  expect(first.texts()).toEqual([]);
-  first.leave();
+  await waitFor(() => expect(first.texts()).toEqual([]));
+  expect(returned()).toMatchObject({ text: 'Hi' });
   await waitFor(async () => expect((await services.chatSessions.load(context))?.sessions[0]?.messages).toEqual([]));
+  first.leave();
+  forgetDraft(conversation);
 
-  await store({ ...questions, answers: { danger: { selectedIds: ['a'] } } }, { ...prompt, text: 'Storms' });
+  const answered = { ...questions, answers: { danger: { selectedIds: ['a'] } } };
+  services = start(await keeping(answered, { ...prompt, text: 'Storms' }));
   const second = await open();
   await waitFor(() => expect(second.chat.messages).toEqual([questions]));
-  expect(second.onUnsent).not.toHaveBeenCalled();
+  expect(returned()).toBeNull();
 });

@@ -1,47 +1,34 @@
-// The whole state of one planning conversation: what was said, the turn that runs, and the documents.
-import { useMemo } from 'react';
+// Everything that a screen shows of one planning conversation: what was said, the turn that runs, and the documents.
+import { useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import type { PlanModelSelection } from '../planningAgent';
-import { turnScopeOf } from './planningScope';
-import { runningTurnsOf } from './runningTurn';
+import { planningChatAt } from './planningChats';
 import { usePlanningDocuments } from './usePlanningDocuments';
 import { usePlanningHistory } from './usePlanningHistory';
 import { usePlanningTurns } from './usePlanningTurns';
 
 export function usePlanningChat(
   channelName: string,
-  context: ChatContext | undefined,
+  context: ChatContext,
   onDocumentStart: (id: string) => void,
   selection: PlanModelSelection | undefined,
-  onUnsent: (text: string) => void,
 ) {
-  const { planningAgent } = useServices();
-  const documents = usePlanningDocuments(context, onDocumentStart);
-  const history = usePlanningHistory(channelName, context, () => {
-    // The answer of a turn that runs here is not on its way alone.
-    if (!runningTurnsOf(planningAgent).has(turnScopeOf(context))) void documents.readNewDocuments('unseen');
-  });
-  const { answer, ...turns } = usePlanningTurns({ channelName, context, selection, history, documents, onUnsent });
-
-  const { messages: said, setMessages: _, ...historyState } = history;
-  const messages = useMemo<readonly ChatMessage[]>(() => (answer ? [...said, answer] : said), [said, answer]);
+  const services = useServices();
+  const [chat] = useState(() => planningChatAt(services, { context, channelName }));
+  const { messages: said, ...history } = usePlanningHistory(chat, context);
+  const documents = usePlanningDocuments(chat, context, onDocumentStart);
+  const { answer, notes, ...turns } = usePlanningTurns(chat, selection, history.historyBlocked);
+  const messages = useMemo<readonly ChatMessage[]>(
+    () => (answer ? [...said, answer] : [...said, ...notes]),
+    [said, answer, notes],
+  );
   const files = useMemo(() => said.flatMap((message) => (message.kind === 'files' ? message.files : [])), [said]);
-  return {
-    ...historyState,
-    ...turns,
-    messages,
-    files,
-    documents: documents.documents,
-    writtenDocumentId: documents.writtenDocumentId,
-    documentsLoading: documents.documentsLoading,
-    documentsFetching: documents.documentsFetching,
-    documentsError: documents.documentsError,
-    documentRevision: documents.documentRevision,
-    retryDocuments: documents.retryDocuments,
-    renameDocument: documents.renameDocument,
-    deleteDocument: documents.deleteDocument,
-    readDocumentMarkdown: (url: string) => planningAgent.readDocumentMarkdown(url),
-  };
+  // The service takes files only for a conversation that it has.
+  const takesFiles =
+    history.historyBlocked ||
+    !services.planningAgent.listConversations ||
+    said.some(({ workChannelMessageId }) => workChannelMessageId !== undefined);
+  return { ...history, ...documents, ...turns, messages, files, takesFiles };
 }

@@ -3,7 +3,7 @@ import { DATE_FORMAT_PRESETS, formatDate, translateKey, useTranslation, useUiLan
 import { avatarGradient, sharedAssetPaths } from '../../../ui';
 import { normalizeHistoryOptionKeys } from '../../generation/historyInspector';
 import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
-import { dropdownOptionLabel, translateMediaLabel } from '../../inputs/inputValues';
+import { curationOptionLabel, dropdownOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
 import type { DropdownSpec, MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
 import { MediaResultView } from '../views/MediaResultView';
@@ -100,6 +100,6 @@ function optionsOf({ inputs }: MediaHistoryEntry, { dropdowns }: MediaInputConfi
     const names = normalizeHistoryOptionKeys({ [key]: value });
     const dropdown = dropdowns.find(({ id }) => id in names);
     if (dropdown) return [shown(dropdown, value)];
-    return [{ label: (key.charAt(0).toUpperCase() + key.slice(1)).replaceAll('_', ' '), value }];
+    return [{ label: wordsForKey(key, language), value: curationOptionLabel({ id: key }, value, language) }];
   });
 }

@@ -2,7 +2,7 @@ import '../../workspace-kit/workspaceKit.css';
 import { type ClipboardEvent, type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { formatLocaleNumber, useTranslation, useUiLanguage } from '../../../text';
 import { ImageSlot, PromptTextarea } from '../../../ui';
-import { charsToNextCreditTier, estimateCreditCost } from '../../inputs/creditEstimate';
+import { charsToNextCreditTier } from '../../inputs/creditEstimate';
 import { dropdownOptionLabel, translateMediaLabel } from '../../inputs/inputValues';
 import { MAX_VOICE_SCRIPT_LENGTH } from '../../inputs/voiceScript';
 import { GenerateButton } from '../../workspace-kit/GenerateButton';
@@ -42,7 +42,7 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
   const hasReferences = !referenceRequired || media.referenceCount > 0;
   const isTooLong = maxPromptLength !== undefined && prompt.length > maxPromptLength;
   const isReady = hasReferences && !media.isReadingReferences && prompt.trim() !== '' && !isTooLong;
-  const canGenerate = !busy && !blockedNotice && isReady;
+  const canGenerate = !busy && !media.isAsking && !blockedNotice && isReady;
   const generate = () => {
     if (canGenerate) media.startGenerate();
   };
@@ -51,6 +51,7 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
     if (blockedNotice) return blockedNotice;
     if (!hasReferences) return t('media.needReference');
     if (!prompt.trim()) return t('media.needPrompt');
+    if (media.isAsking) return t('media.chooseOptions');
     if (isTooLong) {
       const max = formatLocaleNumber(maxPromptLength);
       return <span className="text-danger">{t('media.overCharLimit', { max })}</span>;
@@ -204,8 +205,9 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
         )}
         <GenerateButton
           language={language}
-          creditCost={estimateCreditCost(config, dropdownValues, prompt.length)}
+          creditCost={media.creditCost}
           busy={busy}
+          busyLabel={media.isAsking ? t('media.waitingForAnswer') : undefined}
           disabled={!canGenerate}
           hint={busy ? undefined : showHint()}
           onClick={generate}

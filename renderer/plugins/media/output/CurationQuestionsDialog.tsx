@@ -1,16 +1,19 @@
-import { formatValue, translateSourceText, useTranslation, useUiLanguage } from '../../../text';
-import { translateMediaLabel } from '../../inputs/inputValues';
+import { useTranslation, useUiLanguage } from '../../../text';
+import { curationOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
 import type { CurationGroup } from '../../inputs/mediaInputConfig';
+import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
 
 interface CurationQuestionsDialogProps {
   groups: readonly CurationGroup[];
-  busy: boolean;
+  /** Of the generation that follows. */
+  creditCost: number;
   loading: boolean;
   /** The answers that are known already. */
   initial?: Readonly<Record<string, readonly string[]>>;
   requireAll?: boolean;
   allowEmpty?: boolean;
+  blockedReason?: string;
   onCancel(): void;
   onConfirm(answers: Record<string, string[]>): void;
 }
@@ -18,11 +21,12 @@ interface CurationQuestionsDialogProps {
 /** Asks what a prompt leaves open, before anything is paid for. */
 export function CurationQuestionsDialog({
   groups,
-  busy,
+  creditCost,
   loading,
   initial = {},
   requireAll = true,
   allowEmpty = true,
+  blockedReason,
   onCancel,
   onConfirm,
 }: CurationQuestionsDialogProps) {
@@ -32,12 +36,12 @@ export function CurationQuestionsDialog({
   return (
     <IntentQuestionnaire
       title={t('media.chooseOptions')}
-      questions={groups.map(({ id, label, options, allowCustom, display }) => ({
-        id,
-        label: translateMediaLabel(label, language),
-        options,
-        optionLabel: (option) => formatValue(option, language, display),
-        allowCustom,
+      questions={groups.map((group) => ({
+        id: group.id,
+        label: wordsForKey(translateMediaLabel(group.label, language), language),
+        options: group.options,
+        optionLabel: (option) => curationOptionLabel(group, option, language),
+        allowCustom: group.allowCustom,
         showAlways: true,
       }))}
       initial={Object.fromEntries(known)}
@@ -47,9 +51,10 @@ export function CurationQuestionsDialog({
         custom: t('media.custom'),
         missing: t('media.answerAll'),
         cancel: t('common.cancel'),
-        generate: translateSourceText(busy ? '생성 중...' : '생성하기', language),
+        generate: `${t('media.generate')} - ${creditCost}`,
       }}
-      {...{ busy, loading, requireAll, allowEmpty, onCancel }}
+      {...{ loading, requireAll, allowEmpty, blockedReason, onCancel }}
+      confirmContent={<CreditCostLabel creditCost={creditCost}>{t('media.generate')}</CreditCostLabel>}
       onConfirm={(answers) =>
         onConfirm(Object.fromEntries(Object.entries(answers).map(([id, answer]) => [id, [answer]])))
       }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { QueueJob } from '../../../projects/model/queueJob';
 import { useTranslation } from '../../../text';
@@ -19,8 +20,7 @@ interface MediaOutputAreaProps {
   onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
   /** Absent where there is nothing to try again. */
   onRetry?(): void;
-  /** Where it does something else. */
-  retryLabel?: string;
+  retryLabel: ReactNode;
   activeJob?: QueueJob | null;
 }
 
@@ -49,7 +49,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
         loading: t('media.generating'),
         pending: t('media.generating'),
         failed: t('queueStatus.failed'),
-        retry: retryLabel ?? t('projects.retry'),
+        retry: retryLabel,
         empty: t('media.outputEmpty'),
       }}
       {...{ error, onRetry }}

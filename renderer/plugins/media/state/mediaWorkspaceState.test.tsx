@@ -9,6 +9,7 @@ import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStore
 import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
+import type { SpriteCurationRequest } from '../../generation/serviceReplies';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
@@ -38,7 +39,8 @@ const madeOf = (historyEntry: MediaHistoryEntry, kept: Kept = { isKept: true }):
   ...{ outputs: historyEntry.outputs, historyEntry, kept: Promise.resolve(kept) },
 });
 
-function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
+/** The application with a service that answers when the test says so. */
+function startApplication(onServer: MediaHistoryEntry[] = []) {
   const requests: { request: MediaGenerateRequest; ends: ReturnType<typeof gate<MediaGenerateResult>> }[] = [];
   const analyses: { answer(questions: CurationQuestions): void; fail(error: Error): void }[] = [];
   const services = {
@@ -61,6 +63,11 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
     projects: { getById: async () => null },
     queue: { listByProject: async () => [] },
   } as unknown as AppServices;
+  return { services, requests, analyses };
+}
+
+function renderWorkspace(first: string, application = startApplication()) {
+  const { services, ...service } = application;
   const hook = renderHook(
     ({ pluginType }) => {
       const category = pluginType.split('.')[0] as PluginCategory;
@@ -76,7 +83,7 @@ function renderWorkspace(first: string, onServer: MediaHistoryEntry[] = []) {
   const press = async (change: (media: typeof hook.result.current) => unknown) => {
     await act(async () => void change(hook.result.current));
   };
-  return { ...hook, press, requests, analyses };
+  return { ...hook, ...service, press };
 }
 
 it('generates for the plugin that was asked, wherever people are by then', async () => {
@@ -118,7 +125,10 @@ it('pays once, however often and for whatever people press', async () => {
 });
 
 it('shows nothing again that was deleted', async () => {
-  const { result, press } = renderWorkspace('image.artwork', [entry({ id: 'msg_1' }), entry({ id: 'msg_2' })]);
+  const { result, press } = renderWorkspace(
+    'image.artwork',
+    startApplication([entry({ id: 'msg_1' }), entry({ id: 'msg_2' })]),
+  );
   const ids = () => result.current.history.map(({ id }) => id);
   await waitFor(() => expect(ids()).toEqual(['msg_1', 'msg_2']));
   await press((media) => media.deleteHistoryEntry('msg_1'));
@@ -144,45 +154,92 @@ it('says when nobody knows what became of a request, and when its result could n
   const historyEntry = entry({ id: 'msg_41', outputs: [output({ url: 'https://x/b.png' })] });
   const failure = new Error('The disk is full.');
   await press(() => requests[1]?.ends.open(madeOf(historyEntry, { isKept: false, failure, willRetry: false })));
-  await waitFor(() => expect(result.current.unsavedEntryId).toBe('msg_41'));
+  await waitFor(() => expect(result.current.unsaved).toMatchObject({ entryId: 'msg_41', failure }));
 });
 
-it('gives back what was entered when the screen was left or the session had ended, to the same account only', async () => {
+it('gives back what was entered for a plugin, to the same account only, and goes on while people are away', async () => {
   SessionStore.setState({ accountId: 'ann' });
-  const { press, unmount } = renderWorkspace('image.artwork');
+  const application = startApplication();
+  const { press, unmount } = renderWorkspace('image.artwork', application);
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, pictures('hero.png')));
+  await press((media) => media.startGenerate());
   SessionStore.setState({ accountId: null });
   unmount();
   const comeBack = (accountId: string, pluginType = 'image.artwork') => {
     SessionStore.setState({ accountId });
-    const { result, unmount: leave } = renderWorkspace(pluginType);
-    const entered = [result.current.prompt, result.current.references[0]?.fileName];
+    const { result, unmount: leave } = renderWorkspace(pluginType, application);
+    const { prompt, references, busy, history } = result.current;
     leave();
-    return entered;
+    return [prompt, references[0]?.fileName, busy, history.map(({ id }) => id)];
   };
-  expect(comeBack('bob')).toEqual(['', undefined]);
-  expect(comeBack('ann', 'ui_icon.ui_panel')).toEqual(['', undefined]);
-  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
-  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png']);
+  expect(comeBack('bob')).toEqual(['', undefined, false, []]);
+  expect(comeBack('ann', 'ui_icon.ui_panel')).toEqual(['', undefined, false, []]);
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png', true, [expect.stringMatching(/^optimistic_/)]]);
+  const historyEntry = entry({ id: 'msg_40', outputs: [output({ url: 'https://x/a.png' })] });
+  await act(async () => application.requests[0]?.ends.open(madeOf(historyEntry)));
+  expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png', false, ['msg_40']]);
+});
+
+it('tries again what has failed before the last start, with what it was made from', async () => {
+  const { result, press, requests } = renderWorkspace('image.artwork');
+  const inputs = { prompt: 'A lighthouse', referenceCount: 0, dropdowns: { imageDetail: 'photo' }, curation: {} };
+  await press((media) => media.retry(entry({ id: 'msg_40', status: 'failed', inputs })));
+  expect(requests.map(({ request }) => request.inputs)).toMatchObject([
+    { prompt: 'A lighthouse', dropdowns: { imageDetail: 'photo' } },
+  ]);
+
+  await press(() => requests[0]?.ends.open(Promise.reject(new Error('Busy.')) as never));
+  await press((media) => media.setPrompt('A harbour'));
+  await press((media) => media.retry(result.current.history[0]));
+  expect(requests[1]?.request.inputs.prompt).toBe('A harbour');
+  // The first failure is told once.
+  expect(result.current.history).toHaveLength(1);
 });
 
 it('asks what the service wants to know, and tells when it could not be asked', async () => {
   const { result, press, requests, analyses } = renderWorkspace('ui_icon.ui_panel');
   await press((media) => media.setPrompt('A shop window'));
   await press((media) => media.startGenerate());
-  expect([result.current.curationOpen, result.current.curationLoading]).toEqual([true, true]);
+  expect(result.current.run).toMatchObject({ phase: 'asking', isAnalyzing: true });
   await press(() => analyses[0]?.fail(new Error('The service is busy.')));
   await waitFor(() => expect(result.current.error).toBe('The service is busy.'));
-  expect([result.current.curationOpen, requests.length]).toEqual([false, 0]);
+  expect([result.current.run.phase, requests.length]).toEqual(['failed', 0]);
 
   await press((media) => media.startGenerate());
   expect(result.current.error).toBeUndefined();
   const groups = [{ id: 'mood', label: 'Mood', options: ['Calm', 'Wild'], allowCustom: true }];
   await press(() => analyses[1]?.answer({ groups, defaults: { mood: ['Calm'] } }));
-  await waitFor(() => expect(result.current.curationGroups).toEqual(groups));
+  await waitFor(() => expect(result.current.run).toMatchObject({ groups, defaults: { mood: ['Calm'] } }));
+  // The questions have a button of their own.
+  await press((media) => media.startGenerate());
+  expect(result.current.run).toMatchObject({ groups });
   await press((media) => media.confirmGenerate({ mood: ['Wild'] }));
   expect(requests.map(({ request }) => request.inputs.curation)).toEqual([{ mood: ['Wild'] }]);
+});
+
+it('keeps a question of the service until people are back, and takes leaving it for a no', async () => {
+  const { result, rerender, press, requests } = renderWorkspace('sprite.sprite');
+  await press((media) => media.setPrompt('A knight'));
+  await press((media) => media.addReferencesAt(0, pictures('knight.png')));
+  await press((media) => media.startGenerate());
+  rerender({ pluginType: 'image.artwork' });
+  let answers: unknown = 'none yet';
+  const request: SpriteCurationRequest = {
+    ...{ type: 'curation_request', interactionId: 'i1', questions: [], expiresAt: '' },
+  };
+  await act(async () => {
+    void requests[0]?.request.onSpriteCuration?.(request, new AbortController().signal).then((given) => {
+      answers = given;
+    });
+  });
+  expect(result.current.run.phase).toBe('idle');
+
+  rerender({ pluginType: 'sprite.sprite' });
+  expect(result.current.run).toMatchObject({ phase: 'questioned', request });
+  expect(answers).toBe('none yet');
+  await act(async () => rerender({ pluginType: 'image.artwork' }));
+  expect(answers).toBeNull();
 });
 
 it('puts images into the slot that was meant, and the others into free ones', async () => {
@@ -199,6 +256,30 @@ it('puts images into the slot that was meant, and the others into free ones', as
   expect(result.current.referenceCount).toBe(5);
   await press((media) => media.addReferencesAt(0, pictures('broken.png', 'i.png')));
   expect([names()[0], result.current.unreadableFiles]).toEqual(['i.png', ['broken.png']]);
+});
+
+it('takes up the references of the generation that was asked for last, and counts what is missing', async () => {
+  const application = startApplication();
+  const slow = gate<Blob>();
+  const picture = new Blob(['.'], { type: 'image/png' });
+  application.services.remoteAssets = {
+    readArrayBuffer: async () => new ArrayBuffer(0),
+    readBlob: async (url) => {
+      if (url.endsWith('gone')) throw new Error('Gone');
+      return url.endsWith('slow') ? slow.passed : picture;
+    },
+  };
+  const { result, press } = renderWorkspace('image.artwork', application);
+  const madeFrom = (...names: string[]) => {
+    const references = names.map((name) => ({ name, localPath: `https://x/${name}` }));
+    return entry({ inputs: { prompt: names.join(), referenceCount: 1, dropdowns: {}, curation: {}, references } });
+  };
+  await press((media) => media.applyEntryInputs(madeFrom('slow')));
+  await press((media) => media.applyEntryInputs(madeFrom('first', 'gone', 'last')));
+  await press(() => slow.open(picture));
+  await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
+  expect(result.current.references.flatMap((slot) => slot?.fileName ?? [])).toEqual(['first', 'last']);
+  expect([result.current.prompt, result.current.restoreFailureCount]).toEqual(['first,gone,last', 1]);
 });
 
 it('generates nothing without the references that are still being read', async () => {

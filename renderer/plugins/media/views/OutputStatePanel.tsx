@@ -7,7 +7,7 @@ export type OutputState = 'ready' | 'empty' | 'failed' | 'pending' | 'loading';
 
 interface OutputStatePanelProps {
   state: OutputState;
-  labels: Record<'empty' | 'failed' | 'retry' | 'pending' | 'loading', string>;
+  labels: Record<'empty' | 'failed' | 'pending' | 'loading', string> & { retry: ReactNode };
   /** What failed. */
   error?: string;
   onRetry?(): void;

@@ -1,26 +1,24 @@
 import { z } from 'zod';
+import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { takeBreaths } from '../../../core/takeBreaths';
 import type { SetAsideEntries } from '../setAsideStore';
 import { replaceFile } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
 
-/** The entries that can be read, and whether those are all. Throws for a value that is no such list. */
-export function readEntries<T>(
+/** The entries that can be read, and whether those are all. Fails for a value that is no such list. */
+export async function readEntries<T>(
   value: unknown,
   list: SetAsideEntries['list'],
   entry: z.ZodType<T>,
-): { entries: T[]; isWhole: boolean } {
+): Promise<{ entries: T[]; isWhole: boolean }> {
   const stored = z.object({ schemaVersion: z.literal(1), [list]: z.array(z.unknown()) }).parse(value)[
     list
   ] as unknown[];
-  const entries = stored.flatMap((one) => {
-    const { success, data } = entry.safeParse(one);
-    return success ? [data] : [];
-  });
+  const read = await mapInSlices(stored, (one) => entry.safeParse(one));
+  const entries = read.flatMap(({ success, data }) => (success ? [data] : []));
   return { entries, isWhole: entries.length === stored.length };
 }
-
-const LONG_TEXT = 1_000_000;
 
 /**
  * A JSON file that holds a list, such as the project index, the job queue or a plugin's history, and is replaced whole.
@@ -58,9 +56,10 @@ export class StoredList<T> {
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
+    const breathe = takeBreaths();
     const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
-    // Sending it takes as long again: the page draws between the two.
-    if (text.length > LONG_TEXT) await new Promise((next) => setTimeout(next));
+    // Sending a long one takes as long again.
+    await breathe();
     await replaceFile(this.fs, this.path, text);
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);
@@ -69,7 +68,7 @@ export class StoredList<T> {
 
   private async parse(text: string): Promise<T[]> {
     try {
-      const { entries, isWhole } = readEntries(JSON.parse(text), this.list, this.entry);
+      const { entries, isWhole } = await readEntries(JSON.parse(text), this.list, this.entry);
       if (isWhole) return entries;
       console.warn(`Some entries of ${this.path} can't be read.`);
       await this.unreadable.setAside(text);

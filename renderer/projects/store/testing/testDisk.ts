@@ -60,12 +60,8 @@ export class TestDisk extends FaultyFileSystem {
     return super.mkdir(this.allowed(path));
   }
 
-  /** A folder goes file by file, as on a real disk: a removal that is cut off leaves a part of it. */
   override async delete(path: string) {
-    const folder = `${this.allowed(path)}/`;
-    const files = Object.keys(this.texts()).filter((file) => file.startsWith(folder));
-    for (const file of files.sort()) await super.delete(file);
-    return super.delete(path);
+    return super.delete(this.allowed(path));
   }
 
   override async rename(oldPath: string, newPath: string) {

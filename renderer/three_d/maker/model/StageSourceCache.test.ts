@@ -1,23 +1,63 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MockScopedFileSystem } from '../../../core/ports/mockScopedFileSystem';
+import { ModelCopies } from './modelCopies';
 import { StageSourceCache } from './StageSourceCache';
 
-afterEach(() => vi.restoreAllMocks());
-
-it('fetches a model once, and anew after the 3D view could not read it', async () => {
-  let made = 0;
+let made = 0;
+beforeEach(() => {
+  made = 0;
   vi.spyOn(URL, 'createObjectURL').mockImplementation(() => `blob:${++made}`);
   vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+function open(mostBytes?: number) {
   const disk = new MockScopedFileSystem();
   const fetched = vi.spyOn(disk, 'downloadToFile');
-  const cache = new StageSourceCache(disk);
-  const show = () => cache.materialize('https://files.example/robot.glb');
+  const cache = new StageSourceCache(disk, new ModelCopies(disk, mostBytes));
+  const show = (name: string, localPath?: string) =>
+    cache.materialize(`https://files.example/${name}`, { name, localPath });
+  return { disk, fetched, cache, show };
+}
 
-  const { src } = await show();
-  expect(src).toMatch(/^blob:1#\w+_robot\.glb$/);
-  await show();
+it('fetches a model once, and anew after the 3D view could not read it', async () => {
+  const { fetched, cache, show } = open();
+  const { src } = await show('robot.glb');
+  expect(src).toBe('blob:1#robot.glb');
+  await show('robot.glb');
   expect(fetched).toHaveBeenCalledTimes(1);
   await cache.discard(src);
-  await show();
+  await show('robot.glb');
   expect(fetched).toHaveBeenCalledTimes(2);
+});
+
+it('reads a model where it lies in the project, and leaves it there when the 3D view can’t', async () => {
+  const { disk, fetched, cache, show } = open();
+  const own = 'C:\\Sky\\3d\\robot (2).glb';
+  await disk.writeTextFile(own, 'glTF');
+  const { src } = await show('robot.glb', own);
+  expect(fetched).not.toHaveBeenCalled();
+  await show('robot.fbx', own);
+  await show('robot.glb', 'C:\\Sky\\3d\\moved.glb');
+  expect(fetched).toHaveBeenCalledTimes(2);
+
+  await disk.delete('/mock/userData/vault-cache/models');
+  await cache.discard(src);
+  await show('robot.glb', own);
+  expect(fetched).toHaveBeenCalledTimes(3);
+  expect(await disk.exists(own)).toBe(true);
+});
+
+it('keeps the copies within their limit: those go that were needed longest ago', async () => {
+  const { disk, show } = open(100);
+  const folder = `${await disk.vaultCacheDir()}/models`;
+  const copies = async () => (await disk.listDir(folder)).map(({ name }) => name.replace(/^\w+_/, ''));
+  // Of an earlier session.
+  await disk.writeTextFile(`${folder}/1_old.glb`, 'x'.repeat(60));
+  await show('a.glb'); // 43 bytes
+  await vi.waitFor(async () => expect(await copies()).toEqual(['a.glb']));
+  await show('b.glb');
+  await show('a.glb');
+  await show('c.glb');
+  await vi.waitFor(async () => expect(await copies()).toEqual(['a.glb', 'c.glb']));
 });

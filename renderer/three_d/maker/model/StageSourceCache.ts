@@ -1,73 +1,74 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { safeFileName } from '../../../projects/model/files/fileNames';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { offerModel } from '../../viewport/readModels';
-import { lastUrlSegment } from './modelRules';
+import type { ModelCopies } from './modelCopies';
+import { urlExtension } from './modelRules';
 
-/** A short name for a long address, the same on every computer. */
-export function djb2Base36(text: string): string {
-  let hash = 5381;
-  for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0;
-  return hash.toString(36);
-}
+/** A model of the server, and where the project has its file. */
+export type ModelSource = Partial<Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>>;
 
-/** The 3D view takes the format from the name behind "#". */
-const withHint = (url: string, name?: string) => (name ? `${url}#${encodeURIComponent(name)}` : url);
-
-/** Fetches models once, into a folder of the application, and hands them to the 3D view from there. */
+/** Hands models to the 3D view: from the project where they lie there, else from a copy of what the server has. */
 export class StageSourceCache {
-  private readonly stageObjectUrls = new Map<string, string>();
-  /** Which file each object URL was made from. */
-  private readonly files = new Map<string, string>();
+  private readonly stageObjectUrls = new Map<string, { src: string; objectUrl: string }>();
+  /** Which file each object URL was made from: one of the project, or a copy. */
+  private readonly files = new Map<string, { path: string; isCopy: boolean }>();
+  /** Files of the project that the 3D view can't read. */
+  private readonly unreadable = new Set<string>();
 
   constructor(
-    private readonly fs: Pick<
-      ScopedFileSystem,
-      'vaultCacheDir' | 'exists' | 'downloadToFile' | 'readFileBytes' | 'delete'
-    >,
+    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'delete'>,
+    private readonly copies: Pick<ModelCopies, 'read'>,
   ) {}
 
-  async resolve({ id, url, name }: MediaHistoryOutput): Promise<string | null> {
-    if (!url) return null;
-    const key = `${id}:${url}`;
+  async resolve(output: MediaHistoryOutput): Promise<string | null> {
+    if (!output.url) return null;
+    const key = `${output.id}:${output.url}`;
     const known = this.stageObjectUrls.get(key);
-    if (known) return withHint(known, name);
-    const { src, objectUrl } = await this.materialize(url, name);
-    if (objectUrl) this.stageObjectUrls.set(key, objectUrl);
+    if (known) return known.src;
+    const { src, objectUrl } = await this.materialize(output.url, output);
+    if (objectUrl) this.stageObjectUrls.set(key, { src, objectUrl });
     return src;
   }
 
   /** The caller revokes `objectUrl`. */
-  async materialize(url: string, name?: string): Promise<{ src: string; objectUrl: string | null }> {
+  async materialize(
+    url: string,
+    { name, localPath }: ModelSource = {},
+  ): Promise<{ src: string; objectUrl: string | null }> {
     if (!/^https?:/i.test(url)) return { src: url, objectUrl: null };
-    const folder = (await this.fs.vaultCacheDir()).replace(/[\\/]+$/, '');
-    const fileName = `${djb2Base36(url)}_${safeFileName(name || lastUrlSegment(url) || 'model.glb', 'model')}`;
-    const path = `${folder}/models/${fileName}`;
-    if (!(await this.fs.exists(path))) await this.fs.downloadToFile(url, path);
-    const bytes = await this.fs.readFileBytes(path);
+    const own = await this.readOwn(name || url, localPath);
+    const { path, bytes } = own ?? (await this.copies.read(url, name));
     const objectUrl = URL.createObjectURL(new Blob([bytes]));
     offerModel(objectUrl, bytes);
-    this.files.set(objectUrl, path);
-    return { src: withHint(objectUrl, name || fileName), objectUrl };
+    this.files.set(objectUrl, { path, isCopy: !own });
+    // The 3D view takes the format from the name behind "#".
+    return { src: `${objectUrl}#${encodeURIComponent(name || path.replace(/^.*[\\/]/, ''))}`, objectUrl };
   }
 
-  /** The 3D view can't read this source. Its file may have come too early, or broken: the next time it is fetched anew. */
+  /** The 3D view can't read this source. The next time it comes from the server. */
   async discard(src: string): Promise<void> {
-    const [objectUrl = ''] = src.split('#');
-    const path = this.files.get(objectUrl);
-    if (path) await this.fs.delete(path);
+    const file = this.files.get(src.replace(/#.*/, ''));
+    if (file?.isCopy) await this.fs.delete(file.path);
+    else if (file) this.unreadable.add(file.path);
   }
 
   release(outputId: string): void {
-    for (const [key, url] of this.stageObjectUrls) {
+    for (const [key, { objectUrl }] of this.stageObjectUrls) {
       if (!key.startsWith(`${outputId}:`)) continue;
-      URL.revokeObjectURL(url);
+      URL.revokeObjectURL(objectUrl);
       this.stageObjectUrls.delete(key);
     }
   }
 
   dispose(): void {
-    for (const url of this.stageObjectUrls.values()) URL.revokeObjectURL(url);
+    for (const { objectUrl } of this.stageObjectUrls.values()) URL.revokeObjectURL(objectUrl);
     this.stageObjectUrls.clear();
+  }
+
+  /** null where the project has no such file, or only the model in another format. */
+  private async readOwn(name: string, path: string | undefined) {
+    if (!path || this.unreadable.has(path) || urlExtension(path) !== urlExtension(name)) return null;
+    const bytes = await this.fs.readFileBytes(path).catch(() => null);
+    return bytes && { path, bytes };
   }
 }

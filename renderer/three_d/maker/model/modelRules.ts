@@ -3,7 +3,7 @@
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 
-export type AssetState = 'static' | 'rigged' | 'animated';
+type AssetState = 'static' | 'rigged' | 'animated';
 export type Topology = 'triangle' | 'quad' | 'lowpoly';
 
 export const THREE_D_EXPORT_FORMATS = ['glb', 'gltf', 'fbx', 'obj', 'stl', 'usdz', '3mf'] as const;
@@ -93,7 +93,7 @@ export function parseThreeDMessageId(entryId: string): number | null {
   return digits === undefined ? null : Number(digits);
 }
 
-export interface LatestModel {
+interface LatestModel {
   url: string;
   name: string;
   entryId: string;

@@ -26,7 +26,7 @@ export interface HistoryRefresh {
   serverResults: ServerResults;
 }
 
-export function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerResults {
+function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerResults {
   const results = new Map<number, ThreeDServerResult>();
   for (const { id, status, content } of items) {
     if (id <= 0 || (results.get(id)?.status === 'completed' && status !== 'completed')) continue;
@@ -43,7 +43,7 @@ const noInputs = (prompt: string) => ({ prompt, referenceCount: 0, dropdowns: {}
 const errorText = (error: ThreeDHistoryContent['error']) => (typeof error === 'string' ? error : error?.message);
 
 /** Newest first. Local entries only lend the paths of their files. */
-export function serverItemsToEntries(
+function serverItemsToEntries(
   items: readonly ThreeDHistoryItem[],
   localEntries: readonly MediaHistoryEntry[],
 ): MediaHistoryEntry[] {

@@ -2,13 +2,14 @@ import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
 import { explainFailure, type Unsaved } from '../../../plugins/generation/explainFailure';
+import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
 
-export type ThreeDRun =
+type ThreeDRun =
   | { phase: 'idle' }
   /** `text` says what is being done. */
   | { phase: 'running'; text: string }
@@ -19,8 +20,8 @@ interface ThreeDWorkState {
   run: ThreeDRun;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** The last result that could not be saved, until the next job. */
-  unsaved: Unsaved | null;
+  /** The last model that could not be saved, until the next job. */
+  unsaved: (Unsaved & { entryId: string }) | null;
 }
 
 interface ThreeDJob {
@@ -31,7 +32,7 @@ interface ThreeDJob {
 }
 
 /** The jobs of one 3D plugin, one at a time. They go on while people are elsewhere. */
-export class ThreeDWork {
+class ThreeDWork {
   readonly state = createStore<ThreeDWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
 
   /** null for a job that was refused because another one runs, and for one that has failed. */
@@ -41,7 +42,9 @@ export class ThreeDWork {
     let pending: MediaHistoryEntry = {
       ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost: 0 },
     };
-    this.state.setState({ run: { phase: 'running', text }, unsaved: null });
+    this.state.setState(({ entries }) => ({
+      ...{ run: { phase: 'running', text }, entries: withoutRefused(entries), unsaved: null },
+    }));
     this.list(pending);
     try {
       const { kept, ...result } = await request((messageId) => {
@@ -51,8 +54,9 @@ export class ThreeDWork {
       });
       this.list(result.entry, pending.id);
       this.state.setState({ run: { phase: 'made', hasFile: result.resultUrl !== null } });
+      const { entry } = result;
       void kept.then((outcome) => {
-        if (!outcome.isKept) this.state.setState({ unsaved: outcome });
+        if (entry && !outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry.id } });
       });
       return { ...result, kept };
     } catch (failure) {
@@ -78,10 +82,8 @@ export class ThreeDWork {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** The entry comes first, in place of another one. */
-  private list(entry: MediaHistoryEntry | null, replaced = entry?.id): void {
-    const others = this.state.getState().entries.filter(({ id }) => id !== replaced && id !== entry?.id);
-    this.state.setState({ entries: entry ? [entry, ...others] : others });
+  private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
+    this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
 }
 

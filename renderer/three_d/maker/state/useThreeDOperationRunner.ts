@@ -54,7 +54,8 @@ export function useThreeDOperationRunner(context: GenerationContext, repository:
   const tellStatus = (): { text: string; failed: boolean } | null => {
     if (run.phase === 'running') return { text: text(run.text), failed: false };
     if (run.phase === 'failed') return { text: text(explainFailure(run.failure)), failed: true };
-    if (unsaved) return { text: explainUnsaved(unsaved), failed: true };
+    const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
+    if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), failed: true };
     if (run.phase === 'idle') return null;
     const ended = historyError?.afterJob ? HISTORY_LATE : run.hasFile ? RECORDED : NO_FILE;
     return { text: text(ended), failed: false };

@@ -10,6 +10,7 @@ import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPl
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
+import { ModelCopies } from '../model/modelCopies';
 import {
   animationResultUrl,
   downloadAssetState,
@@ -125,12 +126,16 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     null;
   const namedOutput = entries.flatMap(modelsOf).find(({ url }) => url === viewerUrl);
   const animationName = selectedAnimationId && `${selectedAnimationId.replace(/[^\w.-]+/g, '_')}.glb`;
-  const cache = useMemo(() => new StageSourceCache(scopedFs), [scopedFs]);
-  useEffect(() => () => cache.dispose(), [cache]);
+  const copies = useMemo(() => new ModelCopies(scopedFs), [scopedFs]);
+  const cache = useMemo(() => new StageSourceCache(scopedFs, copies), [scopedFs, copies]);
+  useEffect(() => {
+    void copies.makeRoom();
+    return () => cache.dispose();
+  }, [cache, copies]);
   const { viewerSrc, renewViewer } = useViewerSource(
     cache,
     viewerUrl,
-    namedOutput?.name ?? (animationName || undefined),
+    namedOutput ?? { name: animationName || undefined },
   );
   const [viewerFailure, setViewerFailure] = useState<string | null>(null);
   const discardSource = (src: string) =>

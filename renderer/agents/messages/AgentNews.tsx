@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useUiText } from '../../text';
+import type { ChatMessage } from '../sessions/chatMessage';
+
+interface AgentNewsProps {
+  /** Of one conversation: give another one an element of its own. */
+  messages: readonly ChatMessage[];
+  /** The agent is at work. */
+  busy: boolean;
+}
+
+/** What the agent has come to, in one sentence. */
+function newsOf(message: ChatMessage | undefined): string {
+  if (message?.role !== 'assistant') return '';
+  if (message.kind === 'curation' || message.kind === 'choices') return 'The agent has a question.';
+  const { turnState } = message.kind === 'text' ? message : {};
+  // People know what they have ended themselves.
+  if (turnState === 'cancelled') return '';
+  return turnState === 'failed' ? 'The agent could not answer.' : 'The agent has answered.';
+}
+
+/** Tells those who can't see it that the agent's turn has ended. The answer itself is theirs to read. */
+export function AgentNews({ messages, busy }: AgentNewsProps) {
+  const text = useUiText();
+  const [told, setTold] = useState({ busy, news: '' });
+  if (told.busy !== busy) setTold({ busy, news: busy ? '' : newsOf(messages.at(-1)) });
+  return (
+    <p role="status" className="sr-only">
+      {text(told.news)}
+    </p>
+  );
+}

@@ -1,0 +1,107 @@
+import { createStore, type StoreApi } from 'zustand';
+import type { ChatMessage } from '../../sessions/chatMessage';
+import { mergePlanningMessages } from './mergePlanningMessages';
+import type { ConversationParts } from './planningChat';
+import { activeSessionOf, planningSessions } from './planningScope';
+import { withMissingTurns } from './withMissingTurns';
+
+const SAVE_AGAIN_MS = 15_000;
+
+type SaidMessages = { messages: readonly ChatMessage[] } & (
+  | { phase: 'reading' | 'ready' }
+  /** The project's copy can't be read now. */
+  | { phase: 'failed'; error: Error }
+);
+
+/** What was said in a conversation: the project's copy, joined with what the service has of it. */
+export class ConversationMessages {
+  readonly state: StoreApi<SaidMessages>;
+  /** Counts what was said here: a history that was asked for before knows nothing of it. */
+  edits = 0;
+  private createdAt = new Date().toISOString();
+  private isStored = false;
+  private writing: Promise<unknown> = Promise.resolve();
+  /** A write that hasn't begun, and so takes along whatever is said until then. */
+  private nextWrite: Promise<boolean> | null = null;
+  private later: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly parts: ConversationParts) {
+    const messages = parts.agent.createInitialMessages(parts.channelName);
+    this.state = createStore<SaidMessages>(() => ({ phase: 'reading', messages }));
+  }
+
+  get isReady(): boolean {
+    return this.state.getState().phase === 'ready';
+  }
+
+  get all(): readonly ChatMessage[] {
+    return this.state.getState().messages;
+  }
+
+  async read(): Promise<void> {
+    const { messages } = this.state.getState();
+    this.state.setState({ phase: 'reading', messages }, true);
+    try {
+      const session = activeSessionOf(await this.parts.chatSessions.load(this.parts.context));
+      this.isStored = session !== undefined;
+      this.createdAt = session?.createdAt ?? this.createdAt;
+      this.state.setState({ phase: 'ready', messages: session?.messages ?? messages }, true);
+    } catch (error) {
+      this.state.setState({ phase: 'failed', messages, error: error as Error }, true);
+    }
+  }
+
+  change(change: (messages: readonly ChatMessage[]) => ChatMessage[]): void {
+    this.edits += 1;
+    this.state.setState({ messages: change(this.all) });
+    void this.save();
+  }
+
+  /** Takes the service's copies. Answers whether one of them answers what had no answer here. */
+  join(history: readonly ChatMessage[]): boolean {
+    const shown = withMissingTurns(this.all, history);
+    this.state.setState({ messages: mergePlanningMessages(shown, history) });
+    return hasAnswerFor(shown, history);
+  }
+
+  /** Answers whether the disk has all that was said so far. */
+  save(): Promise<boolean> {
+    this.nextWrite ??= this.writing.then(() => {
+      this.nextWrite = null;
+      const write = this.write();
+      this.writing = write;
+      return write;
+    });
+    return this.nextWrite;
+  }
+
+  private saveLater(): void {
+    this.later ??= setTimeout(() => {
+      this.later = undefined;
+      void this.save();
+    }, SAVE_AGAIN_MS);
+  }
+
+  private async write(): Promise<boolean> {
+    const { chatSessions, context, channelName: title, account } = this.parts;
+    const messages = [...this.all];
+    // Another account may have the project now.
+    if (!account.isCurrent()) return false;
+    if (!this.isStored && !messages.some(({ role }) => role === 'user')) return true;
+    const sessions = planningSessions(context, { title, createdAt: this.createdAt, messages });
+    const isSaved = await chatSessions.save(context, sessions).catch(() => false);
+    this.isStored ||= isSaved;
+    if (!isSaved) this.saveLater();
+    return isSaved;
+  }
+}
+
+function hasAnswerFor(shown: readonly ChatMessage[], history: readonly ChatMessage[]): boolean {
+  const turnsOf = (messages: readonly ChatMessage[], wanted: ChatMessage['role']) =>
+    new Set(
+      messages.flatMap(({ role, workChannelMessageId }) => (role === wanted ? (workChannelMessageId ?? []) : [])),
+    );
+  const answered = turnsOf(shown, 'assistant');
+  const answers = turnsOf(history, 'assistant');
+  return [...turnsOf(shown, 'user')].some((turn) => !answered.has(turn) && answers.has(turn));
+}

@@ -1,0 +1,210 @@
+import { createStore } from 'zustand';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
+import { getCurrentLanguage, translateUiText } from '../../../text';
+import { failureText } from '../../../ui';
+import { giveBack } from '../../composer/keptDrafts';
+import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
+import { chatScopeKey } from '../../sessions/chatSession';
+import { type PlanningState, type PlanTurn, PlanTurnFailed, type PlanTurnResult } from '../planningAgent';
+import type { ConversationDocuments } from './conversationDocuments';
+import type { ConversationMessages } from './conversationMessages';
+import { newMessageId } from './messageIds';
+import { OncePerFrame } from './oncePerFrame';
+import type { ConversationParts } from './planningChat';
+import { agentMessage, missingIn, takenBack, withTurnId } from './turnMessages';
+
+export type PlanTurnState =
+  | { phase: 'idle' }
+  /** `answer`: as far as it is written. */
+  | { phase: 'running'; answer: AssistantTextMessage | null }
+  /** Nobody knows what has become of it. Should an answer come after all, it takes the place of the notes. */
+  | { phase: 'unconfirmed'; notes: readonly ChatMessage[]; turnId: number | undefined };
+
+export interface PlanDraft {
+  text: string;
+  files: readonly File[];
+}
+
+/** Something that was said to the agent. */
+export interface SaidTurn {
+  messageId: string;
+  /** The questions that it answers. */
+  questionsId?: string;
+  /** What was written for it. */
+  draft?: PlanDraft;
+  /** It was said elsewhere, or before the application was closed. */
+  isTakenUp?: boolean;
+  /** null: the service has never got it. */
+  start(turn: PlanTurn): Promise<PlanTurnResult | null>;
+}
+
+interface Run {
+  said: SaidTurn;
+  answerId: string;
+  /** What the agent has written so far. */
+  text: string;
+  /** The number of what was said, once the service has taken it. */
+  turnId?: number;
+}
+
+interface TurnsParts extends ConversationParts {
+  messages: ConversationMessages;
+  documents: ConversationDocuments;
+}
+
+/** Carries the turns of a conversation to their ends, one at a time. */
+export class PlanTurns {
+  readonly state = createStore<PlanTurnState>(() => ({ phase: 'idle' }));
+  private planning: PlanningState;
+  private run: Run | null = null;
+  private settling = 0;
+  private readonly drawing = new OncePerFrame(() => this.showAnswer());
+
+  constructor(private readonly parts: TurnsParts) {
+    this.planning = parts.agent.createInitialState();
+  }
+
+  get isRunning(): boolean {
+    return this.run !== null;
+  }
+
+  async carry(said: SaidTurn): Promise<void> {
+    const { account, journal, messages, documents, context, channelName } = this.parts;
+    const run: Run = { said, answerId: newMessageId(), text: '' };
+    this.run = run;
+    this.state.setState({ phase: 'running', answer: null }, true);
+    documents.beginTurn(!said.isTakenUp);
+    try {
+      if (!said.isTakenUp) {
+        // What the next start needs to go on.
+        const turn = { accountId: account.accountId, context, channelName, sentAt: Date.now() };
+        await Promise.all([messages.save(), journal.add(turn)]);
+        if (!account.isCurrent()) return;
+      }
+      const result = await said.start(this.turnOf(run));
+      if (!account.isCurrent()) return;
+      if (result) this.succeed(run, result);
+      else this.takeBack(said);
+    } catch (error) {
+      if (!account.isCurrent() || !this.fail(run, error)) return;
+    }
+    await this.settle();
+  }
+
+  get isSettling(): boolean {
+    return this.settling > 0;
+  }
+
+  /**
+   * Only now a turn has succeeded: the project has its answer, and what the agent has written. What it doesn't take is
+   * tried again later.
+   */
+  async settle(): Promise<void> {
+    this.settling += 1;
+    await this.keepInProject().finally(() => {
+      this.settling -= 1;
+    });
+  }
+
+  private async keepInProject(): Promise<void> {
+    const { account, agent, journal, messages, documents, context } = this.parts;
+    const isKept = await messages.save();
+    // Another turn has begun, and does the rest at its end.
+    if (this.run || !account.isCurrent()) return;
+    // The offline agent keeps nothing that could be read again.
+    const isSaved = !agent.listConversations || (await documents.saveNew());
+    if (isKept && isSaved && !this.run && account.isCurrent()) await journal.remove(account.accountId, context);
+  }
+
+  /** Whether nobody could say what had become of the message with this number. */
+  doubts(turnId: number | undefined): boolean {
+    const state = this.state.getState();
+    return state.phase === 'unconfirmed' && state.turnId === turnId;
+  }
+
+  /** An answer has come after all. */
+  clearDoubt(): void {
+    if (!this.run) this.state.setState({ phase: 'idle' }, true);
+  }
+
+  private turnOf(run: Run): PlanTurn {
+    const { messages, documents, context, channelName } = this.parts;
+    return {
+      channelName,
+      context,
+      state: this.planning,
+      lastTurnId: Math.max(0, ...messages.all.map(({ workChannelMessageId = 0 }) => workChannelMessageId)),
+      onAccepted: (turnId) => {
+        run.turnId = turnId;
+        messages.change((all) => withTurnId(all, run.said.messageId, turnId));
+      },
+      onText: (text) => {
+        run.text += text;
+        this.drawing.soon();
+      },
+      onDocument: (event) => documents.hear(event),
+    };
+  }
+
+  private showAnswer(): void {
+    if (!this.run) return;
+    const { answerId, text, turnId } = this.run;
+    this.state.setState({ phase: 'running', answer: agentMessage(answerId, text, turnId) }, true);
+  }
+
+  private end(state: PlanTurnState): void {
+    this.drawing.cancel();
+    this.run = null;
+    this.state.setState(state, true);
+  }
+
+  private succeed(run: Run, result: PlanTurnResult): void {
+    const { messages, documents } = this.parts;
+    const { state, workChannelMessageId: turnId = run.turnId } = result;
+    this.planning = state;
+    this.end({ phase: 'idle' });
+    messages.change((all) => [...withTurnId(all, run.said.messageId, turnId), ...missingIn(all, result.messages)]);
+    // With questions the agent may be in the middle of a document.
+    if (!state.pendingCuration) documents.endTurn();
+    if (result.documents) void documents.take(result.documents);
+  }
+
+  /** Answers whether the turn is over: it can be that nobody knows. */
+  private fail({ said, answerId, text, turnId }: Run, error: unknown): boolean {
+    const { messages, documents } = this.parts;
+    const isRefused = turnId === undefined && !said.isTakenUp && !(error instanceof GenerationUnanswered);
+    const written = text ? [agentMessage(answerId, text, turnId)] : [];
+    // Without a number: nothing that the service has of the turn takes its place.
+    const note = { ...agentMessage(newMessageId(), describeFailure(error)), turnState: 'failed' as const };
+    documents.endTurn();
+    if (!isRefused && !(error instanceof PlanTurnFailed)) {
+      this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
+      return false;
+    }
+    this.end({ phase: 'idle' });
+    messages.change((all) => {
+      // The service has not seen the answers: they stand in their form again, and can be sent from there.
+      const kept = isRefused && said.questionsId ? takenBack(all, said.messageId, said.questionsId) : all;
+      return [...kept, ...missingIn(all, written), note];
+    });
+    if (isRefused && said.draft) giveBack(chatScopeKey(this.parts.context), said.draft);
+    return true;
+  }
+
+  /** The application was closed before the service got it. */
+  private takeBack({ messageId, questionsId }: SaidTurn): void {
+    const { messages, documents, context } = this.parts;
+    const said = messages.all.find(({ id }) => id === messageId);
+    documents.endTurn();
+    this.end({ phase: 'idle' });
+    const isBack =
+      questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [] }));
+    if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
+  }
+}
+
+function describeFailure(error: unknown): string {
+  const failed = translateUiText('Something went wrong with this turn', getCurrentLanguage());
+  const reason = failureText(error, '');
+  return reason ? `${failed}: ${reason}` : `${failed}.`;
+}

@@ -1,0 +1,17 @@
+// The code folders and layouts of this start of the application. They come with the workbench, and go on when it has gone.
+import { AccountPlaces } from '../../core/accountPlaces';
+import type { AppServices } from '../../core/services';
+import type { CodeFolder, CodeWorkspaceScope } from '../model/codeServices';
+import { OpenCodeFolder } from './openCodeFolder';
+import { WorkbenchLayout } from './workbenchLayout';
+
+export const codeFolders = new AccountPlaces<{ place: CodeFolder; services: AppServices }, OpenCodeFolder>(
+  ({ place: { projectId, pluginType, rootPath } }) => JSON.stringify([projectId, pluginType, rootPath]),
+  ({ place, services }) => new OpenCodeFolder(place, services),
+);
+
+/** One for each workbench, whichever folder it shows. */
+export const codeLayouts = new AccountPlaces<{ scope: CodeWorkspaceScope; services: AppServices }, WorkbenchLayout>(
+  ({ scope: { projectId, pluginType } }) => JSON.stringify([projectId, pluginType]),
+  ({ scope, services }) => new WorkbenchLayout(services.codeWorkspaceState, scope),
+);

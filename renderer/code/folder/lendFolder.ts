@@ -1,0 +1,59 @@
+import type { LentWorkbench } from '../chat/codeChat';
+import { findExplorerNode } from '../explorer/explorerTree';
+import { codeFilePath, relativeCodePath } from '../model/codePaths';
+import type { CodeGraph } from '../model/codeServices';
+import { engineProfileOf } from '../model/engineProfile';
+import { applyAgentPatch, unsavedTexts } from '../patches/applyAgentPatch';
+import { AgentSources } from './agentSources';
+import { freeFileName } from './freeFileName';
+import type { OpenCodeFolder } from './openCodeFolder';
+
+const SCAFFOLD_FOLDERS: Readonly<Record<string, string>> = { cs: 'Assets/Scripts', gd: 'scripts' };
+
+/** What the code chat may do with an open folder. */
+export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWorkbench {
+  const { place, rootPath, fs, tree, texts, prepareRoot } = folder;
+  const sources = new AgentSources(folder);
+  return {
+    files: folder.onDisk
+      ? {
+          prepareRoot,
+          reloadTree: () => tree.reload({ silent: true }),
+          applyPatch: (patch, beforeWriting) =>
+            applyAgentPatch(
+              { folder: place, fs, texts, codeGraph, askAboutUnsaved: (files) => folder.patching.ask(files) },
+              patch,
+              beforeWriting,
+            ),
+          buildCodeGraph: () => {
+            const openPaths = texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);
+            return codeGraph.build({ ...place, overlays: unsavedTexts(rootPath, texts), openPaths });
+          },
+          resolveCodeQueries: (...query) => sources.resolveQueries(...query),
+        }
+      : null,
+    writeFile: (fileName, content) => writeScaffold(folder, fileName, content),
+  };
+}
+
+/** Of the offline agent, whose names come from what people wrote. */
+async function writeScaffold(folder: OpenCodeFolder, fileName: string, content: string): Promise<void> {
+  const { tree, texts, fs, rootPath } = folder;
+  const place = SCAFFOLD_FOLDERS[engineProfileOf(folder.place.pluginType).ext] ?? 'src';
+  if (!folder.onDisk) {
+    const parent = findExplorerNode(tree.tree, 'dir_scripts') ?? tree.tree;
+    const name = freeFileName(fileName, parent.children?.map((child) => child.name) ?? []);
+    const node = { id: `agent_${Date.now().toString(36)}`, name, kind: 'file' as const, content };
+    tree.put(node, parent.id);
+    return texts.open(node);
+  }
+  const parent = codeFilePath(rootPath, place);
+  const taken = await fs.listDir(parent).catch(() => []);
+  const name = freeFileName(
+    fileName,
+    taken.map((entry) => entry.name),
+  );
+  const id = codeFilePath(rootPath, `${place}/${name}`);
+  texts.begin({ id, name }, content);
+  await texts.save(id);
+}

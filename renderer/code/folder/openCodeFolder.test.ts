@@ -1,0 +1,205 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
+import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
+import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
+import { memoryUnsavedWork, type UnsavedWork } from '../../core/ports/unsavedWork';
+import type { AppServices } from '../../core/services';
+import { installFakeBridge } from '../../core/testing/fakeBridge';
+import { gate } from '../../core/testing/gate';
+import { UnsavedCopy } from '../../core/unsavedCopy';
+import { createProject } from '../../projects/model/project';
+import { findExplorerNode } from '../explorer/explorerTree';
+import type { CodeWorkspaceState } from '../model/codeWorkspaceState';
+import { MemoryCodeWorkspaceState } from '../services/memoryCodeWorkspaceState';
+import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { lendFolder } from './lendFolder';
+import { OpenCodeFolder } from './openCodeFolder';
+import { WorkbenchLayout } from './workbenchLayout';
+
+const place = { projectId: 'p', pluginType: 'code.godot', rootPath: '/game' };
+const project = { ...createProject({ name: 'Sky' }), codeSourceRoots: { 'code.godot': '/game' } };
+
+let fs: MemoryExplorerFileSystem;
+let scopedFs: MockScopedFileSystem;
+let states: MemoryCodeWorkspaceState;
+let unsavedWork: UnsavedWork;
+const codeGraph = { invalidate: async () => {}, isCurrent: async () => true, build: vi.fn() };
+beforeEach(async () => {
+  installFakeBridge();
+  states = new MemoryCodeWorkspaceState();
+  unsavedWork = memoryUnsavedWork();
+  fs = new MemoryExplorerFileSystem('/game');
+  scopedFs = new MockScopedFileSystem();
+  await scopedFs.mkdir('/game');
+  for (const path of ['/game', '/game/lib']) await fs.mkdir(path);
+});
+
+/** The workbench as it is when somebody comes back to it after a restart. */
+async function openFolder(texts: Record<string, string> = {}) {
+  for (const [name, text] of Object.entries(texts)) await fs.writeFile(`/game/${name}`, text);
+  const languageServer = { startSession: async () => ({ started: false }), stopSession: async () => {} };
+  const projects = { getById: async () => project };
+  const machine = { projects, scopedFs, codeGraph, languageServer, unsavedWork, fileSystemForRoot: () => fs };
+  const folder = new OpenCodeFolder(place, machine as unknown as AppServices);
+  const layout = new WorkbenchLayout(states, place);
+  const leave = folder.show(layout);
+  await vi.waitFor(() => expect(folder.tree.state.getState().phase).not.toBe('loading'));
+  const node = (path: string) => findExplorerNode(folder.tree.tree, `/game/${path}`)!;
+  for (const name of Object.keys(texts)) await folder.open(node(name));
+  const { applyPatch } = lendFolder(folder, codeGraph).files!;
+  return {
+    ...{ folder, layout, leave, node, applyPatch, texts: folder.texts },
+    type: (name: string, text: string) => folder.texts.change(`/game/${name}`, text),
+    text: (name: string) => folder.texts.find(`/game/${name}`),
+    said: () => [...folder.failures.state.getState().values()],
+  };
+}
+
+const keptWork = async () => {
+  const copy = new UnsavedCopy(unsavedWork, { projectId: 'p', editor: 'code:code.godot:/game' }, () => null);
+  return JSON.stringify(await copy.read());
+};
+
+describe('a code folder', () => {
+  it('moves the texts with their files, also those that the tree does not know', async () => {
+    const { folder, node, type, text } = await openFolder({ 'lib/a.gd': 'a' });
+    type('lib/a.gd', 'edited');
+    await folder.rename({ ...node('lib'), children: [] }, 'core');
+    expect(text('core/a.gd')).toMatchObject({ content: 'edited', savedContent: 'a' });
+    await folder.save('/game/core/a.gd');
+    expect([await fs.readFile('/game/core/a.gd'), await fs.exists('/game/lib/a.gd')]).toEqual(['edited', false]);
+  });
+
+  it('writes nothing under an old name while a file is renamed', async () => {
+    const { folder, node, type, text } = await openFolder({ 'a.gd': 'a' });
+    const rename = fs.renameEntry.bind(fs);
+    const held = gate();
+    fs.renameEntry = async (from, to) => {
+      await rename(from, to);
+      await held.passed;
+    };
+    const renaming = folder.rename(node('a.gd'), 'b.gd');
+    type('a.gd', 'edited');
+    const saving = folder.save('/game/a.gd');
+    held.open();
+    await Promise.all([renaming, saving]);
+    expect([await fs.readFile('/game/b.gd'), await fs.exists('/game/a.gd')]).toEqual(['edited', false]);
+    expect(text('b.gd')?.savedContent).toBe('edited');
+  });
+
+  it('gives no edits up for a file that takes the place of theirs', async () => {
+    const { folder, node, type, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    type('a.gd', 'only here');
+    await fs.delete('/game/a.gd');
+    await folder.refresh();
+    await folder.rename(node('b.gd'), 'a.gd');
+    expect(text('a.gd')).toMatchObject({ content: 'only here', savedContent: 'a' });
+  });
+
+  it('says that it is gone, and keeps its tree and what is unsaved until it is back', async () => {
+    const { folder, type, text, said } = await openFolder({ 'a.gd': 'a' });
+    type('a.gd', 'edited');
+    await scopedFs.delete('/game');
+    await folder.save('/game/a.gd');
+    await folder.refresh().catch(() => {});
+    expect(said()).toEqual(Array(2).fill('Working directory not available: /game'));
+    expect([folder.tree.tree.children?.length, text('a.gd')?.savedContent]).toEqual([2, 'a']);
+
+    await scopedFs.mkdir('/game');
+    await folder.save('/game/a.gd');
+    await folder.refresh();
+    expect([said(), await fs.readFile('/game/a.gd')]).toEqual([[], 'edited']);
+  });
+
+  it('says why a file can’t be opened until one can', async () => {
+    const { folder, said } = await openFolder({ 'a.gd': 'a' });
+    const readBytes = fs.readBytes.bind(fs);
+    fs.readBytes = () => Promise.reject(new Error('EBUSY'));
+    folder.texts.close(['/game/a.gd']);
+    await folder.openPath('a.gd');
+    expect(said()).toEqual(['EBUSY']);
+    fs.readBytes = readBytes;
+    await folder.openPath('a.gd');
+    expect([said(), folder.texts.state.getState().activeId]).toEqual([[], '/game/a.gd']);
+  });
+
+  it('comes back with its tabs and with what was left unsaved, also where the files have changed or gone', async () => {
+    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b', 'lib/c.gd': 'c', 'gone.gd': 'x', 'saved.gd': '' });
+    first.type('a.gd', 'a, edited');
+    first.type('saved.gd', 'saved');
+    first.type('gone.gd', 'x, edited');
+    await vi.waitFor(async () => expect(await keptWork()).toContain('gone.gd'), 5000);
+    await first.layout.flush();
+    await fs.writeFile('/game/a.gd', 'by another program');
+    // Just before the end.
+    await fs.writeFile('/game/saved.gd', 'saved');
+    for (const name of ['gone.gd', 'lib/c.gd']) await fs.delete(`/game/${name}`);
+
+    const { texts, folder, text } = await openFolder();
+    await vi.waitFor(() => expect(texts.all()).toHaveLength(4));
+    expect(texts.all().map(({ name }) => name)).toEqual(['a.gd', 'b.gd', 'gone.gd', 'saved.gd']);
+    expect(text('saved.gd')?.savedContent).toBe('saved');
+    expect(text('a.gd')).toMatchObject({ content: 'a, edited', savedContent: 'a' });
+    expect(text('gone.gd')).toMatchObject({ content: 'x, edited', savedContent: 'x' });
+    const asked = vi.spyOn(folder.overwriting, 'ask');
+    await folder.save('/game/a.gd');
+    await folder.save('/game/gone.gd');
+    expect(asked).toHaveBeenCalledOnce();
+    expect(await fs.readFile('/game/gone.gd')).toBe('x, edited');
+
+    // People have answered what becomes of the rest.
+    texts.discardAll();
+    await vi.waitFor(async () => expect(await keptWork()).toBe('null'), 5000);
+  });
+
+  it('asks before it is left with unsaved texts, and forgets no tab that another folder has', async () => {
+    const { layout, leave, type, texts } = await openFolder({ 'a.gd': 'a' });
+    type('a.gd', 'edited');
+    expect(useCodeEditorGuard.getState().handlers?.getDirtyNames()).toEqual(['a.gd']);
+    leave();
+    expect(useCodeEditorGuard.getState().handlers).toBeNull();
+    texts.close(['/game/a.gd']);
+    await layout.flush();
+    expect((await states.load(place)) as CodeWorkspaceState).toMatchObject({ openFileIds: ['/game/a.gd'] });
+  });
+});
+const patchOf = (path: string, removed: string, added: string): AgentPatch => {
+  const unifiedDiff = `--- a/${path}\n+++ b/${path}\n@@ -1,1 +1,1 @@\n-${removed}\n+${added}\n`;
+  return { baseGraphVersion: 1, validation: [], changes: [{ path, operation: 'modify', reason: '', unifiedDiff }] };
+};
+
+describe('a patch', () => {
+  it.each([
+    ['beside it', 'old\nend\ntyped\n', { content: 'new\nend\ntyped\n', savedContent: 'new\nend\n' }],
+    // The next save asks which of the two shall stay.
+    ['in the same place', 'typed\nend\n', { content: 'typed\nend\n', savedContent: 'old\nend\n' }],
+  ])('keeps what is typed %s while its files are written', async (_, typed, expected) => {
+    const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\nend\n' });
+    const write = fs.writeFile.bind(fs);
+    const [writing, held] = [gate(), gate()];
+    fs.writeFile = async (path, text) => {
+      writing.open();
+      await held.passed;
+      return write(path, text);
+    };
+    const applying = applyPatch(patchOf('a.gd', 'old', 'new'));
+    await writing.passed;
+    type('a.gd', typed);
+    held.open();
+    await applying;
+    expect(await fs.readFile('/game/a.gd')).toBe('new\nend\n');
+    expect(text('a.gd')).toMatchObject(expected);
+    const asked = vi.spyOn(folder.overwriting, 'ask');
+    await folder.save('/game/a.gd');
+    expect(asked).toHaveBeenCalledTimes(expected.savedContent.startsWith('new') ? 0 : 1);
+  });
+
+  it('asks about unsaved edits, however its path is written', async () => {
+    const { folder, applyPatch, type } = await openFolder({ 'a.gd': 'old\n' });
+    type('a.gd', 'old\nmine\n');
+    const asked = vi.spyOn(folder.patching, 'ask');
+    await expect(applyPatch(patchOf('./a.gd', 'old', 'new'))).rejects.toThrow('unsaved changes');
+    expect(asked).toHaveBeenCalledOnce();
+    expect(await fs.readFile('/game/a.gd')).toBe('old\n');
+  });
+});

@@ -1,0 +1,230 @@
+// An open code folder of one account: its tree, its texts and its language server, and what concerns several of them. It
+// outlives the workbench that shows it.
+import { flattenFileTree } from '../../agents/composer/codeReferences';
+import { isDesktop } from '../../core/desktopBridge';
+import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
+import type { AppServices } from '../../core/services';
+import { explorerSubtreeIds } from '../explorer/explorerTree';
+import { type MoveResult, ProjectTree } from '../explorer/projectTree';
+import { LanguageSession } from '../language/languageSession';
+import { codeFilePath, isAbsoluteCodeRoot, pathBaseName, relativeCodePath, separatorOf } from '../model/codePaths';
+import type { CodeFolder, ExplorerFileSystem } from '../model/codeServices';
+import { engineProfileOf } from '../model/engineProfile';
+import type { ExplorerNode } from '../model/explorerNode';
+import { Failures } from '../model/failures';
+import type { OpenFile, TextPlace } from '../model/openFile';
+import { Question } from '../model/question';
+import type { PatchDirtyChoice } from '../patches/applyAgentPatch';
+import { onTerminalPrompt } from '../terminal/ptyClient';
+import { FolderTexts } from '../texts/folderTexts';
+import { KeptTexts } from '../texts/keptTexts';
+import { FileImports } from './fileImports';
+import { isCodeRootThere, prepareCodeRoot } from './prepareCodeRoot';
+import { besideEngines, textsInTree, textsOnDisk } from './textFiles';
+import type { WorkbenchLayout } from './workbenchLayout';
+
+type Services = Pick<
+  AppServices,
+  'projects' | 'scopedFs' | 'codeGraph' | 'languageServer' | 'unsavedWork' | 'fileSystemForRoot'
+>;
+type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
+
+const REREAD_AFTER_MS = 150;
+const saveOf = (id: string) => `save ${id}`;
+
+export class OpenCodeFolder {
+  readonly rootPath: string;
+  readonly onDisk: boolean;
+  readonly fs: ExplorerFileSystem;
+  readonly tree: ProjectTree;
+  readonly texts: FolderTexts;
+  readonly language: LanguageSession;
+  readonly imports = new FileImports(this);
+  /** What the explorer says until it works. */
+  readonly failures = new Failures();
+  /** May a file be overwritten that another program has changed? */
+  readonly overwriting = new Question<OpenFile, boolean>(false);
+  /** What about the unsaved edits in files that a patch changes? */
+  readonly patching = new Question<readonly OpenFile[], PatchDirtyChoice>('cancel');
+  #hasRestored = false;
+  #rereading: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    readonly place: CodeFolder,
+    private readonly services: Services,
+  ) {
+    const { projectId, pluginType, rootPath } = place;
+    const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
+    this.rootPath = rootPath;
+    this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
+    this.fs = besideEngines(fileSystemForRoot(rootPath), () => this.language);
+    this.tree = new ProjectTree({
+      mode: this.onDisk ? 'disk' : 'mock',
+      ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
+      checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
+    });
+    const editor = `code:${pluginType}:${rootPath}`;
+    this.texts = new FolderTexts({
+      files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
+      kept: new KeptTexts(unsavedWork, { projectId, editor }, () => this.texts.all()),
+      mayOverwrite: (file) => this.overwriting.ask(file),
+      onSaved: (id) => {
+        this.invalidate([id]);
+        void this.tree.reload({ silent: true });
+      },
+    });
+    this.texts.state.subscribe(() => this.#forgetFailedSaves());
+    const { texts, onDisk, prepareRoot } = this;
+    this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
+  }
+
+  /** Makes sure that the folder is there. */
+  readonly prepareRoot = async (): Promise<void> => {
+    const { scopedFs, projects } = this.services;
+    await prepareCodeRoot(scopedFs, await projects.getById(this.place.projectId), this.rootPath);
+  };
+
+  /** A workbench shows the folder. Gives the end of that. */
+  show(layout: WorkbenchLayout): () => void {
+    const { tree, texts } = this;
+    const rememberTabs = () => {
+      const { files, activeId } = texts.state.getState();
+      if (this.#hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
+    };
+    const lookAgain = () => void tree.reload({ silent: true });
+    window.addEventListener('focus', lookAgain);
+    const endings = [
+      () => window.removeEventListener('focus', lookAgain),
+      this.#askBeforeLeaving(),
+      texts.state.subscribe(rememberTabs),
+      tree.state.subscribe(({ phase, tree }, before) => {
+        if (phase !== before.phase && phase !== 'loading') void this.#restoreTexts(layout).then(rememberTabs);
+        // Every new tree may mean changed files; without one they are gone.
+        if (tree !== before.tree || phase === 'failed') this.#rereadSoon();
+      }),
+      this.language.start(),
+      ...(this.onDisk ? [onTerminalPrompt(lookAgain)] : []),
+    ];
+    rememberTabs();
+    void tree.reload({ silent: tree.state.getState().phase === 'ready' });
+    return () => {
+      for (const end of endings) end();
+      void layout.flush();
+    };
+  }
+
+  /** Shows a file in the editor. The explorer says why it can't be read. */
+  async open(file: NamedFile, place?: TextPlace): Promise<void> {
+    await this.failures.watch('open', () => this.texts.open(file, place)).catch(() => {});
+  }
+
+  /** The same for a file that somebody else names. Nothing happens when there is none. */
+  async openPath(path: string, place?: TextPlace): Promise<void> {
+    const file = await this.findFile(path);
+    if (file) await this.open(file, place);
+  }
+
+  /** By its path on the disk or from the folder, with "/" on every system. */
+  async findFile(path: string): Promise<NamedFile | null> {
+    const [known] = flattenFileTree(this.tree.tree).filter((file) => file.path === path);
+    if (known) return known.node;
+    const id = this.onDisk ? path.replaceAll('/', separatorOf(this.rootPath)) : path;
+    return this.tree.findFile(this.onDisk && !isAbsoluteCodeRoot(id) ? codeFilePath(this.rootPath, path) : id);
+  }
+
+  /** What people have in a file, by its path with "/". */
+  readonly readText = (path: string): Promise<string> => {
+    const wanted = path.toLowerCase();
+    const open = this.texts.all().find(({ id }) => id.replaceAll('\\', '/').toLowerCase() === wanted);
+    return this.texts.read(open ?? { id: path, name: pathBaseName(path) });
+  };
+
+  async save(id: string): Promise<void> {
+    await this.failures.watch(saveOf(id), () => this.texts.save(id)).catch(() => {});
+  }
+
+  async create(parent: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode> {
+    await this.prepareRoot();
+    const node = await this.tree.createEntry(parent, name, kind);
+    this.invalidate();
+    // Whoever makes a file wants to write in it.
+    if (kind === 'file') void this.open(node, { line: 1 });
+    return node;
+  }
+
+  async rename(node: ExplorerNode, name: string): Promise<ExplorerNode> {
+    const renamed = await this.texts.whileNothingIsWritten(async () => {
+      const after = await this.tree.renameEntry(node, name);
+      this.texts.follow(node, after);
+      return after;
+    });
+    this.invalidate();
+    return renamed;
+  }
+
+  async move(ids: readonly string[], folder: ExplorerNode): Promise<MoveResult> {
+    const result = await this.texts.whileNothingIsWritten(async () => {
+      const { moved, failures } = await this.tree.moveEntries(ids, folder.id);
+      for (const { before, after } of moved) this.texts.follow(before, after);
+      return { moved, failures };
+    });
+    if (result.moved.length > 0) this.invalidate();
+    return result;
+  }
+
+  async remove(node: ExplorerNode): Promise<void> {
+    await this.texts.whileNothingIsWritten(async () => {
+      await this.tree.deleteEntry(node);
+      this.texts.close([...explorerSubtreeIds(node), ...this.texts.at(node.id).map(({ id }) => id)]);
+    });
+    this.invalidate();
+  }
+
+  async refresh(): Promise<void> {
+    await this.tree.refresh();
+    this.invalidate();
+  }
+
+  /** Files have changed: these, or nobody knows which. */
+  invalidate(ids?: readonly string[]): void {
+    const paths = ids?.flatMap((id) => relativeCodePath(this.rootPath, id) ?? []);
+    void this.services.codeGraph.invalidate(this.place, paths);
+  }
+
+  #askBeforeLeaving(): () => void {
+    const { texts, place } = this;
+    const key = `${place.projectId}:${place.pluginType}`;
+    const { register, unregister } = useCodeEditorGuard.getState();
+    register(key, {
+      saveAll: () => texts.saveAll(),
+      discardAll: () => texts.discardAll(),
+      getDirtyNames: () => texts.unsaved().map(({ name }) => name),
+    });
+    return () => unregister(key);
+  }
+
+  /** A save that failed is no news any more once the text is closed or saved in another way. */
+  #forgetFailedSaves(): void {
+    const unsaved = new Set(this.texts.unsaved().map(({ id }) => saveOf(id)));
+    for (const attempt of this.failures.state.getState().keys()) {
+      if (attempt.startsWith(saveOf('')) && !unsaved.has(attempt)) this.failures.forget(attempt);
+    }
+  }
+
+  /** The tabs of the last visit come back once their folder is there; what was left unsaved comes back without it. */
+  async #restoreTexts(layout: WorkbenchLayout): Promise<void> {
+    if (this.#hasRestored) return;
+    const isThere = this.tree.state.getState().phase === 'ready';
+    const tabs = (await layout.lastTabs) ?? { openFileIds: [], activeFileId: null };
+    const found = isThere ? await Promise.all(tabs.openFileIds.map((id) => this.tree.findFile(id))) : [];
+    const files = found.filter((file) => file !== null);
+    await this.texts.restore(files, tabs);
+    this.#hasRestored ||= isThere;
+    this.#rereadSoon();
+  }
+
+  #rereadSoon(): void {
+    clearTimeout(this.#rereading);
+    this.#rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
+  }
+}

@@ -1,0 +1,129 @@
+// How people leave the workbench of a plugin: the sizes and panels, the editor's settings and the open tabs.
+import { z } from 'zod';
+import { createStore } from 'zustand';
+import type { CodeWorkspaceScope, CodeWorkspaceStates } from '../model/codeServices';
+import {
+  CodeWorkspaceState,
+  clampPanelSize,
+  DEFAULT_EDITOR_PREFERENCES,
+  type EditorPreferences,
+  WORKBENCH_PANEL_LIMITS,
+  type WorkbenchPanels,
+  type WorkbenchSide,
+} from '../model/codeWorkspaceState';
+
+const SAVE_DELAY_MS = 400;
+/** Where the page leaves what it had no time to save. */
+const LATE_KEY = 'quorvel_code_layouts_v1';
+
+type LayoutState = Required<Omit<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>>;
+export type OpenTabs = Pick<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>;
+
+const SIZES = { left: 'leftWidth', right: 'rightWidth', bottom: 'bottomHeight' } as const;
+
+const DEFAULT_LAYOUT: LayoutState = {
+  panels: { bottomHidden: false, chatHidden: false, bottomTab: 'terminal' },
+  editor: DEFAULT_EDITOR_PREFERENCES,
+  leftWidth: 248,
+  rightWidth: 360,
+  bottomHeight: 220,
+};
+
+export class WorkbenchLayout {
+  readonly state = createStore<LayoutState>(() => DEFAULT_LAYOUT);
+  /** The tabs of the last visit; null without any. */
+  readonly lastTabs: Promise<OpenTabs | null>;
+  /** null as long as nobody knows which tabs to remember: until then nothing is saved. */
+  #tabs: OpenTabs | null = null;
+  /** As the disk has it; null without one there. */
+  #saved: string | null = null;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly states: CodeWorkspaceStates,
+    private readonly scope: CodeWorkspaceScope,
+  ) {
+    this.lastTabs = this.#load();
+    this.state.subscribe(() => this.#changed());
+    globalThis.addEventListener?.('pagehide', () => {
+      if (this.#isUnsaved()) keepLate(this.scope, this.#current());
+    });
+  }
+
+  resize(side: WorkbenchSide, size: number): void {
+    this.state.setState({ [SIZES[side]]: clampPanelSize(side, size) });
+  }
+
+  /** What the `Splitter` beside a panel needs. */
+  splitter(side: WorkbenchSide): { value: number; min: number; max: number; onChange(size: number): void } {
+    const [min, max] = WORKBENCH_PANEL_LIMITS[side];
+    const value = this.state.getState()[SIZES[side]];
+    return { value, min, max, onChange: (size) => this.resize(side, size) };
+  }
+
+  setPanels(panels: WorkbenchPanels): void {
+    this.state.setState({ panels });
+  }
+
+  setEditor(editor: EditorPreferences): void {
+    this.state.setState({ editor });
+  }
+
+  /** From now on these are the tabs to remember. */
+  keepTabs({ openFileIds, activeFileId }: OpenTabs): void {
+    this.#tabs = { openFileIds, activeFileId };
+    // Whoever changes nothing leaves no file behind.
+    this.#saved ??= JSON.stringify(this.#current());
+    this.#changed();
+  }
+
+  /** Saves at once what waits for its moment. */
+  async flush(): Promise<void> {
+    clearTimeout(this.#timer);
+    if (!this.#isUnsaved()) return;
+    const layout = this.#current();
+    await this.states.save(this.scope, layout).catch(() => {});
+    this.#saved = JSON.stringify(layout);
+    keepLate(this.scope, null);
+  }
+
+  async #load(): Promise<OpenTabs | null> {
+    const late = readLate()[keyOf(this.scope)];
+    const stored = late ?? (await this.states.load(this.scope).catch(() => null));
+    if (!stored) return null;
+    const { openFileIds, activeFileId, ...layout } = stored;
+    this.state.setState(layout);
+    this.#saved = late ? '' : JSON.stringify({ ...this.state.getState(), openFileIds, activeFileId });
+    return { openFileIds, activeFileId };
+  }
+
+  #changed(): void {
+    clearTimeout(this.#timer);
+    if (this.#isUnsaved()) this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
+  }
+
+  #isUnsaved(): boolean {
+    return this.#tabs !== null && JSON.stringify(this.#current()) !== this.#saved;
+  }
+
+  #current(): CodeWorkspaceState {
+    return { ...this.state.getState(), openFileIds: [], activeFileId: null, ...this.#tabs };
+  }
+}
+
+const keyOf = ({ projectId, pluginType }: CodeWorkspaceScope): string => `${projectId}:${pluginType}`;
+
+function readLate(): Record<string, CodeWorkspaceState> {
+  try {
+    return z.record(z.string(), CodeWorkspaceState).parse(JSON.parse(localStorage.getItem(LATE_KEY) ?? '{}'));
+  } catch {
+    return {};
+  }
+}
+
+/** The window closes: files take longer than the page has. The next visit finds the layout here. */
+function keepLate(scope: CodeWorkspaceScope, layout: CodeWorkspaceState | null): void {
+  const { [keyOf(scope)]: known, ...others } = readLate();
+  if (layout) localStorage.setItem(LATE_KEY, JSON.stringify({ ...others, [keyOf(scope)]: layout }));
+  else if (known) localStorage.setItem(LATE_KEY, JSON.stringify(others));
+}

@@ -1,0 +1,39 @@
+import type { TextModel } from '../editor/loadEditor';
+
+/** What the editor's texts offer besides their declared interface. */
+interface TextWithHistory extends TextModel {
+  canUndo(): boolean;
+  undo(): void;
+  redo(): void;
+}
+
+const MAX_STEPS = 1000;
+/** The numbers by which the editor knows them. */
+const LINE_ENDS = { lf: 0, crlf: 1 };
+
+/**
+ * Makes the same text anew, for an address of its own, with what can be undone in it. The given text goes back to its
+ * beginning and comes again, and the new one repeats each step.
+ */
+export function copyWithHistory(from: TextModel, create: (text: string) => TextModel): TextModel {
+  const source = from as TextWithHistory;
+  const text = source.getValue();
+  let steps = 0;
+  for (; steps < MAX_STEPS && source.canUndo(); steps += 1) source.undo();
+  const copy = create(source.getValue());
+  const repeating = source.onDidChangeContent(({ changes }) => {
+    const edits = changes.map(({ range, text }) => ({ range, text }));
+    copy.pushEditOperations(null, edits, () => null);
+  });
+  for (; steps > 0; steps -= 1) {
+    copy.pushStackElement();
+    source.redo();
+  }
+  repeating.dispose();
+  copy.pushStackElement();
+  if (copy.getEOL() !== source.getEOL()) copy.setEOL(LINE_ENDS[source.getEOL() === '\n' ? 'lf' : 'crlf']);
+  if (copy.getValue() === text) return copy;
+  // The text counts for more than its past.
+  copy.dispose();
+  return create(text);
+}

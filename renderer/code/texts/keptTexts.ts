@@ -1,0 +1,79 @@
+import { z } from 'zod';
+import type { UnsavedWork } from '../../core/ports/unsavedWork';
+import { UnsavedCopy } from '../../core/unsavedCopy';
+import { isFileDirty, type OpenFile } from '../model/openFile';
+import type { OpenText } from './openText';
+import { replacementBetween } from './textEdit';
+
+/** A text is kept as what its file held, and the one stretch in which it differs from that. */
+const KeptText = z.object({
+  id: z.string(),
+  name: z.string(),
+  saved: z.string(),
+  edit: z.object({ start: z.number(), end: z.number(), text: z.string() }),
+});
+
+function warn(error: unknown): null {
+  console.warn('Could not read what the last run has left unsaved.', error);
+  return null;
+}
+
+type LeftText = Pick<OpenFile, 'id' | 'name' | 'content' | 'savedContent'>;
+
+/** Keeps unsaved texts for the next start, and knows those that the last one left behind. */
+export class KeptTexts {
+  readonly #copy: UnsavedCopy;
+  /** Every text that a file held has a name of its own. */
+  readonly #names = new Map<OpenText, { savedContent: string; name: string }>();
+  #isFollowing = false;
+
+  constructor(store: UnsavedWork, place: { projectId: string; editor: string }, texts: () => readonly OpenText[]) {
+    this.#copy = new UnsavedCopy(store, place, () => this.#contents(texts().filter(isFileDirty)));
+  }
+
+  /** What can't be read keeps nothing else from coming back. */
+  async readLeft(): Promise<LeftText[]> {
+    const left = await this.#copy.read().catch(warn);
+    if (!left) return [];
+    const { data: kept = [], error } = z.array(KeptText).safeParse(left.index);
+    if (error) warn(error);
+    const texts = kept.map(async ({ id, name, saved, edit }): Promise<LeftText> => {
+      const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await left.readPiece(saved));
+      const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
+      return { id, name, content, savedContent };
+    });
+    return (await Promise.all(texts.map((text) => text.catch(warn)))).filter((text) => text !== null);
+  }
+
+  /** What was left is open again: from now on the copy follows the texts. */
+  follow(): void {
+    this.#isFollowing = true;
+    this.changed();
+  }
+
+  changed(): void {
+    if (this.#isFollowing) this.#copy.changed();
+  }
+
+  #contents(unsaved: readonly OpenText[]) {
+    for (const text of this.#names.keys()) if (!unsaved.includes(text)) this.#names.delete(text);
+    if (unsaved.length === 0) return null;
+    const pieces = new Map<string, () => Uint8Array>();
+    const index = unsaved.map((text): z.infer<typeof KeptText> => {
+      const { id, name, content, savedContent } = text;
+      const saved = this.#nameOf(text);
+      pieces.set(saved, () => new TextEncoder().encode(savedContent));
+      return { id, name, saved, edit: replacementBetween(savedContent, content) };
+    });
+    return { index, pieces };
+  }
+
+  #nameOf(text: OpenText): string {
+    const { savedContent } = text;
+    const known = this.#names.get(text);
+    if (known?.savedContent === savedContent) return known.name;
+    const name = crypto.randomUUID();
+    this.#names.set(text, { savedContent, name });
+    return name;
+  }
+}

@@ -1,0 +1,240 @@
+// One open text. There is a single place for what people have in it: the editor's own model from the moment when the editor
+// shows it, and a plain string before and after. So nothing has to follow the keys, and nothing can miss one.
+import { editorUriOf } from '../editor/editorUris';
+import { languageForFileName } from '../editor/languageForFileName';
+import type { Monaco, SourceEditor, TextModel } from '../editor/loadEditor';
+import type { OpenFile, TextPlace } from '../model/openFile';
+import { copyWithHistory } from './copyWithHistory';
+import { replacementBetween } from './textEdit';
+
+interface TextAtVersion {
+  version: number;
+  text: string;
+}
+
+type Held =
+  | {
+      by: 'page';
+      text: string;
+      /** What the text was before it changed here: the editor takes it back there with Ctrl+Z. */
+      before: string | null;
+    }
+  | {
+      by: 'editor';
+      monaco: Monaco;
+      model: TextModel;
+      /** The text as it was given for one version of the model, which has one kind of line end only. */
+      given: TextAtVersion;
+      /** The last one that was read. */
+      read: TextAtVersion;
+    };
+
+type View = ReturnType<SourceEditor['saveViewState']>;
+
+const BYTE_ORDER_MARK = '\ufeff';
+/** Whose texts the models are. */
+const owners = new WeakMap<TextModel, OpenText>();
+
+export class OpenText implements OpenFile {
+  id: string;
+  name: string;
+  savedContent: string;
+  readonlyReason?: OpenFile['readonlyReason'];
+  readonly previewSrc?: string;
+  /** Grows with everything that happens to the text or to what is known of its file. */
+  revision = 0;
+  #held: Held;
+  /** Where people are in it, or were when they went to another one. */
+  #view: View = null;
+  /** Where people want to be as soon as they see it. */
+  #wanted: TextPlace | null = null;
+  /** The editor that shows it. */
+  #editor: SourceEditor | null = null;
+  #isChanging = false;
+
+  constructor(
+    { id, name, savedContent, readonlyReason, previewSrc }: Omit<OpenFile, 'content'>,
+    private readonly onEdit: (text: OpenText) => void,
+  ) {
+    this.id = id;
+    this.name = name;
+    this.savedContent = savedContent;
+    this.readonlyReason = readonlyReason;
+    this.previewSrc = previewSrc;
+    this.#held = { by: 'page', text: savedContent, before: null };
+  }
+
+  get content(): string {
+    const held = this.#held;
+    if (held.by === 'page') return held.text;
+    const { model, given } = held;
+    const version = model.getAlternativeVersionId();
+    if (version === given.version) return given.text;
+    if (version !== held.read.version) {
+      // The model keeps the byte order mark of its first text to itself.
+      const mark = given.text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
+      held.read = { version, text: mark + model.getValue() };
+    }
+    return held.read.text;
+  }
+
+  /** Gives it another text, as one edit that Ctrl+Z takes back. */
+  change(text: string): void {
+    const held = this.#held;
+    if (held.by === 'page') this.#held = { by: 'page', text, before: held.before ?? held.text };
+    else this.#quietly(() => replaceText(held, text));
+    this.#edited();
+  }
+
+  /** What its file holds from now on. */
+  fileHolds(text: string, readonlyReason?: OpenFile['readonlyReason']): void {
+    this.savedContent = text;
+    this.readonlyReason = readonlyReason;
+    this.revision += 1;
+  }
+
+  /** Gives the end of it. */
+  showIn(monaco: Monaco, editor: SourceEditor): () => void {
+    const { model } = this.#enterEditor(monaco);
+    this.#editor = editor;
+    editor.setModel(model);
+    if (this.#view) editor.restoreViewState(this.#view);
+    if (this.#wanted) this.goTo(this.#wanted);
+    return () => {
+      if (this.#editor !== editor) return;
+      this.#view = editor.saveViewState();
+      this.#editor = null;
+    };
+  }
+
+  /** Moves the cursor there and lets people type. */
+  goTo(place: TextPlace): void {
+    this.#wanted = this.#editor ? null : place;
+    if (!this.#editor) return;
+    const { line, column = 1, endLine = line, endColumn = column } = place;
+    // It may have been hidden until now.
+    this.#editor.layout();
+    this.#editor.revealLineInCenter(line);
+    this.#editor.setSelection({
+      ...{ startLineNumber: line, startColumn: column },
+      ...{ endLineNumber: endLine, endColumn },
+    });
+    this.#editor.focus();
+  }
+
+  /** Its file has another name or place. What can be undone stays so. */
+  moveTo(id: string, name: string): void {
+    const isElsewhere = id !== this.id;
+    this.id = id;
+    this.name = name;
+    this.revision += 1;
+    const held = this.#held;
+    if (held.by === 'page') return;
+    const { monaco, model: old, given } = held;
+    if (!isElsewhere) {
+      monaco.editor.setModelLanguage(old, languageForFileName(name));
+      return;
+    }
+    const isAsGiven = old.getAlternativeVersionId() === given.version;
+    const editor = this.#editor;
+    const view = editor?.saveViewState();
+    const model = this.#quietly(() => copyWithHistory(old, (start) => this.#createModel(monaco, start)));
+    const version = isAsGiven ? model.getAlternativeVersionId() : -1;
+    this.#held = { by: 'editor', monaco, model, given: { version, text: given.text }, read: NOTHING_READ };
+    editor?.setModel(model);
+    if (view) editor?.restoreViewState(view);
+    disposeModel(monaco, old);
+  }
+
+  /** The editor goes, or the text is closed. */
+  leaveEditor(): void {
+    const held = this.#held;
+    if (held.by === 'page') return;
+    this.#held = { by: 'page', text: this.content, before: null };
+    if (this.#editor) {
+      this.#view = this.#editor.saveViewState();
+      this.#editor.setModel(null);
+      this.#editor = null;
+    }
+    disposeModel(held.monaco, held.model);
+  }
+
+  #enterEditor(monaco: Monaco): Extract<Held, { by: 'editor' }> {
+    if (this.#held.by === 'editor') return this.#held;
+    const { text, before } = this.#held;
+    const first = before ?? text;
+    const model = this.#createModel(monaco, first);
+    const given = { version: model.getAlternativeVersionId(), text: first };
+    const held = { by: 'editor' as const, monaco, model, given, read: NOTHING_READ };
+    this.#held = held;
+    if (text !== first) this.#quietly(() => replaceText(held, text));
+    return held;
+  }
+
+  #createModel(monaco: Monaco, text: string): TextModel {
+    const uri = editorUriOf(monaco, this.id);
+    const left = monaco.editor.getModel(uri);
+    // Of another account, or another plugin with the same folder.
+    if (left) owners.get(left)?.leaveEditor();
+    if (left && !left.isDisposed()) disposeModel(monaco, left);
+    const language = languageForFileName(this.name);
+    const model = monaco.editor.createModel(text, language, uri);
+    // Its engine indents with tabs. A file that has an indentation keeps its own.
+    if (language === 'gdscript') model.detectIndentation(false, model.getOptions().tabSize);
+    owners.set(model, this);
+    model.onDidChangeContent(() => {
+      if (!this.#isChanging) this.#edited();
+    });
+    return model;
+  }
+
+  #edited(): void {
+    this.revision += 1;
+    this.onEdit(this);
+  }
+
+  #quietly<T>(change: () => T): T {
+    this.#isChanging = true;
+    try {
+      return change();
+    } finally {
+      this.#isChanging = false;
+    }
+  }
+}
+
+const NOTHING_READ: TextAtVersion = { version: -1, text: '' };
+
+function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void {
+  const { monaco, model } = held;
+  const { EndOfLinePreference, EndOfLineSequence } = monaco.editor;
+  const before = model.getValue(EndOfLinePreference.LF);
+  const after = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
+  const [firstEnd] = /\r?\n/.exec(text) ?? [model.getEOL()];
+  model.pushStackElement();
+  if (firstEnd !== model.getEOL()) model.pushEOL(EndOfLineSequence[firstEnd === '\n' ? 'LF' : 'CRLF']);
+  if (before !== after) {
+    const { start, end, text: replacement } = replacementBetween(before, after);
+    const range = monaco.Range.fromPositions(positionIn(before, start), positionIn(before, end));
+    model.pushEditOperations(null, [{ range, text: replacement }], () => null);
+  }
+  model.pushStackElement();
+  held.given = { version: model.getAlternativeVersionId(), text };
+}
+
+function positionIn(text: string, offset: number): { lineNumber: number; column: number } {
+  let lineNumber = 1;
+  let start = 0;
+  for (let end = text.indexOf('\n'); end >= 0 && end < offset; end = text.indexOf('\n', start)) {
+    lineNumber += 1;
+    start = end + 1;
+  }
+  return { lineNumber, column: offset - start + 1 };
+}
+
+/** The editor would keep the marks of a text that is gone, and show them when the file is opened again. */
+function disposeModel({ editor }: Monaco, model: TextModel): void {
+  const named = new Set(editor.getModelMarkers({ resource: model.uri }).map(({ owner }) => owner));
+  for (const owner of named) editor.setModelMarkers(model, owner, []);
+  model.dispose();
+}

@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { useTranslation, useUiText } from '../../text';
+import { ConfirmDialog, failureText, UnsavedChangesDialog } from '../../ui';
+import { EditorPane } from '../editor/EditorPane';
+import type { OpenCodeFolder } from '../folder/openCodeFolder';
+import { useDiagnostics } from '../language/diagnosticMarkers';
+import { relativeCodePath } from '../model/codePaths';
+import type { EditorPreferences } from '../model/codeWorkspaceState';
+import { type DiffReview, isFileDirty } from '../model/openFile';
+import { useQuestion } from '../model/useQuestion';
+
+interface EditorAreaProps {
+  folder: OpenCodeFolder;
+  preferences: EditorPreferences;
+  review: DiffReview | null;
+  onCloseReview(): void;
+}
+
+/** The editor over the texts of an open code folder, with the questions about them. */
+export function EditorArea({ folder, preferences, review, onCloseReview }: EditorAreaProps) {
+  const { texts } = folder;
+  const { files, activeId, missing } = useStore(texts.state);
+  const { countsOf, mark } = useDiagnostics(folder);
+  const [closingId, setClosingId] = useState<string | null>(null);
+  return (
+    <>
+      <EditorPane
+        openFiles={files}
+        activeFileId={activeId}
+        missingFileIds={missing}
+        tabDiagnostics={countsOf}
+        preferences={preferences}
+        review={review}
+        referencePath={activeId === null ? null : relativeCodePath(folder.rootPath, activeId)}
+        onSelectTab={(id) => texts.activate(id)}
+        onCloseTab={(id) => {
+          const file = texts.find(id);
+          if (file && isFileDirty(file)) setClosingId(id);
+          else texts.close([id]);
+        }}
+        onSave={(id) => void folder.save(id)}
+        onReorder={(ids) => texts.reorder(ids)}
+        onOpenLocation={(path, line, column) => void folder.openPath(path, { line, column })}
+        onCloseReview={onCloseReview}
+        onEditorMount={mark}
+      />
+      {closingId !== null && texts.find(closingId) && (
+        <CloseQuestion folder={folder} id={closingId} onAnswer={() => setClosingId(null)} />
+      )}
+      <OverwriteQuestion folder={folder} />
+    </>
+  );
+}
+
+type Closing = { phase: 'asking' | 'saving' } | { phase: 'failed'; error: string };
+
+/** What becomes of the edits in a text that is to be closed? */
+function CloseQuestion({ folder, id, onAnswer }: { folder: OpenCodeFolder; id: string; onAnswer(): void }) {
+  const { texts } = folder;
+  const [closing, setClosing] = useState<Closing>({ phase: 'asking' });
+  const save = async () => {
+    setClosing({ phase: 'saving' });
+    try {
+      await texts.save(id);
+      const file = texts.find(id);
+      // Somebody goes on writing.
+      if (file && isFileDirty(file)) return setClosing({ phase: 'asking' });
+      texts.close([id]);
+      onAnswer();
+    } catch (error) {
+      setClosing({ phase: 'failed', error: failureText(error) });
+    }
+  };
+  return (
+    <UnsavedChangesDialog
+      open
+      fileName={texts.find(id)?.name ?? null}
+      fileCount={1}
+      busy={closing.phase === 'saving'}
+      error={closing.phase === 'failed' ? closing.error : undefined}
+      onSave={() => void save()}
+      onDiscard={() => {
+        texts.close([id]);
+        onAnswer();
+      }}
+      onCancel={onAnswer}
+    />
+  );
+}
+
+function OverwriteQuestion({ folder: { overwriting } }: { folder: OpenCodeFolder }) {
+  const { t } = useTranslation();
+  const text = useUiText();
+  const file = useQuestion(overwriting);
+  return (
+    <ConfirmDialog
+      open={file !== null}
+      title={text('Overwrite the changed file?')}
+      message={`${file?.name ?? ''}: ${text('another program has changed this file since it was opened.')}`}
+      confirmLabel={text('Overwrite')}
+      cancelLabel={t('common.cancel')}
+      tone="danger"
+      onConfirm={() => overwriting.answer(true)}
+      onCancel={() => overwriting.answer(false)}
+    />
+  );
+}

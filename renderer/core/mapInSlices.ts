@@ -1,0 +1,14 @@
+import { takeBreaths } from './takeBreaths';
+
+const BETWEEN_LOOKS = 50;
+
+/** Maps thousands of items without holding up what moves on the page. */
+export async function mapInSlices<T, R>(items: readonly T[], map: (item: T, index: number) => R): Promise<R[]> {
+  const breathe = takeBreaths();
+  const results: R[] = [];
+  for (const [index, item] of items.entries()) {
+    results.push(map(item, index));
+    if (index % BETWEEN_LOOKS === BETWEEN_LOOKS - 1) await breathe();
+  }
+  return results;
+}

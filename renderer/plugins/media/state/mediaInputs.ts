@@ -1,0 +1,186 @@
+import { createStore } from 'zustand';
+import type { AppServices } from '../../../core/services';
+import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { resolveDropdownValues } from '../../inputs/inputValues';
+import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { usablePicture } from '../pictures/referencePicture';
+
+interface ReferenceSlot {
+  fileName: string;
+  /** Shows the file in the page. */
+  previewUrl: string;
+  file: File;
+}
+
+interface Inputs {
+  prompt: string;
+  /** One for each slot that was ever filled; empty ones are null. */
+  references: readonly (ReferenceSlot | null)[];
+  dropdownValues: Readonly<Record<string, string>>;
+  transparentBackground: boolean;
+  /** The answers of an earlier generation, for the next questions. */
+  curationPreset: MediaHistoryInputs['curation'] | null;
+  /** References of an earlier generation, or results, that could not be taken when they were last meant to. */
+  restoreFailureCount: number;
+  /** Names of the files that were chosen last and show no picture. */
+  unreadableFiles: readonly string[];
+  /** References that are on their way, each a mark of its own. What is generated meanwhile would be made without them. */
+  readings: readonly object[];
+}
+
+type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
+
+const isImage = ({ type }: Blob) => type.startsWith('image/');
+const slotOf = (file: File): ReferenceSlot => ({ fileName: file.name, previewUrl: URL.createObjectURL(file), file });
+
+/** What people have entered for one plugin of a project. It waits for them while they are elsewhere. */
+export class MediaInputs {
+  readonly state;
+  /** Grows with each look at an earlier generation: what comes late for the one before is not taken. */
+  private restorations = 0;
+
+  constructor(
+    private readonly files: Files,
+    private readonly config: Pick<MediaInputConfig, 'dropdowns' | 'referenceSlots' | 'outputKind'>,
+  ) {
+    this.state = createStore<Inputs>(() => ({
+      prompt: '',
+      references: [],
+      dropdownValues: resolveDropdownValues(config.dropdowns),
+      transparentBackground: config.outputKind === 'spritesheet',
+      curationPreset: null,
+      restoreFailureCount: 0,
+      unreadableFiles: [],
+      readings: [],
+    }));
+    this.state.subscribe(({ references }, before) => {
+      if (references === before.references) return;
+      const shown = new Set(references.map((slot) => slot?.previewUrl));
+      for (const slot of before.references)
+        if (slot && !shown.has(slot.previewUrl)) URL.revokeObjectURL(slot.previewUrl);
+    });
+  }
+
+  readonly setPrompt = (prompt: string): void => this.state.setState({ prompt });
+
+  readonly setDropdown = (id: string, value: string): void =>
+    this.state.setState(({ dropdownValues }) => ({ dropdownValues: { ...dropdownValues, [id]: value } }));
+
+  readonly setTransparentBackground = (transparentBackground: boolean): void =>
+    this.state.setState({ transparentBackground });
+
+  readonly removeReference = (slot: number): void =>
+    this.state.setState(({ references }) => ({
+      references: references.map((held, index) => (index === slot ? null : held)),
+    }));
+
+  /** Files that people have chosen. */
+  readonly addReferencesAt = (slot: number, files: readonly File[]): Promise<void> =>
+    this.whileReading(async () => {
+      const images = files.filter(isImage).slice(0, this.config.referenceSlots);
+      const read = await Promise.allSettled(images.map(usablePicture));
+      this.fillSlots(slot, read.flatMap(fulfilled));
+      const isUnreadable = (file: File) => !isImage(file) || read[images.indexOf(file)]?.status === 'rejected';
+      this.state.setState({ unreadableFiles: files.filter(isUnreadable).map(({ name }) => name) });
+    });
+
+  /** Whether the output is a reference now. */
+  readonly addOutputReference = async (output: MediaHistoryOutput, slot = 0): Promise<boolean> => {
+    if (output.kind !== 'image' && output.kind !== 'spritesheet') return false;
+    this.state.setState({ restoreFailureCount: 0 });
+    const { name, url, localPath } = output;
+    try {
+      const file = await this.whileReading(() =>
+        this.readPicture(name, url ?? localPath).catch((error: unknown) => {
+          // Its file is there without the service too.
+          if (!url || !localPath) throw error;
+          return this.readPicture(name, localPath);
+        }),
+      );
+      this.fillSlots(slot, [file]);
+      return true;
+    } catch (error) {
+      console.warn('Could not use history output as a reference image.', error);
+      this.state.setState({ restoreFailureCount: 1 });
+      return false;
+    }
+  };
+
+  /** Begins again with what an earlier generation was made from. */
+  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<void> => {
+    this.restorations += 1;
+    const restoration = this.restorations;
+    this.state.setState({
+      prompt: given.prompt,
+      references: [],
+      dropdownValues: resolveDropdownValues(this.config.dropdowns, given.dropdowns),
+      transparentBackground: given.background === true,
+      curationPreset: Object.keys(given.curation).length > 0 ? given.curation : null,
+      restoreFailureCount: 0,
+    });
+    const { references = [] } = given;
+    const read = await this.whileReading(() =>
+      Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
+    );
+    if (restoration !== this.restorations) return;
+    const files = read.flatMap(fulfilled);
+    this.state.setState({ restoreFailureCount: read.length - files.length });
+    this.fillSlots(0, files);
+  };
+
+  /** Whether something can be made from them. */
+  areComplete({ referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY }: MediaInputConfig): boolean {
+    const { prompt, readings, references } = this.state.getState();
+    const isWritten = prompt.trim() !== '' && prompt.length <= maxPromptLength;
+    return isWritten && readings.length === 0 && (!referenceRequired || references.some(Boolean));
+  }
+
+  /** For one generation. What is changed later is for the next. */
+  take(curation: MediaHistoryInputs['curation']): { inputs: MediaHistoryInputs; referenceFiles: File[] } {
+    const { prompt, references, dropdownValues, transparentBackground: background } = this.state.getState();
+    const referenceFiles = references.flatMap((slot) => slot?.file ?? []);
+    const referenceCount = referenceFiles.length;
+    return { inputs: { prompt, referenceCount, dropdowns: dropdownValues, background, curation }, referenceFiles };
+  }
+
+  /** They have done their part with the generation that begins. */
+  takeCurationPreset(): Inputs['curationPreset'] {
+    const { curationPreset } = this.state.getState();
+    this.state.setState({ curationPreset: null, unreadableFiles: [] });
+    return curationPreset;
+  }
+
+  /** The first file takes the slot, the others the empty ones. */
+  private fillSlots(slot: number, files: readonly File[]): void {
+    this.state.setState(({ references }) => {
+      const all = Array.from({ length: this.config.referenceSlots }, (_, index) => references[index] ?? null);
+      for (const [index, file] of files.entries()) {
+        const place = index === 0 ? slot : all.indexOf(null);
+        if (place >= 0 && place < all.length) all[place] = slotOf(file);
+      }
+      return { references: all };
+    });
+  }
+
+  private async whileReading<T>(read: () => Promise<T>): Promise<T> {
+    const reading = {};
+    this.state.setState(({ readings }) => ({ readings: [...readings, reading], unreadableFiles: [] }));
+    try {
+      return await read();
+    } finally {
+      this.state.setState(({ readings }) => ({ readings: readings.filter((other) => other !== reading) }));
+    }
+  }
+
+  private async readPicture(name: string, place = ''): Promise<File> {
+    if (/^(https?|data):/.test(place)) {
+      const blob = await this.files.remoteAssets.readBlob(place);
+      return usablePicture(new File([blob], name, { type: blob.type || 'image/png' }));
+    }
+    const { contentsBase64, mimeHint } = await this.files.scopedFs.readFileBase64(place);
+    const bytes = Uint8Array.from(atob(contentsBase64), (character) => character.charCodeAt(0));
+    return usablePicture(new File([bytes], name, { type: mimeHint || 'image/png' }));
+  }
+}
+
+const fulfilled = <T>(result: PromiseSettledResult<T>): T[] => (result.status === 'fulfilled' ? [result.value] : []);

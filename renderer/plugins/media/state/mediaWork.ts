@@ -1,0 +1,215 @@
+import { createStore } from 'zustand';
+import { AccountPlaces } from '../../../core/accountPlaces';
+import { createId } from '../../../core/ids';
+import type { AppServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
+import { nowIso } from '../../../projects/model/recordValues';
+import { explainFailure, type Unsaved } from '../../generation/explainFailure';
+import { withEntry, withoutRefused } from '../../generation/freshEntries';
+import { SpriteGenerationCancelled } from '../../generation/generationErrors';
+import type { Kept } from '../../generation/keepResult';
+import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
+import { estimateCreditCost } from '../../inputs/creditEstimate';
+import { presetCurationAnswers } from '../../inputs/inputValues';
+import { type CurationGroup, getMediaInputConfig, type MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { MediaInputs } from './mediaInputs';
+
+type Curation = MediaHistoryInputs['curation'];
+
+type MediaRun =
+  | { phase: 'idle' }
+  /** Asks what the prompt leaves open, before anything is paid for. */
+  | { phase: 'asking'; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
+  | { phase: 'making'; entryId: string }
+  /** The service wants to know something before it goes on. */
+  | { phase: 'questioned'; entryId: string; request: SpriteCurationRequest }
+  /** Without an entry, nothing was begun. */
+  | { phase: 'failed'; entryId: string | null; failure: unknown };
+
+interface MediaWorkState {
+  run: MediaRun;
+  /** What the history doesn't list yet: what is being made, was made or has failed. The newest first. */
+  entries: readonly MediaHistoryEntry[];
+  /** The last result that could not be saved, until the next one is asked for. */
+  unsaved: (Unsaved & { entryId: string }) | null;
+}
+
+/** The plugin as the catalogue has it now. */
+interface MediaPlugin {
+  context: GenerationContext;
+  config: MediaInputConfig;
+}
+
+/** What one plugin of a project makes, one thing at a time, from what was entered to the result. It goes on while people are elsewhere. */
+export class MediaWork {
+  readonly inputs: MediaInputs;
+  readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
+  private answerQuestion: (answers: readonly CurationAnswer[] | null) => void = () => {};
+
+  constructor(
+    private readonly services: Services,
+    config: MediaInputConfig,
+    /** Nobody else pays for what is begun here. */
+    private readonly accountId: string | null,
+  ) {
+    this.inputs = new MediaInputs(services, config);
+  }
+
+  /** Asks what is open, if anything is, and generates. */
+  start(plugin: MediaPlugin): void {
+    const { phase } = this.state.getState().run;
+    if ((phase !== 'idle' && phase !== 'failed') || !this.inputs.areComplete(plugin.config)) return;
+    const preset = this.inputs.takeCurationPreset();
+    if (plugin.config.curation.length === 0) void this.generate(plugin, {});
+    else void this.ask(plugin, preset);
+  }
+
+  /** With what a failed generation was made from, unless something else was entered meanwhile. */
+  async retry(plugin: MediaPlugin, failed?: MediaHistoryEntry): Promise<void> {
+    const { inputs } = this;
+    if (failed && inputs.state.getState().prompt.trim() === '') {
+      await inputs.applyEntryInputs(failed);
+      // It would be paid for, and be something else.
+      if (inputs.state.getState().restoreFailureCount > 0) return;
+    }
+    this.start(plugin);
+  }
+
+  /** The questions before a generation are answered. */
+  confirm(plugin: MediaPlugin, answers: Curation): void {
+    const { run } = this.state.getState();
+    if (run.phase !== 'asking' || run.isAnalyzing || !this.inputs.areComplete(plugin.config)) return;
+    void this.generate(plugin, answers);
+  }
+
+  /** Answers what the service asks; null ends the generation. */
+  answer(answers: readonly CurationAnswer[] | null): void {
+    this.answerQuestion(answers);
+    this.answerQuestion = () => {};
+  }
+
+  cancelQuestions(): void {
+    if (this.state.getState().run.phase === 'asking') this.show({ phase: 'idle' });
+    else this.answer(null);
+  }
+
+  forgetFailure(): void {
+    const { run } = this.state.getState();
+    if (run.phase !== 'failed') return;
+    this.forget(({ id }) => id === run.entryId);
+    this.show({ phase: 'idle' });
+  }
+
+  /** These were deleted, or the history lists them by now. */
+  forget(isGone: (entry: MediaHistoryEntry) => boolean): void {
+    const { entries } = this.state.getState();
+    if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
+  }
+
+  private async ask(plugin: MediaPlugin, preset: Curation | null): Promise<void> {
+    const { mediaGeneration } = this.services;
+    const { context, config } = plugin;
+    const { prompt, references } = this.inputs.state.getState();
+    const preferred = (groups: readonly CurationGroup[]) => (preset ? presetCurationAnswers(preset, groups) : {});
+    const usual = { groups: config.curation, defaults: preferred(config.curation), isAnalyzing: false };
+    const asking = { phase: 'asking', ...usual, isAnalyzing: mediaGeneration.analyzeCuration !== undefined } as const;
+    this.show(asking);
+    const isCurrent = () => this.state.getState().run === asking;
+    try {
+      const hasReference = references.some(Boolean);
+      const answer = await mediaGeneration.analyzeCuration?.({ prompt, pluginType: context.pluginType, hasReference });
+      if (!isCurrent()) return;
+      if (answer && answer.groups.length > 0) {
+        const defaults = { ...answer.defaults, ...preferred(answer.groups) };
+        this.show({ phase: 'asking', groups: answer.groups, defaults, isAnalyzing: false });
+      } else if (answer && config.outputKind !== 'audio') {
+        this.show({ phase: 'idle' });
+        await this.generate(plugin, answer.defaults);
+      } else this.show({ phase: 'asking', ...usual });
+    } catch (failure) {
+      console.warn('Curation analysis failed.', failure);
+      if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure });
+    }
+  }
+
+  private async generate({ context, config }: MediaPlugin, curation: Curation): Promise<void> {
+    if (SessionStore.getState().accountId !== this.accountId) return;
+    const { inputs, referenceFiles } = this.inputs.take(curation);
+    const creditCost = estimateCreditCost(config, inputs.dropdowns, inputs.prompt.length);
+    let entry: MediaHistoryEntry = {
+      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost },
+    };
+    const make = (id = entry.id) => {
+      const earlierId = entry.id;
+      entry = { ...entry, id };
+      this.list(entry, earlierId);
+      this.show({ phase: 'making', entryId: id });
+    };
+    this.state.setState(({ entries }) => ({ entries: withoutRefused(entries), unsaved: null }));
+    make();
+    try {
+      const { historyEntry, kept } = await this.services.mediaGeneration.generate({
+        ...{ context, config: { outputKind: config.outputKind, creditCost }, inputs, referenceFiles },
+        onAccepted: (messageId) => make(`msg_${messageId}`),
+        onSpriteCuration: async (request, signal) => {
+          this.list(null, entry.id);
+          this.show({ phase: 'questioned', entryId: entry.id, request });
+          const answers = await new Promise<readonly CurationAnswer[] | null>((answer) => {
+            this.answerQuestion = answer;
+            signal.addEventListener('abort', () => answer(null));
+          });
+          if (answers || signal.aborted) make();
+          return answers;
+        },
+      });
+      this.list(historyEntry, entry.id);
+      this.show({ phase: 'idle' });
+      void kept.then((outcome) => this.noteKept(historyEntry.id, outcome));
+    } catch (failure) {
+      if (failure instanceof SpriteGenerationCancelled) {
+        this.list(null, entry.id);
+        this.show({ phase: 'idle' });
+        return;
+      }
+      console.warn('Media generation failed.', failure);
+      this.list({ ...entry, status: 'failed', error: explainFailure(failure) });
+      this.show({ phase: 'failed', entryId: entry.id, failure });
+    }
+  }
+
+  private noteKept(entryId: string, kept: Kept): void {
+    const { entry } = kept;
+    // The history may list it by now, and knows better then.
+    if (entry && this.state.getState().entries.some(({ id }) => id === entryId)) this.list(entry);
+    if (!kept.isKept) this.state.setState({ unsaved: { ...kept, entryId } });
+  }
+
+  private show(run: MediaRun): void {
+    this.state.setState({ run });
+  }
+
+  private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
+    this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
+  }
+}
+
+type Services = Pick<AppServices, 'mediaGeneration' | 'scopedFs' | 'remoteAssets'>;
+type Place = Pick<GenerationContext, 'projectId' | 'pluginType' | 'category'>;
+
+const works = new WeakMap<Services['mediaGeneration'], AccountPlaces<Place, MediaWork>>();
+
+/** The work of a project's plugin, whichever screen looks at it. */
+export function mediaWorkAt(services: Services, place: Place): MediaWork {
+  const known = works.get(services.mediaGeneration);
+  const places =
+    known ??
+    new AccountPlaces<Place, MediaWork>(
+      ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
+      ({ pluginType, category }, accountId) =>
+        new MediaWork(services, getMediaInputConfig(pluginType, category), accountId),
+    );
+  if (!known) works.set(services.mediaGeneration, places);
+  return places.at(place);
+}
