@@ -1,5 +1,5 @@
-import { type ReactNode, useMemo, useState } from 'react';
-import { type CodeReference, dedupeCodeReferences, flattenFileTree } from '../../agents/composer/codeReferences';
+import { type ReactNode, useMemo } from 'react';
+import { flattenFileTree } from '../../agents/composer/codeReferences';
 import type { ChatContext } from '../../agents/sessions/chatSession';
 import { UnsavedChangesDialog } from '../../ui';
 import { CodeChatPanel } from '../chat/CodeChatPanel';
@@ -24,7 +24,6 @@ interface ChatAreaProps {
 /** The code chat beside an open code folder. */
 export function ChatArea({ folder, context, scope, lent, review, headerActions }: ChatAreaProps) {
   const { tree } = useProjectTree(folder.tree);
-  const [references, setReferences] = useState<readonly CodeReference[]>([]);
   const sources = useMemo(() => new AgentSources(folder), [folder]);
   const chat = useCodeAgentChat(context, lent);
   return (
@@ -35,8 +34,6 @@ export function ChatArea({ folder, context, scope, lent, review, headerActions }
         headerActions={headerActions}
         referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
         resolveCodeReference={(reference) => sources.resolveReference(reference)}
-        pendingCodeReferences={references}
-        onPendingCodeReferencesChange={(next) => setReferences(dedupeCodeReferences(next))}
         onOpenFile={(path) => void folder.openPath(path)}
         onReviewPatch={(messageId, index) => void review.compare(chat.messages, messageId, index)}
         onPatchChangeDecision={(messageId, index, approved) => {

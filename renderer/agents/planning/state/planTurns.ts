@@ -57,6 +57,7 @@ export class PlanTurns {
   readonly state = createStore<PlanTurnState>(() => ({ phase: 'idle' }));
   private planning: PlanningState;
   private run: Run | null = null;
+  private settling = 0;
   private readonly drawing = new OncePerFrame(() => this.showAnswer());
 
   constructor(private readonly parts: TurnsParts) {
@@ -90,11 +91,22 @@ export class PlanTurns {
     await this.settle();
   }
 
+  get isSettling(): boolean {
+    return this.settling > 0;
+  }
+
   /**
    * Only now a turn has succeeded: the project has its answer, and what the agent has written. What it doesn't take is
    * tried again later.
    */
   async settle(): Promise<void> {
+    this.settling += 1;
+    await this.keepInProject().finally(() => {
+      this.settling -= 1;
+    });
+  }
+
+  private async keepInProject(): Promise<void> {
     const { account, agent, journal, messages, documents, context } = this.parts;
     const isKept = await messages.save();
     // Another turn has begun, and does the rest at its end.
