@@ -149,6 +149,7 @@ describe('the view', () => {
       transform: { position: [x, 0, 0], rotation: [0, 0, 0], scale: 1 },
     });
     const view = open();
+    const { place } = view.camera;
     view.setStage([asset('a', -2), asset('b', 0), asset('c', 2), asset('d', 4), asset('e', 6)]);
     for (const id of ['a', 'b', 'c', 'd']) {
       expect([...waiting.keys()].at(-1)).toBe(`${id}.glb`);
@@ -157,6 +158,9 @@ describe('the view', () => {
     }
     expect(waiting.size).toBe(4);
     expect(shown.children).toHaveLength(4);
+    expect(view.camera.shows(measure(shown).box)).toBe(true);
+    view.camera.place = place;
+    expect(view.camera.shows(measure(shown).box)).toBe(false);
 
     const point = (type: string, clientX: number, target: EventTarget = view.surface) => {
       const event = new MouseEvent(type, { clientX, clientY: 180, bubbles: true });
