@@ -145,7 +145,9 @@ describe('the view', () => {
 
   it('loads four staged models one by one, and lets one be pushed over the floor', async () => {
     const asset = (id: string, x: number): StagedModel => ({
-      ...{ id, url: `${id}.glb`, visible: true },
+      id,
+      url: `${id}.glb`,
+      visible: true,
       transform: { position: [x, 0, 0], rotation: [0, 0, 0], scale: 1 },
     });
     const view = open();
