@@ -8,10 +8,10 @@ import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { askWorker } from '../workers/pixelWorkers';
 import { applyCleanupToFrames, cleanupScopeIndices } from './applyCleanup';
 import { CurveEditor } from './CurveEditor';
 import { clearCleanupPreview, refreshCleanupPreview, startColorKeyPick } from './cleanupPreview';
-import { askWorker } from './cleanupWorkers';
 import { isLarge } from './runCleanupPipeline';
 import { detectUpscaleGrid, type UpscaleGrid } from './upscaleGrid';
 
