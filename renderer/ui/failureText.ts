@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { errorMessage } from '../../shared/errorMessage';
 import { ApiError } from '../core/api/apiError';
 import { ExplainedError } from '../core/explainedError';
 import { getCurrentLanguage, translateKey, translateUiText } from '../text';
@@ -8,7 +7,7 @@ import { getCurrentLanguage, translateKey, translateUiText } from '../text';
  * What went wrong, for people and in their language. Takes a failure, or the message that a record keeps of one. (Logs
  * and records take `errorMessage`.)
  */
-export function failureText(failure: unknown, withoutWords = errorMessage(failure)): string {
+export function failureText(failure: unknown, withoutWords = 'unknown error'): string {
   if (failure instanceof ExplainedError && failure.textKey) return translateKey(failure.textKey, getCurrentLanguage());
   const message = failure instanceof Error ? failure.message : failure;
   return typeof message === 'string' && message ? translated(plainWords(failure) ?? message) : withoutWords;

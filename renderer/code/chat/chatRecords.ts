@@ -1,5 +1,4 @@
 // The records that the code chat writes into its sessions.
-
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import type { AgentCurationAnswer } from '../../agents/codeAgent/agentRequests';
 import type { AgentAnswer, CurationRequestItem } from '../../agents/codeAgent/responseItems';

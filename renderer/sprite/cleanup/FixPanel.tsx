@@ -370,7 +370,7 @@ function ApplySection() {
     try {
       await applyCleanupToFrames();
     } catch (error) {
-      setStatus(`Cleanup failed: ${failureText(error, 'unknown error')}`);
+      setStatus(`Cleanup failed: ${failureText(error)}`);
     } finally {
       setBusy(false);
     }

@@ -123,7 +123,7 @@ function ExportActions() {
       await action.run(project);
       setStatus(`Exported ${action.name}.`);
     } catch (error) {
-      setStatus(`Export failed: ${failureText(error, 'unknown error')}`);
+      setStatus(`Export failed: ${failureText(error)}`);
     } finally {
       setRunning(null);
     }

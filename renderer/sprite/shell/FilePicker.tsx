@@ -30,8 +30,7 @@ const importAnimation = (file: File) =>
         SpriteEditorStore.getState().setStatus(`Importing ${file.name}…`);
         return (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent);
       }),
-    (error) =>
-      `Import failed: ${failureText(error, 'unknown error').replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
+    (error) => `Import failed: ${failureText(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
   );
 
 interface FilePickerProps {

@@ -115,6 +115,6 @@ async function importDropped(file: File): Promise<void> {
         : (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent),
     );
   } catch (error) {
-    setStatus(`Import failed: ${failureText(error, 'unknown error')}`);
+    setStatus(`Import failed: ${failureText(error)}`);
   }
 }

@@ -81,7 +81,7 @@ function FileMenu() {
   const openProject = (file: File) =>
     whileBusy(
       () => openSprite(() => loadProjectFile(file)),
-      (error) => `Could not open project: ${failureText(error, 'unknown error')}`,
+      (error) => `Could not open project: ${failureText(error)}`,
     );
   const openDemo = async () => {
     if (!(await openSprite(async () => createDemoProject()))) return;
@@ -106,7 +106,7 @@ function FileMenu() {
                 if (project)
                   void whileBusy(
                     () => saveProjectFile(project),
-                    (error) => `Export failed: ${failureText(error, 'unknown error')}`,
+                    (error) => `Export failed: ${failureText(error)}`,
                   );
               }}
             >

@@ -53,9 +53,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
       setState('ready');
     };
     const open = async () => {
-      await restore().catch((error: unknown) =>
-        setStatus(`Could not open project: ${failureText(error, 'unknown error')}`),
-      );
+      await restore().catch((error: unknown) => setStatus(`Could not open project: ${failureText(error)}`));
       if (!mounted) return;
       if (unsaved) closeCopy = unsaved.follow();
       if (source) {
@@ -67,7 +65,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
     };
     open()
       // Over the usable editor, not in its place.
-      .catch((error: unknown) => mounted && setStatus(`Import failed: ${failureText(error, 'unknown error')}`))
+      .catch((error: unknown) => mounted && setStatus(`Import failed: ${failureText(error)}`))
       .finally(() => mounted && setState('ready'));
     return () => {
       mounted = false;

@@ -38,7 +38,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
     try {
       await action();
     } catch (error) {
-      editor().setStatus(`${failure}: ${failureText(error, 'unknown error')}`);
+      editor().setStatus(`${failure}: ${failureText(error)}`);
     } finally {
       setBusy(null);
     }
