@@ -1,4 +1,5 @@
 // The records that the code chat writes into its sessions.
+
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import type { AgentCurationAnswer } from '../../agents/codeAgent/agentRequests';
 import type { AgentAnswer, CurationRequestItem } from '../../agents/codeAgent/responseItems';
@@ -6,6 +7,7 @@ import type { AgentOutcome, CurationOutcome } from '../../agents/codeAgent/unifi
 import { attachmentLabel, isImageFile } from '../../agents/composer/attachments';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
+import { turnFailureText } from '../../agents/messages/turnFailureText';
 import type {
   AssistantTextMessage,
   ChatMessage,
@@ -17,7 +19,6 @@ import type {
 } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
 import { getCurrentLanguage, translateKey, translateUiText } from '../../text';
-import { failureText } from '../../ui';
 
 const TITLE_LENGTH = 42;
 
@@ -62,8 +63,7 @@ export const textMessage = (
 const inTheirLanguage = (text: string) => translateUiText(text, getCurrentLanguage());
 
 export function failureMessage(id: string, error: unknown, turnState?: 'failed'): AssistantTextMessage {
-  const reason = error instanceof Error ? `: ${failureText(error)}` : '.';
-  return textMessage(id, `${inTheirLanguage('Something went wrong with this turn')}${reason}`, turnState);
+  return textMessage(id, turnFailureText(error), turnState);
 }
 
 export const unsentMessage = (id: string): AssistantTextMessage =>
