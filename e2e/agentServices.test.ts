@@ -12,7 +12,13 @@ import { FsScopeRegistry } from '../host/fs/fsScopeRegistry';
 import { ScopedFsManager } from '../host/fs/scopedFs';
 import type { SessionFetchOptions } from '../host/shell/shell';
 import type { SourceResolver } from '../renderer/agents/codeAgent/codeQueries';
-import type { AgentOutcome, EarlierTurn, TurnListener, UnifiedAgent } from '../renderer/agents/codeAgent/unifiedAgent';
+import type {
+  AgentOutcome,
+  EarlierTurn,
+  TurnListener,
+  TurnTaker,
+  UnifiedAgent,
+} from '../renderer/agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../renderer/agents/composer/buildComposerMessage';
 import { pendingCurationOf } from '../renderer/agents/planning/pendingCuration';
 import type { PlanDocumentStreamEvent, PlanningAgent, PlanPrompt } from '../renderer/agents/planning/planningAgent';
@@ -335,7 +341,7 @@ function listen(more: Partial<TurnListener> = {}) {
 /** A code chat about the harbour's scripts. */
 const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
-  enter: (takeUp: (turn: EarlierTurn) => TurnListener | null = () => null) =>
+  enter: (takeUp: (turn: EarlierTurn) => TurnTaker | null = () => null) =>
     computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor(), takeUp)),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
   say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, sessionId = 's', more = {}) {
@@ -477,7 +483,7 @@ describe('the code agent', () => {
     await service.control.clearAnswers();
     await computer.start();
     const turns = { s: listen(), t: listen() };
-    await coding.enter(({ sessionId }) => turns[sessionId as 's' | 't'].listener);
+    await coding.enter(({ sessionId }) => turns[sessionId as 's' | 't']);
     for (const { outcome } of Object.values(turns)) {
       expect(await outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
     }
@@ -491,9 +497,9 @@ describe('the code agent', () => {
     await vi.waitFor(() => expect(onOutcome).toHaveBeenCalled());
     computer.kill();
     await computer.start();
-    const { listener, outcome } = listen();
-    await coding.enter(() => listener);
-    expect(await outcome).toMatchObject({ status: 'completed' });
+    const told = listen();
+    await coding.enter(() => told);
+    expect(await told.outcome).toMatchObject({ status: 'completed' });
   });
 
   it('leaves a turn to its account, which finds it again', async () => {
@@ -512,8 +518,8 @@ describe('the code agent', () => {
 
     await computer.inPage(() => computer.services.auth.signOut());
     await computer.signIn();
-    const { listener, outcome } = listen();
-    await coding.enter(() => listener);
-    expect(await outcome).toMatchObject({ status: 'completed' });
+    const told = listen();
+    await coding.enter(() => told);
+    expect(await told.outcome).toMatchObject({ status: 'completed' });
   });
 });

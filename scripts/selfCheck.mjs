@@ -3,7 +3,7 @@
 // afterwards. `--built` takes the page and the service that were built last.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -111,15 +111,17 @@ function makeCheckout(packaged) {
   const checkout = join(folder, 'checkout');
   cpSync(join(packaged, 'host'), join(checkout, 'build/host'), { recursive: true });
   rmSync(join(checkout, 'build/host/packaged.json'));
-  cpSync(join(packaged, 'package.json'), join(checkout, 'package.json'));
-  for (const part of ['resources', 'node_modules']) symlinkSync(join(packaged, part), join(checkout, part), 'junction');
+  for (const part of ['package.json', 'resources', 'node_modules'])
+    cpSync(join(packaged, part), join(checkout, part), { recursive: true });
   return join(checkout, 'build/host/main.js');
 }
 
 async function checkAll() {
   const packaged = makePackage();
-  const standIns = writeStandInRuntimes(join(packaged, 'resources'));
+  const { standIns, lacking } = writeStandInRuntimes(join(packaged, 'resources'));
   if (standIns.length) console.log(`  Small programs stand in for what is missing here: ${standIns.join(', ')}.`);
+  if (lacking.length) console.log(`  Terminals and language servers are left out, for want of ${lacking.join(', ')}.`);
+  const extended = { QUORVEL_SMOKE_EXTENDED: '1', QUORVEL_SMOKE_WITHOUT_RUNTIMES: lacking.length ? '1' : '' };
   const application =
     // What its launcher does there, which only a shell can start.
     process.platform === 'win32'
@@ -130,11 +132,11 @@ async function checkAll() {
   const { servePageWithService } = await import('./servePageWithService.mjs');
   const { url, close } = await servePageWithService();
   const address = { QUORVEL_SMOKE_DEV: '1', QUORVEL_WEB_URL: url, QUORVEL_RENDERER_URL: url };
-  const session = { ...address, QUORVEL_SMOKE_EXTENDED: '1', QUORVEL_SMOKE_LOCAL_SESSION: '1' };
+  const session = { ...address, ...extended, QUORVEL_SMOKE_LOCAL_SESSION: '1' };
   const restart = { ...address, QUORVEL_SMOKE_RESTART: '1' };
   const passes = await Promise.allSettled([
     check('package', application, {}),
-    check('package-extended', application, { QUORVEL_SMOKE_EXTENDED: '1' }),
+    check('package-extended', application, extended),
     check('session', checkout, session).then(() =>
       check('restart', checkout, restart, { place: 'session', report: 'restart-report.json' }),
     ),

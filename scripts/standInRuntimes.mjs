@@ -77,10 +77,14 @@ const RUNTIMES = [
   { name: 'OmniSharp', program: `language-servers/omnisharp/${SYSTEM}/OmniSharp`, text: LANGUAGE_SERVER },
 ];
 
-/** Fills the gaps below `resources` and answers the names of what stands in. Windows starts no such programs. */
+/**
+ * Fills the gaps below `resources`. Answers the names of what stands in, and of what is lacking: Windows starts no such
+ * programs.
+ */
 export function writeStandInRuntimes(resources) {
-  if (process.platform === 'win32') return [];
   const missing = RUNTIMES.filter(({ program }) => !existsSync(join(resources, dirname(program))));
+  const names = missing.map(({ name }) => name);
+  if (process.platform === 'win32') return { standIns: [], lacking: names };
   for (const { program, text, also } of missing) {
     for (const file of [program, also]) {
       if (!file) continue;
@@ -89,5 +93,5 @@ export function writeStandInRuntimes(resources) {
     }
     chmodSync(join(resources, program), 0o755);
   }
-  return missing.map(({ name }) => name);
+  return { standIns: names, lacking: [] };
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { release } from 'node:os';
 import { SerializeAddon } from '@xterm/addon-serialize';
 import { Terminal } from '@xterm/headless';
-import type { CodeTerminalEvent, PtySessionView, PtyShell, PtySnapshot } from '../../shared/bridge';
+import type { CodeTerminalEvent, PtySessionView, PtyShell, PtySnapshot, WindowsPty } from '../../shared/bridge';
 import { OutputFlow } from './outputFlow';
 import type { PtyProcess } from './ptyProcess';
 
@@ -11,6 +12,9 @@ const MAX_NAME_CHARS = 80;
 const MAX_INPUT_CHARS = 1_048_576;
 const COLS = { min: 2, max: 500 };
 const ROWS = { min: 2, max: 300 };
+
+const WINDOWS_PTY: WindowsPty | undefined =
+  process.platform === 'win32' ? { backend: 'conpty', buildNumber: Number(release().split('.')[2]) } : undefined;
 
 /** The prompt marker's number among the OSC sequences, and its first field. */
 const MARKER_OSC = 633;
@@ -34,7 +38,12 @@ export class PtySession {
   readonly #process: PtyProcess;
   readonly #send: (event: CodeTerminalEvent) => void;
   // Its answers to queries in the output go nowhere: the page's own terminal answers them.
-  readonly #screen = new Terminal({ ...INITIAL_SIZE, scrollback: SCROLLBACK_LINES, allowProposedApi: true });
+  readonly #screen = new Terminal({
+    ...INITIAL_SIZE,
+    scrollback: SCROLLBACK_LINES,
+    allowProposedApi: true,
+    windowsPty: WINDOWS_PTY ?? {},
+  });
   readonly #serializer = new SerializeAddon();
   readonly #flow = new OutputFlow();
   #name: string;
@@ -81,6 +90,7 @@ export class PtySession {
       sequence: this.#flow.sequence,
       cols: this.#screen.cols,
       rows: this.#screen.rows,
+      windowsPty: WINDOWS_PTY,
     };
   }
 

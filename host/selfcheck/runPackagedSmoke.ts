@@ -8,6 +8,7 @@ import { errorMessage } from '../../shared/errorMessage';
 import type { ShellWindow } from '../shell/shell';
 import { isTrustedDocument } from '../urlPolicy';
 import { CheckedPage, renderedSnapshot } from './checkedPage';
+import { checkPackage } from './checkPackage';
 import type { RenderedSnapshot } from './pageTools';
 import { type NativeSmokeResult, runNativeSmoke } from './runNativeSmoke';
 import { type RestartSmokeResult, runRestartSmoke } from './runRestartSmoke';
@@ -88,6 +89,7 @@ async function runChecks(check: SelfCheck, report: SmokeReport): Promise<void> {
   const extended = isOn('QUORVEL_SMOKE_EXTENDED');
   const expected = (shell.packaged || isOn('QUORVEL_SMOKE_DEV')) && isTrustedDocument(window.url(), productUrl);
   demand(expected, 'Smoke check did not load the expected packaged renderer.');
+  if (shell.packaged) await checkPackage(check);
 
   report.initial = await renderedSnapshot(page);
   const { bridge, font } = report.initial;
@@ -102,7 +104,7 @@ async function runChecks(check: SelfCheck, report: SmokeReport): Promise<void> {
   report.renderer = 'bundled';
 
   report.native = await runNativeSmoke(check);
-  if (extended) report.runtimes = await runRuntimeSmoke(check);
+  if (extended && !isOn('QUORVEL_SMOKE_WITHOUT_RUNTIMES')) report.runtimes = await runRuntimeSmoke(check);
 
   for (const language of ['ko', 'en'] as const) {
     await page.ask('keep', 'quorvel_app_prefs_v1', JSON.stringify({ language, languageSource: 'manual' }));

@@ -48,6 +48,12 @@ export interface PtySnapshot extends PtySessionView {
   sequence: number;
   cols: number;
   rows: number;
+  /** Windows draws its terminals itself: how an emulator has to make up for that. */
+  windowsPty?: WindowsPty;
+}
+export interface WindowsPty {
+  backend: 'conpty';
+  buildNumber: number;
 }
 export interface PtyCapabilities {
   supported: true;

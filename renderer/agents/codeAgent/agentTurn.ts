@@ -1,6 +1,6 @@
-import { failureMessage } from '../../core/api/failureMessage';
 import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
+import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { AgentEventFeed } from './agentEventFeed';
@@ -46,6 +46,7 @@ export class AgentTurn extends AgentOperation {
   private patch: StreamingPatch | undefined;
   private answer: AgentAnswer | null = null;
   private pendingInteractionId: string | null = null;
+  private isReplying = false;
   /** Questions that the service has its answers to. The stream asks them again after a restart. */
   private readonly answered: Set<string>;
   private endWork: () => void = () => {};
@@ -67,6 +68,8 @@ export class AgentTurn extends AgentOperation {
     private listener: TurnListener,
     /** How far it had come when the application was closed. The stream has to tell all of it again. */
     private readonly earlier?: AgentTaskJournalEntry,
+    /** The user had answered its questions, and nobody knows whether the answers have left. */
+    isAnswered = false,
   ) {
     super(parts.stream);
     this.knownStartId = earlier?.resumeEventId ?? parts.feed.lastEventId;
@@ -77,12 +80,12 @@ export class AgentTurn extends AgentOperation {
     this.answered = new Set(earlier?.answeredInteractionIds);
     for (const id of earlier?.requestIds ?? [newAgentRequestId('req-agent')]) this.requestIds.add(id);
     if (earlier?.phase === 'waiting_curation') {
-      // The questions are kept; the stream needn't tell them again.
-      this.phase = earlier.phase;
+      // The questions are kept: only what came after them is news.
       this.pendingInteractionId = earlier.pendingInteractionId;
-    } else if (earlier) {
-      this.startWaiting();
+      this.lastSequence = earlier.lastSequence;
+      if (!isAnswered) this.phase = earlier.phase;
     }
+    if (earlier && this.phase === 'running') this.startWaiting();
   }
 
   /** The id of the request that begins it. */
@@ -117,7 +120,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   awaits(interactionId: string): boolean {
-    return this.phase === 'waiting_curation' && this.taskId !== null && this.pendingInteractionId === interactionId;
+    return this.taskId !== null && this.pendingInteractionId === interactionId && !this.isReplying;
   }
 
   /** The user has answered the questions. What was said before them stands in the conversation. */
@@ -127,10 +130,11 @@ export class AgentTurn extends AgentOperation {
     input: AgentContinueRequest['input'],
     listener: TurnListener,
   ): Promise<void> {
+    if (this.phase === 'waiting_curation') this.beginAfresh();
     this.phase = 'running';
+    this.isReplying = true;
     this.owner.messageId = messageId;
     this.listener = listener;
-    this.beginAfresh();
     this.startWaiting();
     try {
       await this.listen(this.parts.feed.lastEventId);
@@ -138,6 +142,7 @@ export class AgentTurn extends AgentOperation {
     } catch (error) {
       this.fail(error);
     }
+    this.isReplying = false;
   }
 
   async apply({
@@ -181,7 +186,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   fail(error: unknown): void {
-    this.failWith(failureMessage(error));
+    this.failWith(failureText(error));
   }
 
   loseHistory(): void {
@@ -293,7 +298,7 @@ export class AgentTurn extends AgentOperation {
       isWanted: () => !this.isOver,
     });
     this.answered.add(interactionId);
-    this.pendingInteractionId = null;
+    if (this.pendingInteractionId === interactionId) this.pendingInteractionId = null;
     if (accepted) this.accepted(accepted);
     else void this.record();
   }

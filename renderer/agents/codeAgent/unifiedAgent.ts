@@ -91,12 +91,21 @@ export interface EarlierTurn {
   isWaiting: boolean;
 }
 
+export interface TurnTaker {
+  listener: TurnListener;
+  /** The questions that it waits with: send the answers again, since they may not have left. */
+  isAnswered?: boolean;
+}
+
 export interface UnifiedAgent {
   /** Those of the last refresh. */
   getModelOptions(): AgentModelOption[];
   refreshModelOptions(): Promise<AgentModelOption[]>;
-  /** Listens to the service for as long as a workbench is open, and goes on with the turns that `takeUp` has a listener for. */
-  enterEditor(scope: EditorScope, takeUp: (turn: EarlierTurn) => TurnListener | null): Promise<void>;
+  /**
+   * Listens to the service for as long as a workbench is open, and goes on with the turns that `takeUp` has a listener for.
+   * Gives the sessions that have turns, another account's too.
+   */
+  enterEditor(scope: EditorScope, takeUp: (turn: EarlierTurn) => TurnTaker | null): Promise<ReadonlySet<string>>;
   leaveEditor(): Promise<void>;
   /** Ends the session's turn before. */
   runTurn(turn: AgentTurnInput, listener: TurnListener): void;

@@ -320,7 +320,7 @@ describe('after a restart', () => {
   it('hears all of its turns again, and repeats no answer', async () => {
     const other = { ...entry, sessionId: 't', taskId: 'task_0', requestIds: ['r0'], resumeEventId: '10-0' };
     const told = listen();
-    const takeUp = vi.fn(() => told.listener);
+    const takeUp = vi.fn(() => told);
     await enter([other, { ...entry, answeredInteractionIds: ['i1', 'i2'] }], takeUp);
     expect(takeUp).toHaveBeenCalledWith({ sessionId: 's', messageId: 'm', isWaiting: false });
     expect(stream.connect).toHaveBeenCalledWith('9-0');
@@ -337,17 +337,28 @@ describe('after a restart', () => {
 
   it('has the stream begin again for a turn that others did not wait for', async () => {
     stream.isHeld = true;
-    await enter([entry], () => listen().listener);
+    await enter([entry], () => listen());
     stream.isHeld = false;
     expect(stream.rewind).toHaveBeenCalledWith('9-0');
   });
 
-  it('waits on for the user', async () => {
-    const told = listen();
-    await enter([{ ...entry, phase: 'waiting_curation', pendingInteractionId: 'i1' }], () => told.listener);
+  it.each([false, true])('waits on for the user, or hears what their answers have led to (%s)', async (isAnswered) => {
+    const told = { ...listen(), isAnswered };
+    await enter([{ ...entry, phase: 'waiting_curation', pendingInteractionId: 'i1' }], () => told);
+    emit({ type: 'delta', data: { text: 'Said before the questions' } });
+    emit(item('curation_request', { questions: [] }));
+    if (isAnswered) {
+      emit(item('history_request', { queries: [] }, { interactionId: 'i2' }));
+      await vi.waitFor(() => expect(sent()).toMatchObject([{ interactionId: 'i2' }]));
+    }
+    server.on('POST', '/agent', () => (isAnswered ? 409 : accepted));
     const input = { type: 'curation_answers' as const, answers: [] };
     agent.continueInteraction({ sessionId: 's', interactionId: 'i1', messageId: 'card', input }, told.listener);
-    await vi.waitFor(() => expect(sent()).toMatchObject([{ interactionId: 'i1', taskId: 'task_1' }]));
+    await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ interactionId: 'i1', taskId: 'task_1' }));
+    emit({ ...answer({ displayText: 'Done.' }), sequence: 9 });
+    emit({ type: 'completed', sequence: 10 });
+    expect(await told.outcome()).toMatchObject({ status: 'completed', text: 'Done.' });
+    expect(told.texts).toEqual([]);
   });
 });
 

@@ -10,7 +10,6 @@ import { SummaryRun } from './summaryRun';
 import type {
   AgentTurnInput,
   ContinuedInteraction,
-  EarlierTurn,
   EditorScope,
   SummaryResult,
   TurnListener,
@@ -26,7 +25,7 @@ interface AgentParts {
   session: ReadSession;
 }
 
-type TakeUp = (turn: EarlierTurn) => TurnListener | null;
+type TakeUp = Parameters<UnifiedAgent['enterEditor']>[1];
 
 export class UnifiedCodeAgent implements UnifiedAgent {
   private readonly feed: AgentEventFeed;
@@ -59,13 +58,14 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return this.refreshing;
   }
 
-  enterEditor(scope: EditorScope, takeUp: TakeUp): Promise<void> {
+  enterEditor(scope: EditorScope, takeUp: TakeUp): Promise<ReadonlySet<string>> {
     return this.inTurn(async () => {
       const { stream } = this.parts;
       let isHeld = false;
       const earlier: AgentTurn[] = [];
       try {
-        const entries = await this.readJournal(scope);
+        const written = (await this.parts.journal?.load(scope)) ?? [];
+        const entries = written.filter((entry) => this.canGoOn(entry));
         earlier.push(...entries.flatMap((entry) => this.takeUp(entry, takeUp)));
         const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
         const from = earliestEventId(running.map(({ resumeEventId }) => resumeEventId));
@@ -74,6 +74,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
         await stream.connect(from ?? entries[0]?.lastEventId ?? null);
         isHeld = true;
         await Promise.all(running.map((turn) => turn.listen(null)));
+        return new Set(written.map(({ sessionId }) => sessionId));
       } catch (error) {
         for (const turn of earlier) this.drop(turn);
         throw error;
@@ -197,21 +198,20 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return this.modelOptions;
   }
 
-  /** Without what the stream can't go on from: another account's events, and those that the service has forgotten. */
-  private async readJournal(scope: EditorScope): Promise<AgentTaskJournalEntry[]> {
-    const entries = (await this.parts.journal?.load(scope)) ?? [];
-    const { accountId } = this.parts.session();
-    return entries.filter((entry) => !entry.failureCode && (entry.accountId ?? accountId) === accountId);
+  /** Not from another account's turn, nor where the service has forgotten it. */
+  private canGoOn({ failureCode, accountId }: AgentTaskJournalEntry): boolean {
+    const { accountId: current } = this.parts.session();
+    return !failureCode && (accountId ?? current) === current;
   }
 
   private takeUp(entry: AgentTaskJournalEntry, takeUp: TakeUp): AgentTurn[] {
     const { accountId, localProjectId, pluginType, sessionId, messageId, resumeEventId, requestIds, phase } = entry;
     const isKnown = [...this.turns].some(({ startId }) => startId === requestIds[0]);
     if (isKnown || !accountId || !resumeEventId) return [];
-    const listener = takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
-    if (!listener) return [];
+    const taker = takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
+    if (!taker) return [];
     const owner = { sessionId, localProjectId, pluginType, accountId, messageId };
-    const turn = new AgentTurn(this.turnParts, owner, listener, entry);
+    const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker.isAnswered);
     this.add(turn);
     return [turn];
   }
@@ -245,9 +245,12 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return [...this.turns].filter(({ owner }) => owner.sessionId === sessionId);
   }
 
-  private inTurn(step: () => Promise<void>): Promise<void> {
+  private inTurn<T>(step: () => Promise<T>): Promise<T> {
     const done = this.editors.then(step);
-    this.editors = done.catch(() => {});
+    this.editors = done.then(
+      () => {},
+      () => {},
+    );
     return done;
   }
 }

@@ -76,6 +76,12 @@ it('turns a mention into a chip, by Enter, Tab or a click, and never sends meanw
   ]);
 });
 
+it('offers files by what people type, also when their names come from a Mac', async () => {
+  renderComposer({ referenceCandidates: [{ path: '하늘/섬.gd'.normalize('NFD') }] });
+  await userEvent.type(text(), '@하늘/섬');
+  expect(screen.getAllByRole('option')).toHaveLength(1);
+});
+
 it('lifts links out of the text, and takes pictures and code from the clipboard', async () => {
   renderComposer();
   await userEvent.type(text(), 'See https://a.kr/harbor.png');

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { comparableText } from '../../core/comparableText';
 import { dedupeDroppedFiles, isImageFile, urlResourceType } from './attachments';
 import { CODE_REFERENCE_MIME, type CodeReference, parseCodeReferenceClipboard } from './codeReferences';
 import { findHttpsUrls, insertAtRange, liftUrlsFromText, removeRange } from './textTokens';
@@ -71,8 +72,8 @@ export function useComposerInput({
   }
   const suggestions = useMemo(() => {
     if (mention === null || mention === dismissed) return NONE;
-    const start = mention.slice(1).toLowerCase();
-    return referenceCandidates.flatMap(({ path }) => (path.toLowerCase().startsWith(start) ? path : []));
+    const start = comparableText(mention.slice(1));
+    return referenceCandidates.flatMap(({ path }) => (comparableText(path).startsWith(start) ? path : []));
   }, [mention, dismissed, referenceCandidates]);
   const activeSuggestionIndex = suggestions.length > 0 ? storedIndex % suggestions.length : 0;
 

@@ -130,7 +130,7 @@ function Edits({ edits, onOpenFile }: Pick<EditsMessage, 'edits'> & Pick<Message
         <li key={`${fileId} ${path}`}>
           <EditedPath action={action} path={path} />
           {onOpenFile && (
-            <button type="button" onClick={() => onOpenFile(fileId)} className="quorvel-patch__link col-start-3">
+            <button type="button" onClick={() => onOpenFile(fileId)} className="quorvel-patch__link ml-auto">
               {text('Open')}
             </button>
           )}

@@ -49,12 +49,18 @@ export function EditedPath({ action, path }: { action: 'created' | 'edited' | 'd
 }
 
 function MarkedPath({ mark, isRemoval, path }: { mark: string; isRemoval: boolean; path: string }) {
+  const nameStart = path.lastIndexOf('/') + 1;
   return (
-    <span className="flex min-w-0 items-baseline gap-2 font-mono text-label">
+    <span title={path} className="flex min-w-0 items-baseline gap-2 font-mono text-label">
       <b className={classNames('flex-none', isRemoval ? 'text-danger' : 'text-success')}>{mark}</b>
-      {/* A long one keeps its end: there stands the file's name. */}
-      <span title={path} dir="rtl" className="truncate text-left">
-        <bdi dir="ltr">{path}</bdi>
+      {/* The file's name can always be read: its folder gives way, and then goes above it. */}
+      <span className="flex min-w-0 flex-wrap">
+        {nameStart > 0 && (
+          <span dir="rtl" className="max-w-full truncate text-left">
+            <bdi dir="ltr">{path.slice(0, nameStart)}</bdi>
+          </span>
+        )}
+        <span className="min-w-0 [overflow-wrap:anywhere]">{path.slice(nameStart)}</span>
       </span>
     </span>
   );

@@ -247,6 +247,12 @@ describe('ProjectAssetBrowser', () => {
     screen.getByText('No matching assets');
   });
 
+  it('finds what people type, also in names from a Mac', () => {
+    open({ assets: many.slice(0, 2).map((asset, n) => ({ ...asset, name: ['한글.png'.normalize('NFD'), 'b'][n]! })) });
+    fireEvent.change(screen.getByLabelText('Search assets'), { target: { value: '한글' } });
+    expect(count()).toBe(1);
+  });
+
   it('seeks older assets for a search, and for whoever wants more', () => {
     const onSeek = vi.fn();
     open({ assets: many.slice(0, 3), onSeek });

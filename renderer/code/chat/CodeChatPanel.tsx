@@ -18,8 +18,6 @@ interface CodeChatPanelProps {
   headerActions?: ReactNode;
   referenceCandidates: readonly { path: string }[];
   resolveCodeReference(reference: CodeReference): Promise<CodeReferenceItem | null>;
-  pendingCodeReferences: readonly CodeReference[];
-  onPendingCodeReferencesChange(references: CodeReference[]): void;
   onOpenFile(fileId: string): void;
   onReviewPatch(messageId: string, changeIndex: number): void;
   onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
@@ -136,8 +134,6 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
-            pendingCodeReferences={panel.pendingCodeReferences}
-            onPendingCodeReferencesChange={panel.onPendingCodeReferencesChange}
             onSendInput={(message) => {
               sent.current.set(activeSessionId, message);
               void chat.sendInput(message);

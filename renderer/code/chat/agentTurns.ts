@@ -11,7 +11,7 @@ import type { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { SourceBundle } from '../model/sourceBundle';
 import { AgentContextBuilder } from './agentContextBuilder';
 import type { ChatHistory } from './chatHistory';
-import { agentAnswers, failureMessage, outcomeToMessage } from './chatRecords';
+import { agentAnswers, failureMessage, outcomeToMessage, unsentMessage } from './chatRecords';
 import { CompletedTurns } from './completedTurns';
 import { type RunningTurns, type Turn, turnOf } from './runningTurns';
 
@@ -27,6 +27,9 @@ interface Parts {
 
 const FRAME_MS = 16;
 const contextBuilder = new AgentContextBuilder();
+
+/** What comes once the agent has the answers to its questions. */
+const turnAfter = (sessionId: string, { id, park }: CurationMessage) => turnOf(sessionId, id, park.userQuery);
 
 /** Has questions answered by the agent of the service, and brings each answer into its conversation. */
 export class AgentTurns {
@@ -74,9 +77,11 @@ export class AgentTurns {
     const { id: messageId, park } = questions;
     const { interactionId } = park;
     if (!interactionId) return;
-    const turn = turnOf(sessionId, messageId, park.userQuery);
+    const turn = turnAfter(sessionId, questions);
     running.show(turn, { phase: 'waiting' });
     await history.save();
+    // People may have stopped it; and the agent may have gone on with answers that it had already.
+    if (!running.has(turn)) return;
     const input = { type: 'curation_answers' as const, answers: agentAnswers(questions) };
     agent.continueInteraction({ sessionId, interactionId, messageId, input }, this.listenerOf(turn, files));
   }
@@ -84,16 +89,27 @@ export class AgentTurns {
   /** Hears the agent until `leaveEditor`, and goes on with the turns that the application was closed in. */
   async listen(files: SourceBundle): Promise<void> {
     const { projectId: localProjectId, pluginType, legacyWorkChannelId: legacyChannelId } = this.parts.context;
-    const unsent: [sessionId: string, questions: CurationMessage][] = [];
-    await this.parts.agent.enterEditor({ localProjectId, pluginType, legacyChannelId }, (earlier) => {
+    const answered: [sessionId: string, questions: CurationMessage][] = [];
+    const known = await this.parts.agent.enterEditor({ localProjectId, pluginType, legacyChannelId }, (earlier) => {
       const { turn, said } = this.find(earlier) ?? {};
       if (!turn) return null;
-      if (!earlier.isWaiting) this.parts.running.show(turn, { phase: 'waiting' });
-      // The application may have ended before they had left.
-      else if (said?.kind === 'curation' && said.answers) unsent.push([turn.sessionId, said]);
-      return this.listenerOf(turn, files);
+      const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
+      if (isAnswered) answered.push([turn.sessionId, said]);
+      else if (!earlier.isWaiting) this.parts.running.show(turn, { phase: 'waiting' });
+      return { listener: this.listenerOf(isAnswered ? turnAfter(turn.sessionId, said) : turn, files), isAnswered };
     });
-    for (const [sessionId, questions] of unsent) void this.answer(sessionId, questions, files);
+    for (const answers of answered) void this.answer(...answers, files);
+    this.findUnsent(known);
+  }
+
+  /** Questions that nobody answers any more: a turn is written down before it is sent. */
+  private findUnsent(known: ReadonlySet<string>): void {
+    const { history, running } = this.parts;
+    for (const { id, messages } of history.state.getState().sessions) {
+      const last = messages.at(-1);
+      const isUnsent = last?.role === 'user' && !running.of(id) && !known.has(id);
+      if (isUnsent) history.put(id, unsentMessage(turnOf(id, last.id, '').answerId));
+    }
   }
 
   stop(sessionId: string): void {
@@ -136,21 +152,20 @@ export class AgentTurns {
       onOutcome: (outcome) => {
         clearTimeout(frame);
         frame = undefined;
-        return this.take(turn, outcome, files);
+        return this.take(turn, outcome);
       },
     };
   }
 
   /** Resolves once the outcome stands in the conversation as the project keeps it. */
-  private async take(turn: Turn, outcome: AgentOutcome, files?: SourceBundle): Promise<void> {
+  private async take(turn: Turn, outcome: AgentOutcome): Promise<void> {
     const { history, running } = this.parts;
     const { sessionId, questionId, questionText, answerId } = turn;
     const said = history.find(sessionId)?.messages.find(({ id }) => id === answerId);
     const message = outcomeToMessage(answerId, outcome, questionText);
     running.hide(turn);
-    // After a restart it can come again, when people have already answered it or decided on it.
+    // After a restart it can come again, when people have already decided on it.
     if (!said || said.kind === 'text') history.put(sessionId, message);
-    else if (said.kind === 'curation' && said.answers && files) void this.answer(sessionId, said, files);
     if (outcome.status === 'completed') {
       this.completed.add(sessionId, {
         userMessageId: questionId,

@@ -6,7 +6,7 @@ import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
 const SAVE_AGAIN_MS = 5000;
 
 export interface Chats {
-  /** Nothing is saved while the stored ones are being read. */
+  /** Nothing is saved before the stored ones were read. */
   phase: 'reading' | 'ready';
   /** The newest last; there is always one. */
   sessions: readonly ChatSession[];
@@ -32,7 +32,6 @@ export class ChatHistory {
   /** Another program, or another account, may have gone on with them. */
   async read(): Promise<void> {
     const { sessions: before } = this.state.getState();
-    this.state.setState({ phase: 'reading' });
     // The store keeps what it can't read now beside what is said from here on.
     const stored = await this.store.load(this.context).catch((error: unknown) => {
       console.warn('Could not load saved chat sessions.', error);

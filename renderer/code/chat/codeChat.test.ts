@@ -23,7 +23,7 @@ const fakeAgent = () => ({
   runTurn: vi.fn<UnifiedAgent['runTurn']>(),
   continueInteraction: vi.fn<UnifiedAgent['continueInteraction']>(),
   cancel: vi.fn<UnifiedAgent['cancel']>(),
-  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async () => {}),
+  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async () => new Set()),
   leaveEditor: vi.fn<UnifiedAgent['leaveEditor']>(async () => {}),
   summarize: vi.fn<UnifiedAgent['summarize']>(),
 });
@@ -130,6 +130,13 @@ describe('a turn', () => {
   });
 });
 
+it('offers a question again that the application ended before sending', async () => {
+  await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+  const { chat } = await openChat();
+  chat.listen(files as unknown as SourceBundle);
+  await vi.waitFor(() => expect(chat.history.active.messages[1]).toMatchObject({ turnState: 'failed' }));
+});
+
 describe('the agent’s questions', () => {
   const questions: AgentOutcome = {
     ...{ status: 'needs_curation', text: 'Which?', taskId: 't', operationId: null },
@@ -169,6 +176,7 @@ describe('the agent’s questions', () => {
     const sessionId = next.chat.history.active.id;
     agent.enterEditor.mockImplementation(async (_, takeUp) => {
       takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
+      return new Set([sessionId]);
     });
     next.chat.listen(files as unknown as SourceBundle);
     await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));

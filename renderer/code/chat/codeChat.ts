@@ -1,5 +1,7 @@
 // The code chat of one plugin in one project. What people ask for goes on whoever looks: each turn is brought to its end,
 // and its answer is kept in the project. Screens read the stores and pass on what people do.
+import { createStore } from 'zustand';
+import type { AgentMode } from '../../agents/codeAgent/agentRequests';
 import type { CodeAgent } from '../../agents/codeAgent/codeAgent';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
@@ -22,6 +24,13 @@ export interface LentWorkbench {
   writeFile: WriteAgentFile;
 }
 
+/** Which model answers, how long it thinks, and whether it may change files. */
+export interface AgentChoice {
+  /** null until people have chosen. */
+  model: { id: string; effort: string } | null;
+  mode: AgentMode;
+}
+
 interface ChatParts {
   chatSessions: ChatSessionStore;
   /** Answers where there is no unified agent. */
@@ -33,6 +42,8 @@ export class CodeChat {
   readonly history: ChatHistory;
   readonly turns = new RunningTurns();
   readonly patches: PatchDecisions;
+  /** How the next questions are to be answered. */
+  readonly choice = createStore<AgentChoice>(() => ({ model: null, mode: 'agent' }));
   private readonly newId = messageIds();
   private readonly agentTurns: AgentTurns | null;
   private readonly offlineTurns: OfflineTurns;

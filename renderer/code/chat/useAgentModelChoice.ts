@@ -1,42 +1,42 @@
 import { useEffect, useState } from 'react';
+import { type StoreApi, useStore } from 'zustand';
 import type { AgentMode, AgentModelOption } from '../../agents/codeAgent/agentRequests';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type { AgentChoice } from './codeChat';
 
 const DEFAULT_EFFORT = 'medium';
 
-/** Which model answers, how long it thinks, and whether it may change files. */
-export function useAgentModelChoice(agent: UnifiedAgent | null) {
-  const [models, setModels] = useState<AgentModelOption[]>([]);
-  const [chosen, setChosen] = useState<{ model: string; effort: string } | null>(null);
-  const [agentMode, setAgentMode] = useState<AgentMode>('agent');
+/** The choice as far as the listed models allow it. */
+export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<AgentChoice>) {
+  const { model: chosen, mode: agentMode } = useStore(store);
+  const [models, setModels] = useState<AgentModelOption[]>(() => agent?.getModelOptions() ?? []);
 
   useEffect(() => {
     let shown = true;
-    setModels([]);
     agent?.refreshModelOptions().then(
       (options) => shown && setModels(options),
-      () => {},
+      () => shown && setModels([]),
     );
     return () => {
       shown = false;
     };
   }, [agent]);
 
-  const current = models.find(({ id }) => id === chosen?.model) ?? models[0];
+  const current = models.find(({ id }) => id === chosen?.id) ?? models[0];
   const fitting = (option: AgentModelOption | undefined, effort: string | undefined) =>
     effort !== undefined && option?.efforts.includes(effort) ? effort : (option?.defaultEffort ?? DEFAULT_EFFORT);
   const model = current?.id ?? '';
-  const effort = fitting(current, model === chosen?.model ? chosen.effort : undefined);
+  const effort = fitting(current, model === chosen?.id ? chosen.effort : undefined);
   return {
     models,
     model,
     effort,
     agentMode,
-    setAgentMode,
+    setAgentMode: (mode: AgentMode) => store.setState({ mode }),
     setModel: (id: string) => {
       const option = models.find((each) => each.id === id);
-      setChosen({ model: id, effort: fitting(option, effort) });
+      store.setState({ model: { id, effort: fitting(option, effort) } });
     },
-    setEffort: (wanted: string) => setChosen({ model, effort: fitting(current, wanted) }),
+    setEffort: (wanted: string) => store.setState({ model: { id: model, effort: fitting(current, wanted) } }),
   };
 }

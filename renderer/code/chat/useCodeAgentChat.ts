@@ -33,7 +33,7 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const { phase, sessions, activeId } = useStore(history.state);
   const turn = useStore(chat.turns.state, (turns) => turns[activeId]);
   const patches = useStore(chat.patches.underWay);
-  const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent);
+  const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice);
   const said = sessions.find(({ id }) => id === activeId)?.messages;
 
   const sendInput = (input: ComposerMessage) => chat.send({ input, model, reasoningEffort: effort, mode: agentMode });

@@ -1,8 +1,7 @@
 // The files of the code folder: people open, select, name, move and delete them here, with the mouse or by key alone.
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
-import { isTextField, Spinner } from '../../ui';
-import { TREE_NODES_DRAG } from '../model/dragTypes';
+import { Spinner } from '../../ui';
 import type { ExplorerNode } from '../model/explorerNode';
 import { describeExplorerError } from './describeExplorerError';
 import { ExplorerContextMenu, type OpenMenu } from './ExplorerContextMenu';
@@ -10,10 +9,11 @@ import { ExplorerHeader } from './ExplorerHeader';
 import { ExplorerTreeRows, ROW_HEIGHT } from './ExplorerTreeRows';
 import './explorer.css';
 import { absolutePath, selectedPaths } from './explorerRows';
-import { findExplorerNode, findExplorerParent } from './explorerTree';
+import { findExplorerNode } from './explorerTree';
 import type { MoveResult } from './projectTree';
 import { useExplorerDeletion } from './useExplorerDeletion';
 import { useExplorerDrops } from './useExplorerDrops';
+import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
 import { useExplorerSelection } from './useExplorerSelection';
@@ -52,7 +52,7 @@ export interface CodeExplorerPanelProps {
 }
 
 export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false, ...props }: CodeExplorerPanelProps) {
-  const { onOpenFile, onSelectFolder, onRefresh, onReveal, activeFileId, selectedFolderId, failures = [] } = props;
+  const { onRefresh, onReveal, activeFileId, selectedFolderId, failures = [] } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const area = useRef<HTMLDivElement>(null);
@@ -66,12 +66,6 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const busy = loading || importBusy || operations.running;
 
-  const folderOf = (node: ExplorerNode): ExplorerNode =>
-    node.kind === 'folder' ? node : (findExplorerParent(root, node.id) ?? root);
-  const nodeAt = (target: EventTarget): ExplorerNode | null => {
-    const id = target instanceof Element && target.closest<HTMLElement>('[data-node-id]')?.dataset.nodeId;
-    return id ? (rows.find(({ node }) => node.id === id)?.node ?? null) : null;
-  };
   const startNaming = (next: Naming) => {
     setMenu(null);
     if (!operations.running && !importBusy) naming.start(next);
@@ -80,10 +74,13 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
     setMenu(null);
     if (!busy) deletion.start();
   };
-  const openNode = (node: ExplorerNode) => {
-    if (node.kind === 'folder') tree.toggle(node);
-    else onOpenFile(node);
-  };
+  const input = useExplorerInput(root, tree, {
+    ...props,
+    busy,
+    onRename: (node) => startNaming({ kind: 'rename', node }),
+    onDelete: startDeleting,
+    onMenu: setMenu,
+  });
 
   const moveInto = (ids: string[], folder: ExplorerNode) =>
     operations.attempt(async () => {
@@ -99,70 +96,12 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
     });
   const drops = useExplorerDrops({
     busy,
-    folderAt: (target) => folderOf(nodeAt(target) ?? root),
+    folderAt: input.folderAt,
     onNodes: moveInto,
     onAsset: (assetId, folder) => void operations.attempt(() => props.onDropAsset(assetId, folder)),
     onFiles: props.onDropFiles && ((files, folder) => void props.onDropFiles?.(files, folder).catch(fail)),
   });
-  const startDrag = (event: DragEvent) => {
-    const node = nodeAt(event.target);
-    if (!node || busy) {
-      event.preventDefault();
-      return;
-    }
-    if (!selection.has(node.id)) tree.selectOnly(node.id);
-    const ids = selection.has(node.id) ? [...selection] : [node.id];
-    event.dataTransfer.setData(TREE_NODES_DRAG, JSON.stringify(ids));
-    event.dataTransfer.effectAllowed = 'move';
-  };
 
-  const handleClick = (event: MouseEvent) => {
-    const node = nodeAt(event.target);
-    if (!node) {
-      if (isTextField(event.target as Element)) return;
-      tree.clear();
-      onSelectFolder(root);
-      focusRow(root.id);
-      return;
-    }
-    onSelectFolder(folderOf(node));
-    if (tree.click(node.id, event)) openNode(node);
-  };
-
-  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
-    if (busy || isTextField(event.target as Element)) return;
-    const withMod = event.ctrlKey || event.metaKey;
-    const current = nodeAt(event.target)?.id ?? focusedId;
-    const chosen = selection.size === 1 ? findExplorerNode(root, [...selection][0] ?? '') : null;
-    const next = withMod || event.altKey ? null : tree.step(current, event.key);
-    if (next !== null) {
-      tree.selectStep(current, next, event.shiftKey && /Up|Down/.test(event.key));
-      onSelectFolder(folderOf(findExplorerNode(root, next) ?? root));
-    } else if (withMod && event.code === 'KeyA') tree.selectAll();
-    else if (withMod && event.code === 'KeyS') props.onSaveActive();
-    else if (withMod || event.altKey) return;
-    else if (event.key === 'F2' && chosen) startNaming({ kind: 'rename', node: chosen });
-    else if (event.key === 'Delete') startDeleting();
-    else if (event.key === 'Escape') tree.clear();
-    else if (event.key === 'Enter') {
-      // Whoever comes with Tab has chosen nothing yet.
-      const node = selection.size === 0 ? nodeAt(event.target) : chosen;
-      if (node && selection.size === 0) tree.selectOnly(node.id);
-      if (node) openNode(node);
-    } else return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-
-  const openMenu = (event: MouseEvent) => {
-    if (isTextField(event.target as Element)) return;
-    event.preventDefault();
-    if (busy) return;
-    const node = nodeAt(event.target) ?? root;
-    if (!selection.has(node.id)) tree.selectOnly(node.id);
-    tree.setFocusedId(node.id);
-    setMenu({ x: event.clientX, y: event.clientY, node });
-  };
   const fromMenu = ({ node }: OpenMenu, action: () => Promise<unknown>) => {
     setMenu(null);
     void operations.attempt(action).then(() => focusRow(node.id));
@@ -204,16 +143,10 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
           data-drop-target={drops.targetId === root.id || undefined}
           className="explorer__tree"
           onScroll={onScroll}
-          onClickCapture={(event) => {
-            if (busy && !isTextField(event.target as Element)) event.stopPropagation();
-          }}
-          onClick={handleClick}
-          onKeyDown={handleKey}
-          onContextMenu={openMenu}
-          onDragStart={startDrag}
+          {...input.handlers}
           {...drops.handlers}
         >
-          {root.children?.length === 0 && !naming.editor && (
+          {root.children?.length === 0 && !naming.editor && failures.length === 0 && (
             <p className="explorer__empty">{ui('This folder is empty. Make a file, or ask the agent for one.')}</p>
           )}
           <ExplorerTreeRows

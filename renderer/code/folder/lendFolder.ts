@@ -17,8 +17,6 @@ export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWo
   return {
     files: folder.onDisk
       ? {
-          fs,
-          rootPath,
           prepareRoot,
           reloadTree: () => tree.reload({ silent: true }),
           applyPatch: (patch, beforeWriting) =>

@@ -70,6 +70,23 @@ describe('a code folder', () => {
     expect([await fs.readFile('/game/core/a.gd'), await fs.exists('/game/lib/a.gd')]).toEqual(['edited', false]);
   });
 
+  it('writes nothing under an old name while a file is renamed', async () => {
+    const { folder, node, type, text } = await openFolder({ 'a.gd': 'a' });
+    const rename = fs.renameEntry.bind(fs);
+    const held = gate();
+    fs.renameEntry = async (from, to) => {
+      await rename(from, to);
+      await held.passed;
+    };
+    const renaming = folder.rename(node('a.gd'), 'b.gd');
+    type('a.gd', 'edited');
+    const saving = folder.save('/game/a.gd');
+    held.open();
+    await Promise.all([renaming, saving]);
+    expect([await fs.readFile('/game/b.gd'), await fs.exists('/game/a.gd')]).toEqual(['edited', false]);
+    expect(text('b.gd')?.savedContent).toBe('edited');
+  });
+
   it('gives no edits up for a file that takes the place of theirs', async () => {
     const { folder, node, type, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
     type('a.gd', 'only here');

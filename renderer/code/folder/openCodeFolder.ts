@@ -4,8 +4,7 @@ import { flattenFileTree } from '../../agents/composer/codeReferences';
 import { isDesktop } from '../../core/desktopBridge';
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
 import type { AppServices } from '../../core/services';
-import { isPreviewableImage, readImagePreview } from '../assets/imagePreview';
-import { explorerSubtreeIds, findExplorerNode } from '../explorer/explorerTree';
+import { explorerSubtreeIds } from '../explorer/explorerTree';
 import { type MoveResult, ProjectTree } from '../explorer/projectTree';
 import { LanguageSession } from '../language/languageSession';
 import { codeFilePath, isAbsoluteCodeRoot, pathBaseName, relativeCodePath, separatorOf } from '../model/codePaths';
@@ -13,15 +12,15 @@ import type { CodeFolder, ExplorerFileSystem } from '../model/codeServices';
 import { engineProfileOf } from '../model/engineProfile';
 import type { ExplorerNode } from '../model/explorerNode';
 import { Failures } from '../model/failures';
-import { isFileDirty, type OpenFile, type TextPlace } from '../model/openFile';
+import type { OpenFile, TextPlace } from '../model/openFile';
 import { Question } from '../model/question';
 import type { PatchDirtyChoice } from '../patches/applyAgentPatch';
-import { readSourceFile } from '../services/readSourceFile';
 import { onTerminalPrompt } from '../terminal/ptyClient';
-import { FolderTexts, type TextFiles } from '../texts/folderTexts';
+import { FolderTexts } from '../texts/folderTexts';
 import { KeptTexts } from '../texts/keptTexts';
 import { FileImports } from './fileImports';
 import { isCodeRootThere, prepareCodeRoot } from './prepareCodeRoot';
+import { besideEngines, textsInTree, textsOnDisk } from './textFiles';
 import type { WorkbenchLayout } from './workbenchLayout';
 
 type Services = Pick<
@@ -31,6 +30,7 @@ type Services = Pick<
 type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
 
 const REREAD_AFTER_MS = 150;
+const saveOf = (id: string) => `save ${id}`;
 
 export class OpenCodeFolder {
   readonly rootPath: string;
@@ -57,7 +57,7 @@ export class OpenCodeFolder {
     const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
     this.rootPath = rootPath;
     this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
-    this.fs = this.#guarded(fileSystemForRoot(rootPath));
+    this.fs = besideEngines(fileSystemForRoot(rootPath), () => this.language);
     this.tree = new ProjectTree({
       mode: this.onDisk ? 'disk' : 'mock',
       ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
@@ -65,7 +65,7 @@ export class OpenCodeFolder {
     });
     const editor = `code:${pluginType}:${rootPath}`;
     this.texts = new FolderTexts({
-      files: this.onDisk ? this.#filesOnDisk() : this.#filesInPage(),
+      files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
       kept: new KeptTexts(unsavedWork, { projectId, editor }, () => this.texts.all()),
       mayOverwrite: (file) => this.overwriting.ask(file),
       onSaved: (id) => {
@@ -73,6 +73,7 @@ export class OpenCodeFolder {
         void this.tree.reload({ silent: true });
       },
     });
+    this.texts.state.subscribe(() => this.#forgetFailedSaves());
     const { texts, onDisk, prepareRoot } = this;
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }
@@ -85,28 +86,17 @@ export class OpenCodeFolder {
 
   /** A workbench shows the folder. Gives the end of that. */
   show(layout: WorkbenchLayout): () => void {
-    const { tree, texts, place } = this;
+    const { tree, texts } = this;
     const rememberTabs = () => {
       const { files, activeId } = texts.state.getState();
       if (this.#hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
     };
     const lookAgain = () => void tree.reload({ silent: true });
-    const key = `${place.projectId}:${place.pluginType}`;
-    const guard = useCodeEditorGuard.getState();
-    guard.register(key, {
-      saveAll: () => texts.saveAll(),
-      discardAll: () => texts.discardAll(),
-      getDirtyNames: () =>
-        texts
-          .all()
-          .filter(isFileDirty)
-          .map(({ name }) => name),
-    });
     window.addEventListener('focus', lookAgain);
     const endings = [
-      () => guard.unregister(key),
       () => window.removeEventListener('focus', lookAgain),
-      texts.subscribe(rememberTabs),
+      this.#askBeforeLeaving(),
+      texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
         if (phase !== before.phase && phase !== 'loading') void this.#restoreTexts(layout).then(rememberTabs);
         // Every new tree may mean changed files; without one they are gone.
@@ -150,7 +140,7 @@ export class OpenCodeFolder {
   };
 
   async save(id: string): Promise<void> {
-    await this.failures.watch(`save ${id}`, () => this.texts.save(id)).catch(() => {});
+    await this.failures.watch(saveOf(id), () => this.texts.save(id)).catch(() => {});
   }
 
   async create(parent: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode> {
@@ -163,25 +153,30 @@ export class OpenCodeFolder {
   }
 
   async rename(node: ExplorerNode, name: string): Promise<ExplorerNode> {
-    await this.texts.settled();
-    const renamed = await this.tree.renameEntry(node, name);
-    this.texts.follow(node, renamed);
+    const renamed = await this.texts.whileNothingIsWritten(async () => {
+      const after = await this.tree.renameEntry(node, name);
+      this.texts.follow(node, after);
+      return after;
+    });
     this.invalidate();
     return renamed;
   }
 
   async move(ids: readonly string[], folder: ExplorerNode): Promise<MoveResult> {
-    await this.texts.settled();
-    const result = await this.tree.moveEntries(ids, folder.id);
-    for (const { before, after } of result.moved) this.texts.follow(before, after);
+    const result = await this.texts.whileNothingIsWritten(async () => {
+      const { moved, failures } = await this.tree.moveEntries(ids, folder.id);
+      for (const { before, after } of moved) this.texts.follow(before, after);
+      return { moved, failures };
+    });
     if (result.moved.length > 0) this.invalidate();
     return result;
   }
 
   async remove(node: ExplorerNode): Promise<void> {
-    await this.texts.settled();
-    await this.tree.deleteEntry(node);
-    this.texts.close([...explorerSubtreeIds(node), ...this.texts.at(node.id).map(({ id }) => id)]);
+    await this.texts.whileNothingIsWritten(async () => {
+      await this.tree.deleteEntry(node);
+      this.texts.close([...explorerSubtreeIds(node), ...this.texts.at(node.id).map(({ id }) => id)]);
+    });
     this.invalidate();
   }
 
@@ -196,7 +191,27 @@ export class OpenCodeFolder {
     void this.services.codeGraph.invalidate(this.place, paths);
   }
 
-  /** The tabs of the last visit come back once their folder is there; what was left unsaved doesn't wait for it. */
+  #askBeforeLeaving(): () => void {
+    const { texts, place } = this;
+    const key = `${place.projectId}:${place.pluginType}`;
+    const { register, unregister } = useCodeEditorGuard.getState();
+    register(key, {
+      saveAll: () => texts.saveAll(),
+      discardAll: () => texts.discardAll(),
+      getDirtyNames: () => texts.unsaved().map(({ name }) => name),
+    });
+    return () => unregister(key);
+  }
+
+  /** A save that failed is no news any more once the text is closed or saved in another way. */
+  #forgetFailedSaves(): void {
+    const unsaved = new Set(this.texts.unsaved().map(({ id }) => saveOf(id)));
+    for (const attempt of this.failures.state.getState().keys()) {
+      if (attempt.startsWith(saveOf('')) && !unsaved.has(attempt)) this.failures.forget(attempt);
+    }
+  }
+
+  /** The tabs of the last visit come back once their folder is there; what was left unsaved comes back without it. */
   async #restoreTexts(layout: WorkbenchLayout): Promise<void> {
     if (this.#hasRestored) return;
     const isThere = this.tree.state.getState().phase === 'ready';
@@ -211,52 +226,5 @@ export class OpenCodeFolder {
   #rereadSoon(): void {
     clearTimeout(this.#rereading);
     this.#rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
-  }
-
-  /** The same files; whoever writes the file of an engine's project does so beside that engine. */
-  #guarded(files: ExplorerFileSystem): ExplorerFileSystem {
-    const writeFile = async (path: string, text: string) => {
-      const write = () => files.writeFile(path, text);
-      if (pathBaseName(path) !== 'project.godot') return write();
-      await this.language.writeProjectFile((await files.stat(path)).modifiedAtMs, write);
-    };
-    return new Proxy(files, {
-      get: (_, name) => {
-        const own: unknown = Reflect.get(files, name);
-        return name === 'writeFile' ? writeFile : typeof own === 'function' ? own.bind(files) : own;
-      },
-    });
-  }
-
-  #filesOnDisk(): TextFiles {
-    const { fs } = this;
-    const { scopedFs } = this.services;
-    return {
-      read: async ({ id, name }) =>
-        isPreviewableImage(name)
-          ? { text: '', previewSrc: await readImagePreview(scopedFs, id, name) }
-          : readSourceFile(fs, id),
-      write: async (id, text) => {
-        // The folder for code may have been deleted, and is made again; the project's own never is.
-        await this.prepareRoot();
-        await fs.writeFile(id, text);
-      },
-      exists: (id) => fs.exists(id),
-      stateOf: async (id) => {
-        const { modifiedAtMs, size } = await fs.stat(id);
-        return `${modifiedAtMs}:${size}`;
-      },
-    };
-  }
-
-  /** Without a disk the tree has the texts. */
-  #filesInPage(): TextFiles {
-    const textOf = (id: string) => findExplorerNode(this.tree.tree, id)?.content ?? '';
-    return {
-      read: async ({ id }) => ({ text: textOf(id) }),
-      write: async (id, text) => this.tree.keepText(id, text),
-      exists: async (id) => findExplorerNode(this.tree.tree, id) !== null,
-      stateOf: async (id) => textOf(id),
-    };
   }
 }

@@ -20,6 +20,4 @@ export interface OpenTexts {
    * stays as it is, unless `rebase` puts the same change into it.
    */
   fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void;
-  /** Calls after every change of a text, of its file or of the tabs. Gives the end of the subscription. */
-  subscribe(listener: () => void): () => void;
 }

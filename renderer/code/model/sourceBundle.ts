@@ -1,13 +1,10 @@
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import type { SourceResolver } from '../../agents/codeAgent/codeQueries';
 import type { ChatEdit } from '../../agents/sessions/chatMessage';
-import type { ExplorerFileSystem } from './codeServices';
 import type { ProjectCodeGraph } from './projectCodeGraph';
 
 /** What the workbench lends the code chat: the code folder with the texts of its open tabs. */
 export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'> {
-  fs: ExplorerFileSystem;
-  rootPath: string;
   reloadTree(): Promise<void>;
   /** Fails when there is no folder to work in. */
   prepareRoot(): Promise<void>;

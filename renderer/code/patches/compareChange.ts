@@ -8,7 +8,7 @@ import { applyUnifiedPatches } from './applyUnifiedPatches';
 import { parseUnifiedDiff } from './parseUnifiedDiff';
 import { patchTarget } from './patchPaths';
 
-interface ComparedFolder {
+export interface ComparedFolder {
   rootPath: string;
   fs: Pick<ExplorerFileSystem, 'exists' | 'stat' | 'readBytes'>;
   texts: Pick<OpenTexts, 'find'>;

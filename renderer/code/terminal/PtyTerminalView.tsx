@@ -92,6 +92,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     });
     ptyClient.snapshot(id).then((snapshot) => {
       if (!isOpen) return;
+      terminal.options.windowsPty = snapshot.windowsPty ?? {};
       terminal.resize(snapshot.cols, snapshot.rows);
       drawn = snapshot.sequence;
       terminal.write(snapshot.data, () => {

@@ -50,15 +50,18 @@ export class FolderTexts implements OpenTexts {
   /** Shown as changed ones. */
   readonly #shownDirty = new WeakSet<OpenText>();
   #resting: ReturnType<typeof setTimeout> | undefined;
+  #moving: Promise<unknown> = Promise.resolve();
   #looks = 0;
   #left: Promise<void> | undefined;
 
   constructor(private readonly parts: Parts) {}
 
-  readonly subscribe = (listener: () => void): (() => void) => this.state.subscribe(listener);
-
   all(): readonly OpenText[] {
     return this.state.getState().files;
+  }
+
+  unsaved(): OpenText[] {
+    return this.all().filter(isFileDirty);
   }
 
   find(id: string): OpenText | undefined {
@@ -109,11 +112,11 @@ export class FolderTexts implements OpenTexts {
   async restore(files: readonly NamedFile[], { openFileIds, activeFileId }: OpenTabs): Promise<void> {
     await this.#takeUpLeft();
     const read = files.map((file) => (this.find(file.id) ? null : this.#read(file).catch(() => null)));
-    const texts = (await Promise.all(read)).filter((text) => text !== null && !this.find(text.id)) as OpenText[];
+    const texts = (await Promise.all(read)).flatMap((text) => (text && !this.find(text.id) ? text : []));
     const placeOf = ({ id }: OpenText) => (openFileIds.includes(id) ? openFileIds.indexOf(id) : openFileIds.length);
     const all = [...this.all(), ...texts].sort((a, b) => placeOf(a) - placeOf(b));
     const active = all.find(({ id }) => id === activeFileId) ?? all.at(-1);
-    this.#show(all, this.state.getState().activeId ?? active?.id);
+    this.#show(all, this.state.getState().activeId ?? active?.id ?? null);
   }
 
   reorder(ids: readonly string[]): void {
@@ -132,7 +135,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   discardAll(): void {
-    for (const { id } of this.all()) this.discard(id);
+    for (const { id } of this.unsaved()) this.discard(id);
   }
 
   close(ids: readonly string[]): void {
@@ -150,7 +153,7 @@ export class FolderTexts implements OpenTexts {
     const text = this.find(id);
     if (!text) return Promise.resolve(undefined);
     const write = () => this.#write(text);
-    const saving = (this.#saving.get(text) ?? Promise.resolve()).then(write, write);
+    const saving = Promise.allSettled([this.#moving, this.#saving.get(text)]).then(write);
     this.#saving.set(text, saving);
     const forget = () => {
       if (this.#saving.get(text) === saving) this.#saving.delete(text);
@@ -160,17 +163,19 @@ export class FolderTexts implements OpenTexts {
   }
 
   async saveAll(): Promise<void> {
-    for (const text of this.all().filter(isFileDirty)) {
+    for (const text of this.unsaved()) {
       const written = await this.save(text.id);
       if (written !== undefined && text.content !== written) throw new Error(CHANGED_WHILE_SAVING);
     }
     // The first ones may have been edited while the others were written.
-    if (this.all().some(isFileDirty)) throw new Error(CHANGED_WHILE_SAVING);
+    if (this.unsaved().length > 0) throw new Error(CHANGED_WHILE_SAVING);
   }
 
-  /** Nothing moves or goes while it is being written: it would come back under its old name. */
-  async settled(): Promise<void> {
-    await Promise.allSettled(this.#saving.values());
+  /** Moves or removes files. What is written at the same time would come back under its old name. */
+  whileNothingIsWritten<T>(move: () => Promise<T>): Promise<T> {
+    const moving = Promise.allSettled([this.#moving, ...this.#saving.values()]).then(move);
+    this.#moving = moving;
+    return moving;
   }
 
   fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void {
@@ -233,11 +238,6 @@ export class FolderTexts implements OpenTexts {
     if (look !== this.#looks) return;
     this.#show();
     this.state.setState({ missing });
-  }
-
-  /** The editor goes with its screen: what people have in the texts stays here. */
-  leaveEditor(): void {
-    for (const text of this.all()) text.leaveEditor();
   }
 
   /** Gives the text that was written; nothing when there was nothing to save. */

@@ -1,33 +1,30 @@
-import { type ReactNode, useMemo, useState } from 'react';
-import { type CodeReference, dedupeCodeReferences, flattenFileTree } from '../../agents/composer/codeReferences';
+import { type ReactNode, useMemo } from 'react';
+import { flattenFileTree } from '../../agents/composer/codeReferences';
 import type { ChatContext } from '../../agents/sessions/chatSession';
-import { useServices } from '../../core/services';
 import { UnsavedChangesDialog } from '../../ui';
 import { CodeChatPanel } from '../chat/CodeChatPanel';
+import type { LentWorkbench } from '../chat/codeChat';
 import { useCodeAgentChat } from '../chat/useCodeAgentChat';
 import { useProjectTree } from '../explorer/useProjectTree';
 import { AgentSources } from '../folder/agentSources';
-import { lendFolder } from '../folder/lendFolder';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useQuestion } from '../model/useQuestion';
-import type { AgentPatches } from './useAgentPatches';
+import type { ChangeReview } from './useChangeReview';
 
 interface ChatAreaProps {
   folder: OpenCodeFolder;
   context: ChatContext;
   /** Names the workbench among others. */
   scope: string;
-  patches: AgentPatches;
+  lent: LentWorkbench;
+  review: ChangeReview;
   headerActions: ReactNode;
 }
 
 /** The code chat beside an open code folder. */
-export function ChatArea({ folder, context, scope, patches, headerActions }: ChatAreaProps) {
-  const { codeGraph } = useServices();
+export function ChatArea({ folder, context, scope, lent, review, headerActions }: ChatAreaProps) {
   const { tree } = useProjectTree(folder.tree);
-  const [references, setReferences] = useState<readonly CodeReference[]>([]);
   const sources = useMemo(() => new AgentSources(folder), [folder]);
-  const lent = useMemo(() => lendFolder(folder, codeGraph), [folder, codeGraph]);
   const chat = useCodeAgentChat(context, lent);
   return (
     <>
@@ -37,13 +34,11 @@ export function ChatArea({ folder, context, scope, patches, headerActions }: Cha
         headerActions={headerActions}
         referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
         resolveCodeReference={(reference) => sources.resolveReference(reference)}
-        pendingCodeReferences={references}
-        onPendingCodeReferencesChange={(next) => setReferences(dedupeCodeReferences(next))}
         onOpenFile={(path) => void folder.openPath(path)}
-        onReviewPatch={(messageId, index) => void patches.reviewPatchChange(chat.messages, messageId, index)}
+        onReviewPatch={(messageId, index) => void review.compare(chat.messages, messageId, index)}
         onPatchChangeDecision={(messageId, index, approved) => {
           void chat.decidePatchChange(messageId, index, approved);
-          patches.closeReview();
+          review.close();
         }}
       />
       <PatchQuestion folder={folder} />

@@ -4,11 +4,10 @@ import { useServices } from '../../core/services';
 import { useTranslation } from '../../text';
 import { UnsavedChangesDialog } from '../../ui';
 import { CodeExplorerPanel } from '../explorer/CodeExplorerPanel';
-import { describeFailure } from '../explorer/describeExplorerError';
+import { describeExplorerError } from '../explorer/describeExplorerError';
 import { useProjectTree } from '../explorer/useProjectTree';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import type { ExplorerNode } from '../model/explorerNode';
-import { isFileDirty } from '../model/openFile';
 import { useFolderSwitch } from './useFolderSwitch';
 
 interface ExplorerAreaProps {
@@ -28,7 +27,7 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
   const importStatus = useImportStatus(folder);
   const isImporting = useStore(imports.state, (state) => state.phase === 'copying');
   const folderSwitch = useFolderSwitch(folder);
-  const unsaved = folder.texts.all().filter(isFileDirty);
+  const unsaved = folder.texts.unsaved();
   return (
     <>
       <CodeExplorerPanel
@@ -57,7 +56,7 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
         importStatus={importStatus}
         openFolderBusy={folderSwitch.busy || isImporting}
         openFolderError={folderSwitch.error}
-        failures={[...failures.values()].map((failure) => describeFailure(failure, t))}
+        failures={[...failures.values()].map((failure) => describeExplorerError(failure, t, ''))}
       />
       <UnsavedChangesDialog
         open={folderSwitch.waitingPath !== null}

@@ -7,6 +7,7 @@ import { BottomPanel } from '../assets/BottomPanel';
 import { useProjectAssets } from '../assets/useProjectAssets';
 import { useProjectTree } from '../explorer/useProjectTree';
 import { codeFolders, codeLayouts } from '../folder/codeFolders';
+import { lendFolder } from '../folder/lendFolder';
 import { useWorkbenchLayout } from '../folder/useWorkbenchLayout';
 import { LanguageEditReview } from '../language/LanguageEditReview';
 import { useLanguageServerSession } from '../language/useLanguageServerSession';
@@ -14,7 +15,7 @@ import { ChatArea } from './ChatArea';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { EditorArea } from './EditorArea';
 import { ExplorerArea } from './ExplorerArea';
-import { useAgentPatches } from './useAgentPatches';
+import { useChangeReview } from './useChangeReview';
 
 export interface WorkbenchProps extends PluginWorkspaceProps {
   project: Project | null;
@@ -33,11 +34,12 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
   }, [services, projectId, pluginType, legacyWorkChannelId, rootPath]);
   useEffect(() => folder.show(layout), [folder, layout]);
 
-  const { place, fs, texts, tree, language, onDisk, prepareRoot } = folder;
+  const { place, tree, language, onDisk, prepareRoot } = folder;
   const { panels, editor, leftWidth } = useWorkbenchLayout(layout);
   const { pendingEdit } = useLanguageServerSession(language);
   const shownTree = useProjectTree(tree);
-  const patches = useAgentPatches({ folder: place, fs, texts, askAboutUnsaved: (files) => folder.patching.ask(files) });
+  const lent = useMemo(() => lendFolder(folder, services.codeGraph), [folder, services]);
+  const review = useChangeReview(folder);
   const assets = useProjectAssets({
     project,
     codeFolder: place,
@@ -54,17 +56,18 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
       layout={layout}
       explorer={<ExplorerArea key={rootPath} folder={folder} width={leftWidth} onDropAsset={assets.addAssetToFolder} />}
       languageReview={
-        pendingEdit && (
+        pendingEdit &&
+        lent.files && (
           <LanguageEditReview
             edit={pendingEdit}
             root={rootPath}
             load={folder.readText}
-            apply={patches.applyPatch}
-            onPreview={patches.setReview}
-            onClosePreview={patches.closeReview}
+            apply={lent.files.applyPatch}
+            onPreview={review.show}
+            onClosePreview={review.close}
             onClose={() => {
               language.clearEdit();
-              patches.closeReview();
+              review.close();
             }}
           />
         )
@@ -74,8 +77,8 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
           key={rootPath}
           folder={folder}
           preferences={editor}
-          review={patches.review}
-          onCloseReview={patches.closeReview}
+          review={review.review}
+          onCloseReview={review.close}
         />
       }
       bottom={(frame) => (
@@ -93,7 +96,8 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
           folder={folder}
           context={context}
           scope={channel.scopeKey}
-          patches={patches}
+          lent={lent}
+          review={review}
           headerActions={headerActions}
         />
       )}

@@ -4,7 +4,6 @@ import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { failureText } from '../../ui';
 import { switchCodeFolder } from '../folder/connectFolder';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
-import { isFileDirty } from '../model/openFile';
 
 /** Lets people choose another folder for the plugin's code; unsaved files come first. */
 export function useFolderSwitch({ place, rootPath, texts, tree }: OpenCodeFolder) {
@@ -45,7 +44,7 @@ export function useFolderSwitch({ place, rootPath, texts, tree }: OpenCodeFolder
         if (path === rootPath) {
           // Somebody may have put it back.
           if (tree.state.getState().phase === 'failed') await tree.reload();
-        } else if (texts.all().some(isFileDirty)) setWaitingPath(path);
+        } else if (texts.unsaved().length > 0) setWaitingPath(path);
         else await switchTo(path, true);
       });
     },

@@ -107,6 +107,11 @@ export const code: FeatureLiterals = {
       'Le projet a changé depuis que ces modifications ont été proposées.',
     ],
     [
+      'The application ended before your message was sent.',
+      '메시지를 보내기 전에 애플리케이션이 종료되었습니다.',
+      'L’application s’est arrêtée avant l’envoi de votre message.',
+    ],
+    [
       'The application ended before this change was confirmed. Look whether the file has it.',
       '이 변경 사항을 확인하기 전에 애플리케이션이 종료되었습니다. 파일에 반영되었는지 확인하세요.',
       'L’application s’est arrêtée avant de confirmer cette modification. Vérifiez si le fichier la contient.',

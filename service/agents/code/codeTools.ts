@@ -46,7 +46,6 @@ export function codeTools(
     },
     async choose(question, options) {
       const [answer] = await task.ask('curation_answers', {
-        summary: question,
         questions: [
           {
             questionId: 'choice',
