@@ -31,6 +31,7 @@ export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
 export { PromptTextarea } from './PromptTextarea';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
+export { RangeInput } from './RangeInput';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
 export {

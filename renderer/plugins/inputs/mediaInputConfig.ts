@@ -3,8 +3,8 @@ import type { ValueFormatSpec } from '../../text';
 import { mediaInputConfigs } from './mediaInputConfigs';
 
 /**
- * What a media plugin asks for and gives. One record a plugin type drives its input panel, its questions, its price, its
- * views and its request. Labels that begin with "media." are text keys; any other label is shown as it is.
+ * What a media plugin asks people for, what that costs, and what kind of result it gives. What it asks the service for
+ * stands in `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
  */
 export interface MediaInputConfig {
   readonly referenceLabel: string;

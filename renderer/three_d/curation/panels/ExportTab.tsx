@@ -105,7 +105,8 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
       </Field>
       {saving && (
         <SaveModelDialog
-          {...{ channel, plugin }}
+          channel={channel}
+          plugin={plugin}
           title={t('production.saveCuratedModel')}
           fileName="model.fbx"
           formats={formats ?? ['FBX', 'GLB']}

@@ -40,10 +40,17 @@ class ThreeDWork {
     if (this.state.getState().run.phase === 'running') return null;
     const inputs = { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} };
     let pending: MediaHistoryEntry = {
-      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost: 0 },
+      id: createId('optimistic'),
+      createdAt: nowIso(),
+      status: 'pending',
+      inputs,
+      outputs: [],
+      creditCost: 0,
     };
     this.state.setState(({ entries }) => ({
-      ...{ run: { phase: 'running', text }, entries: withoutRefused(entries), unsaved: null },
+      run: { phase: 'running', text },
+      entries: withoutRefused(entries),
+      unsaved: null,
     }));
     this.list(pending);
     try {
