@@ -292,7 +292,7 @@ const PARTS = {
   },
 
   async sprites() {
-    const { stroke, memory, sheet, cleanup } = await measureSprites(workspace('sprites'));
+    const { stroke, memory, sheet, cleanup, strokes } = await measureSprites(workspace('sprites'));
     const ofFrames = 'of 200 frames of 256×256';
     report(
       'Painting a stroke',
@@ -305,6 +305,9 @@ const PARTS = {
     const cleaned = `${cleanup.milliseconds.toFixed(0)} ms for 60 frames of 1024×1024`;
     report('Cleaning up pixels', cleaned, 'at most 2,000 ms', cleanup.milliseconds / 2000);
     report('Meanwhile', `${cleanup.longest.toFixed(0)} ms, the longest halt`, 'at most 50 ms', cleanup.longest / 50);
+    const painted = `${strokes.memory.toFixed(0)} MB, ${strokes.undone} undone, on 4096×4096`;
+    const share = strokes.undone < strokes.count ? Number.POSITIVE_INFINITY : strokes.memory / 1000;
+    report(`${strokes.count} long strokes`, painted, 'under 1 GB, all', share);
   },
 
   async models() {

@@ -34,13 +34,23 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
     nextId += length + 1;
     const now = new Date().toISOString();
     const project = {
-      ...{ schemaVersion: 2, id: `prj_${name}`, name, status: 'active', settings: {} },
-      ...{ storageMode: 'local', quorvelRootPath: rootPath },
-      ...{ remoteProjectId, remoteAccountId: account.customerKey, audit: { createdAt: now, updatedAt: now } },
+      schemaVersion: 2,
+      id: `prj_${name}`,
+      name,
+      status: 'active',
+      settings: {},
+      storageMode: 'local',
+      quorvelRootPath: rootPath,
+      remoteProjectId,
+      remoteAccountId: account.customerKey,
+      audit: { createdAt: now, updatedAt: now },
       pluginBindings: { 'image.artwork': { remoteWorkspaceId: workChannelId } },
     };
     const entries = results.map(({ id, createdAt, url, localPath }) => ({
-      ...{ origin: 'server', id: `msg_${id}`, createdAt, creditCost: 10 },
+      origin: 'server',
+      id: `msg_${id}`,
+      createdAt,
+      creditCost: 10,
       inputs: { prompt: `Result ${id}`, referenceCount: 0, dropdowns: { ratio: '1024x1024' }, curation: {} },
       outputs: [{ id: `out_${id}`, name: `${id}.png`, kind: 'image', seed: String(id), aspect: '1:1', url, localPath }],
     }));
@@ -55,12 +65,17 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
     );
     index.push({ rootPath, project });
     projects.push({
-      ...{ id: remoteProjectId, name },
+      id: remoteProjectId,
+      name,
       workChannels: [{ id: workChannelId, plugin: { pluginKey: 'ART_GENERATOR' } }],
     });
     messages.push(
       ...results.toReversed().map(({ id, createdAt, url }) => ({
-        ...{ id, workChannelId, role: 'assistant', status: 'completed', createdAt },
+        id,
+        workChannelId,
+        role: 'assistant',
+        status: 'completed',
+        createdAt,
         content: { ...picture, prompt: `Result ${id}`, result: url },
       })),
     );

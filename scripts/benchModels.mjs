@@ -66,7 +66,10 @@ function writeModel({ side, texture }) {
     byteLength += Math.ceil(part.length / 4) * 4;
   }
   const accessor = (bufferView, componentType, count, type, more) => ({
-    ...{ bufferView, componentType, count, type },
+    bufferView,
+    componentType,
+    count,
+    type,
     ...more,
   });
   const gltf = {
@@ -138,7 +141,11 @@ async function buildBarePage() {
     };`;
   const { outputFiles } = await build({
     stdin: { contents: source, resolveDir: root },
-    ...{ bundle: true, minify: true, format: 'esm', write: false, logLevel: 'error' },
+    bundle: true,
+    minify: true,
+    format: 'esm',
+    write: false,
+    logLevel: 'error',
   });
   return `<!doctype html><body style="margin:0;overflow:hidden"><script type="module">${outputFiles[0].text}</script>`;
 }
@@ -155,9 +162,16 @@ async function writeProject({ url, userDataDir }, results) {
   const rootPath = join(userDataDir, 'projects/models');
   const now = new Date().toISOString();
   const project = {
-    ...{ schemaVersion: 2, id: PROJECT, name: 'Models', status: 'active', settings: {} },
-    ...{ storageMode: 'local', quorvelRootPath: rootPath },
-    ...{ remoteProjectId, remoteAccountId: account.customerKey, audit: { createdAt: now, updatedAt: now } },
+    schemaVersion: 2,
+    id: PROJECT,
+    name: 'Models',
+    status: 'active',
+    settings: {},
+    storageMode: 'local',
+    quorvelRootPath: rootPath,
+    remoteProjectId,
+    remoteAccountId: account.customerKey,
+    audit: { createdAt: now, updatedAt: now },
     pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: workChannelId } },
   };
   mkdirSync(join(rootPath, '.quorvel'), { recursive: true });
@@ -170,7 +184,10 @@ async function writeProject({ url, userDataDir }, results) {
   );
   const workChannels = [{ id: workChannelId, plugin: { pluginKey: 'GENERAL_3D_GENERATOR' } }];
   const messages = results.map((result, index) => ({
-    ...{ id: 90_100 + index, workChannelId, role: 'assistant', status: 'completed' },
+    id: 90_100 + index,
+    workChannelId,
+    role: 'assistant',
+    status: 'completed',
     createdAt: new Date(Date.now() - (results.length - index) * 60_000).toISOString(),
     content: { mode: 'image', result, result_format: 'glb' },
   }));

@@ -132,6 +132,8 @@ describe('the scope', () => {
     await expect(scope.reach(place, (entry) => writeFile(entry, 'x'))).rejects.toThrow(refusal(place));
     await expect(scope.makeFolder(join(folder, 'new'))).rejects.toThrow('outside the allowed scope');
     expect(readdirSync(outside)).toEqual([]);
+    writeFileSync(join(outside, 'a.txt'), 'secret');
+    await expect(scope.openFile(place)).rejects.toThrow(refusal(place));
   });
 
   it('makes the folders below a root that are missing, and the root itself only when it is asked for just that', async () => {

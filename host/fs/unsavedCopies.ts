@@ -38,6 +38,7 @@ export class UnsavedCopies {
             await writeWhole(join(folder, nameOf(textArg(name))), bytes);
           }),
         );
+        if (args.index === undefined) return { kept: true } as const;
         await writeWhole(join(folder, INDEX), textArg(args.index));
         const used = new Set([
           INDEX,

@@ -9,7 +9,7 @@ declare module '../core/services' {
   interface AppServices {
     chatSessions: ChatSessionStore;
     planningAgent: PlanningAgent;
-    planTurns: PlanTurnJournal;
+    planTurnJournal: PlanTurnJournal;
     /** Answers where there is no unified agent. */
     codeAgent: CodeAgent;
     /** null without the desktop shell or without the server. */

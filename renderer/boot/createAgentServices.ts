@@ -23,7 +23,7 @@ interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannel
 
 type AgentServices = Pick<
   AppServices,
-  'chatSessions' | 'codeAgent' | 'planningAgent' | 'planTurns' | 'unifiedCodeAgent' | 'godotEditorAgent'
+  'chatSessions' | 'codeAgent' | 'planningAgent' | 'planTurnJournal' | 'unifiedCodeAgent' | 'godotEditorAgent'
 >;
 
 /** The agents that people talk with, and what keeps their conversations. */
@@ -31,7 +31,7 @@ export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stor
   const offline = new MockPlanningAgent();
   const services = {
     chatSessions: useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore(),
-    planTurns: new PlanTurnJournal(scopedFs),
+    planTurnJournal: new PlanTurnJournal(scopedFs),
     codeAgent: new MockCodeAgent(),
     godotEditorAgent: null,
   };

@@ -31,6 +31,7 @@ export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
 export { PromptTextarea } from './PromptTextarea';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
+export { RangeInput } from './RangeInput';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
 export {
@@ -42,7 +43,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
+export { sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';

@@ -7,7 +7,7 @@ import { ComposerContextChips } from './ComposerContextChips';
 import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
-import { forgetDraft, type KeptDraft, keepDraft, keptDraft, takeBackDrafts } from './keptDrafts';
+import { forgetDraft, type KeptDraft, keepDraft, keptDraft, storeDrafts, takeBackDrafts } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
@@ -98,6 +98,7 @@ export function ChatComposer({
       const taken = give(await buildComposerMessage(sent));
       clear();
       await taken;
+      storeDrafts();
     } catch (failure) {
       setError(failureText(failure));
     } finally {

@@ -83,6 +83,11 @@ export function keepDraft(conversation: string, draft: KeptDraft): void {
 export const forgetDraft = (conversation: string) =>
   keepDraft(conversation, { ...NOTHING, externalUrls: [], text: '' });
 
+/** Once something was sent for good: after a kill nobody may find it unsent, and send it again. */
+export function storeDrafts(): void {
+  if (timer !== undefined) store();
+}
+
 /** Those that are on the screen. */
 const composers = new Map<string, (draft: KeptDraft) => void>();
 
@@ -96,7 +101,8 @@ export function takeBackDrafts(conversation: string, take: (draft: KeptDraft) =>
 
 /** For what could not be sent after all. False: something has been written since, which comes first. */
 export function giveBack(conversation: string, { text, files }: { text: string; files: readonly File[] }): boolean {
-  if (keptDraft(conversation) !== null) return false;
+  const kept = keptDraft(conversation);
+  if (kept !== null) return kept.text === text;
   const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files) };
   keepDraft(conversation, draft);
   composers.get(conversation)?.(draft);

@@ -146,7 +146,7 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
           {...input.handlers}
           {...drops.handlers}
         >
-          {root.children?.length === 0 && !naming.editor && (
+          {root.children?.length === 0 && !naming.editor && failures.length === 0 && (
             <p className="explorer__empty">{ui('This folder is empty. Make a file, or ask the agent for one.')}</p>
           )}
           <ExplorerTreeRows

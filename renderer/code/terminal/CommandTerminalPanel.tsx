@@ -1,10 +1,12 @@
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useServices } from '../../core/services';
 import { useUiText } from '../../text';
 import { Button, classNames, IconButton, isSubmitEnter, useFollowScroll, useRovingFocus } from '../../ui';
+import { browseHistory, LineTerminals, type ShownLine } from './lineTerminals';
 import { SHELL_CHOICES, shellPrompt } from './shells';
 import { TerminalError } from './TerminalError';
-import { browseHistory, type ShownLine, useLineTerminals } from './useLineTerminals';
 import './terminal.css';
 
 interface CommandTerminalPanelProps {
@@ -18,8 +20,14 @@ interface CommandTerminalPanelProps {
 /** A terminal without a screen of its own: each command runs to its end and prints lines. */
 export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTerminalPanelProps) {
   const ui = useUiText();
-  const terminals = useLineTerminals(rootPath, live, prepareRoot);
-  const { entries, active } = terminals;
+  const { terminalForRoot } = useServices();
+  const terminals = useMemo(
+    () => new LineTerminals(terminalForRoot(rootPath), live, prepareRoot),
+    [terminalForRoot, rootPath, live, prepareRoot],
+  );
+  useEffect(() => terminals.show(), [terminals]);
+  const { entries, activeId, creating, error } = useStore(terminals.state);
+  const active = entries.find(({ id }) => id === activeId);
   const log = useFollowScroll(active?.id ?? '', active?.lines);
   const field = useRef<HTMLInputElement>(null);
   const prompt = active ? shellPrompt(active.shell, active.cwd) : '';
@@ -28,21 +36,21 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
     if (!active) return;
     if (isSubmitEnter(event)) {
       event.preventDefault();
-      terminals.run();
+      terminals.run(active);
     } else if (event.ctrlKey && event.code === 'KeyC' && active.busy) {
       event.preventDefault();
-      terminals.interrupt();
+      terminals.interrupt(active);
     } else if ((event.key === 'ArrowUp' || event.key === 'ArrowDown') && !event.nativeEvent.isComposing) {
       const changes = browseHistory(active, event.key === 'ArrowUp' ? -1 : 1);
       if (!changes) return;
       event.preventDefault();
-      terminals.change(changes);
+      terminals.change(active.id, changes);
     }
   };
 
   return (
     <div className="terminal">
-      {terminals.error !== null && <TerminalError message={terminals.error} onRetry={terminals.retry} />}
+      {error !== null && <TerminalError message={error} onRetry={() => void terminals.load()} />}
       <div className="terminal__columns">
         <div className="terminal__body">
           {active ? (
@@ -61,18 +69,18 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
                   placeholder={ui(active.busy ? 'Running… (Ctrl+C to interrupt)' : 'Type a command…')}
                   spellCheck={false}
                   autoComplete="off"
-                  onChange={(event) => terminals.change({ input: event.target.value, historyAt: null })}
+                  onChange={(event) => terminals.change(active.id, { input: event.target.value, historyAt: null })}
                   onKeyDown={press}
                 />
                 {active.busy && (
-                  <Button size="sm" title={ui('Interrupt (Ctrl+C)')} onClick={terminals.interrupt}>
+                  <Button size="sm" title={ui('Interrupt (Ctrl+C)')} onClick={() => terminals.interrupt(active)}>
                     {ui('Stop')}
                   </Button>
                 )}
               </div>
             </>
           ) : (
-            terminals.error === null && <p className="terminal__empty">{ui('No open terminals.')}</p>
+            error === null && <p className="terminal__empty">{ui('No open terminals.')}</p>
           )}
           {log.detached && (
             <button type="button" className="terminal__latest" onClick={log.jumpToLatest}>
@@ -84,7 +92,7 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
           <header>
             <h3>{ui('Terminals')}</h3>
             <NewTerminalMenu
-              disabled={terminals.creating}
+              disabled={creating}
               onChoose={(shell) => void terminals.open(shell).then(() => field.current?.focus())}
             />
           </header>

@@ -240,11 +240,6 @@ export class FolderTexts implements OpenTexts {
     this.state.setState({ missing });
   }
 
-  /** The editor goes with its screen: what people have in the texts stays here. */
-  leaveEditor(): void {
-    for (const text of this.all()) text.leaveEditor();
-  }
-
   /** Gives the text that was written; nothing when there was nothing to save. */
   async #write(text: OpenText): Promise<string | undefined> {
     const { files, mayOverwrite, onSaved } = this.parts;

@@ -13,6 +13,11 @@ const KeptText = z.object({
   edit: z.object({ start: z.number(), end: z.number(), text: z.string() }),
 });
 
+function warn(error: unknown): null {
+  console.warn('Could not read what the last run has left unsaved.', error);
+  return null;
+}
+
 type LeftText = Pick<OpenFile, 'id' | 'name' | 'content' | 'savedContent'>;
 
 /** Keeps unsaved texts for the next start, and knows those that the last one left behind. */
@@ -26,27 +31,18 @@ export class KeptTexts {
     this.#copy = new UnsavedCopy(store, place, () => this.#contents(texts().filter(isFileDirty)));
   }
 
+  /** What can't be read keeps nothing else from coming back. */
   async readLeft(): Promise<LeftText[]> {
-    try {
-      return await this.#readLeft();
-    } catch (error) {
-      console.warn('Could not read the unsaved texts of the last run.', error);
-      return [];
-    }
-  }
-
-  async #readLeft(): Promise<LeftText[]> {
-    const left = await this.#copy.read();
+    const left = await this.#copy.read().catch(warn);
     if (!left) return [];
-    const read = z
-      .array(KeptText)
-      .parse(left.index)
-      .map(async ({ id, name, saved, edit }) => {
-        const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await left.readPiece(saved));
-        const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
-        return { id, name, content, savedContent };
-      });
-    return Promise.all(read);
+    const { data: kept = [], error } = z.array(KeptText).safeParse(left.index);
+    if (error) warn(error);
+    const texts = kept.map(async ({ id, name, saved, edit }): Promise<LeftText> => {
+      const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await left.readPiece(saved));
+      const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
+      return { id, name, content, savedContent };
+    });
+    return (await Promise.all(texts.map((text) => text.catch(warn)))).filter((text) => text !== null);
   }
 
   /** What was left is open again: from now on the copy follows the texts. */

@@ -260,7 +260,7 @@ class Session {
 
   #leaveWorkbench(): void {
     this.#leave();
-    this.#texts.leaveEditor();
+    for (const text of this.#texts.all()) text.leaveEditor();
     this.#draw();
   }
 
@@ -269,7 +269,7 @@ class Session {
     await vi.advanceTimersByTimeAsync(1000);
     const before = this.#texts;
     const clean = before.all().filter((text) => !isFileDirty(text));
-    before.leaveEditor();
+    for (const text of before.all()) text.leaveEditor();
     this.#texts = this.#start();
     const files = before.all().filter(({ id }) => this.#disk.has(id));
     await this.#texts.restore(files, { openFileIds: [], activeFileId: null });

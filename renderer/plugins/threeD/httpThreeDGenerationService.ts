@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { toUploadFilePart } from '../../account/auth/toUploadFilePart';
+import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';

@@ -1,7 +1,7 @@
 import { Flag, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, IconButton, SelectBox, TextInput } from '../../ui';
+import { Button, IconButton, SelectBox, TextArea, TextInput } from '../../ui';
 import { AxisField } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { newSpriteId, type SpriteFrame, type SpriteHitbox } from '../document/spriteProject';
@@ -49,7 +49,7 @@ export function MetaPanel() {
       <HitboxSection frame={frame} change={change} index={index} />
       <EventSection frame={frame} change={change} />
       <PanelSection title={text('Notes')}>
-        <TextArea
+        <NoteField
           label={text('Notes')}
           placeholder={text('Per-frame production notes (exported with metadata)…')}
           value={frame.notes}
@@ -60,16 +60,16 @@ export function MetaPanel() {
   );
 }
 
-interface TextAreaProps {
+interface NoteFieldProps {
   label: string;
   placeholder: string;
   value: string;
   onChange(text: string): void;
 }
 
-function TextArea({ label, placeholder, value, onChange }: TextAreaProps) {
+function NoteField({ label, placeholder, value, onChange }: NoteFieldProps) {
   return (
-    <textarea
+    <TextArea
       aria-label={label}
       placeholder={placeholder}
       value={value}
@@ -327,7 +327,7 @@ function EventSection({ frame, change }: FrameProps) {
           {text('Add')}
         </Button>
       </div>
-      <TextArea
+      <NoteField
         label="Event payload"
         placeholder={text('Optional JSON payload, e.g. {"sound":"step_grass"}')}
         value={payloadText}

@@ -56,6 +56,11 @@ export class ConversationDocuments {
     this.unsaved = { isSeen: isSeen && this.unsaved?.isSeen !== false };
   }
 
+  /** A turn has ended that may not have been followed. */
+  missTurn(): void {
+    this.unsaved ??= { isSeen: false };
+  }
+
   hear(event: PlanDocumentStreamEvent): void {
     if (event.type === 'started') {
       const { id, name, version = 0 } = event;

@@ -30,6 +30,10 @@ export class ConversationMessages {
     this.state = createStore<SaidMessages>(() => ({ phase: 'reading', messages }));
   }
 
+  get isReady(): boolean {
+    return this.state.getState().phase === 'ready';
+  }
+
   get all(): readonly ChatMessage[] {
     return this.state.getState().messages;
   }

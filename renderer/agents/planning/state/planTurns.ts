@@ -1,8 +1,7 @@
 import { createStore } from 'zustand';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
-import { getCurrentLanguage, translateUiText } from '../../../text';
-import { failureText } from '../../../ui';
 import { giveBack } from '../../composer/keptDrafts';
+import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
 import { chatScopeKey } from '../../sessions/chatSession';
 import { type PlanningState, type PlanTurn, PlanTurnFailed, type PlanTurnResult } from '../planningAgent';
@@ -57,6 +56,7 @@ export class PlanTurns {
   readonly state = createStore<PlanTurnState>(() => ({ phase: 'idle' }));
   private planning: PlanningState;
   private run: Run | null = null;
+  private settling = 0;
   private readonly drawing = new OncePerFrame(() => this.showAnswer());
 
   constructor(private readonly parts: TurnsParts) {
@@ -90,11 +90,22 @@ export class PlanTurns {
     await this.settle();
   }
 
+  get isSettling(): boolean {
+    return this.settling > 0;
+  }
+
   /**
    * Only now a turn has succeeded: the project has its answer, and what the agent has written. What it doesn't take is
    * tried again later.
    */
   async settle(): Promise<void> {
+    this.settling += 1;
+    await this.keepInProject().finally(() => {
+      this.settling -= 1;
+    });
+  }
+
+  private async keepInProject(): Promise<void> {
     const { account, agent, journal, messages, documents, context } = this.parts;
     const isKept = await messages.save();
     // Another turn has begun, and does the rest at its end.
@@ -163,7 +174,7 @@ export class PlanTurns {
     const isRefused = turnId === undefined && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     // Without a number: nothing that the service has of the turn takes its place.
-    const note = { ...agentMessage(newMessageId(), describeFailure(error)), turnState: 'failed' as const };
+    const note = { ...agentMessage(newMessageId(), turnFailureText(error)), turnState: 'failed' as const };
     documents.endTurn();
     if (!isRefused && !(error instanceof PlanTurnFailed)) {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
@@ -189,10 +200,4 @@ export class PlanTurns {
       questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [] }));
     if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
   }
-}
-
-function describeFailure(error: unknown): string {
-  const failed = translateUiText('Something went wrong with this turn', getCurrentLanguage());
-  const reason = failureText(error, '');
-  return reason ? `${failed}: ${reason}` : `${failed}.`;
 }

@@ -65,8 +65,9 @@ export class PlanningChat {
     return this.parts.account.isCurrent();
   }
 
-  send(draft: PlanDraft, selection: PlanModelSelection | undefined): void {
-    this.say({
+  /** Resolves once the project has what was said. */
+  send(draft: PlanDraft, selection: PlanModelSelection | undefined): Promise<void> {
+    return this.say({
       text: draft.text || planText('첨부 파일을 참고해 주세요.'),
       draft,
       start: (turn) => this.parts.agent.processTurn({ ...turn, ...draft, selection }),
@@ -77,7 +78,7 @@ export class PlanningChat {
     const question = this.find(messageId);
     if (question?.kind !== 'choices' || question.answeredChoiceId !== undefined) return;
     const text = question.choices.find(({ id }) => id === choiceId)?.label ?? choiceId;
-    this.say({
+    void this.say({
       text,
       change: (message) => (message.id === messageId ? { ...question, answeredChoiceId: choiceId } : message),
       start: (turn) => this.parts.agent.processTurn({ ...turn, text, selection }),
@@ -87,7 +88,7 @@ export class PlanningChat {
   answer(messageId: string, answers: readonly CurationFormAnswer[]): void {
     const questions = this.find(messageId);
     if (questions?.kind !== 'curation' || questions.answers) return;
-    this.say({
+    void this.say({
       text: answers.map(answerText).filter(Boolean).join('\n'),
       questionsId: messageId,
       change: (message) => (message.id === messageId ? withAnswers(questions, answers) : message),
@@ -113,7 +114,7 @@ export class PlanningChat {
 
   /** Oldest first. False: something was said since it was asked for, and it knows nothing of that. */
   takeHistory(history: readonly ChatMessage[], isOpen = false): boolean {
-    if (this.askedAt !== this.messages.edits) return false;
+    if (!this.messages.isReady || this.askedAt !== this.messages.edits) return false;
     const isAnswered = this.messages.join(history);
     if (!this.turns.isRunning) this.goOn(isAnswered || isOpen);
     return true;
@@ -122,7 +123,7 @@ export class PlanningChat {
   /** Finds out how it went on with what was said last, where nobody has seen the end of it. */
   async takeUp(): Promise<void> {
     await this.isRead;
-    if (this.turns.isRunning) return;
+    if (this.turns.isRunning || this.turns.isSettling) return;
     const { items } = await this.readHistory();
     this.takeHistory(items.toReversed(), true);
   }
@@ -131,11 +132,12 @@ export class PlanningChat {
     return this.messages.all.find(({ id }) => id === messageId);
   }
 
-  private say({ text, change = (message) => message, ...said }: Said): void {
+  private async say({ text, change = (message) => message, ...said }: Said): Promise<void> {
     if (this.turns.isRunning) return;
     const message = userMessage(newMessageId(), text, said.draft?.files ?? []);
     this.messages.change((messages) => [...messages.map(change), message]);
     void this.turns.carry({ ...said, messageId: message.id });
+    await this.messages.save();
   }
 
   /** `isOpen`: the project may lack documents of the last turn. */
@@ -145,7 +147,7 @@ export class PlanningChat {
     if (last?.role !== 'user') {
       this.turns.clearDoubt();
       if (!isOpen) return;
-      this.documents.beginTurn(false);
+      this.documents.missTurn();
       void this.turns.settle();
       return;
     }

@@ -9,13 +9,13 @@ await loadTexts('agents');
 
 export type PlanningServices = Pick<
   AppServices,
-  'planningAgent' | 'planTurns' | 'chatSessions' | 'projects' | 'scopedFs'
+  'planningAgent' | 'planTurnJournal' | 'chatSessions' | 'projects' | 'scopedFs'
 >;
 
 const chats = new AccountPlaces<PlanningPlace & { services: PlanningServices }, PlanningChat>(
   ({ context }) => chatScopeKey(context),
   ({ services, context, channelName }) => {
-    const { planningAgent: agent, planTurns: journal, chatSessions, projects, scopedFs } = services;
+    const { planningAgent: agent, planTurnJournal: journal, chatSessions, projects, scopedFs } = services;
     return new PlanningChat({ agent, journal, chatSessions, projects, scopedFs, context, channelName });
   },
 );

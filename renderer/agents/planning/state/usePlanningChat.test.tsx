@@ -81,8 +81,8 @@ function start(chatSessions: ChatSessionStore = new MemoryChatSessionStore()): A
   SessionStore.getState().setAccount(null);
   SessionStore.getState().setAccount('ann');
   const projects = { getById: async () => project };
-  const planTurns = new PlanTurnJournal(disk);
-  return { planningAgent: agent, planTurns, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
+  const planTurnJournal = new PlanTurnJournal(disk);
+  return { planningAgent: agent, planTurnJournal, chatSessions, scopedFs: disk, projects } as unknown as AppServices;
 }
 
 async function keeping(...messages: ChatMessage[]): Promise<MemoryChatSessionStore> {
@@ -124,8 +124,8 @@ it('sends everything that was written, in its order', async () => {
     pendingFiles: [],
     references: [],
   };
-  act(() => screen.chat.sendPromptInput(message));
-  act(() => screen.chat.sendPrompt('Too early'));
+  act(() => void screen.chat.sendPromptInput(message));
+  act(() => void screen.chat.sendPrompt('Too early'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   expect(agent.last.given).toMatchObject({ text: 'Like pass and https://a.kr' });
   expect(screen.texts()).toEqual(['Like pass and https://a.kr']);
@@ -133,7 +133,7 @@ it('sends everything that was written, in its order', async () => {
 
 it('keeps what was written before a failure, which stays whatever the service has of the turn', async () => {
   const screen = await open();
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   act(() => agent.last.given.onText?.('Hel'));
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hel']));
@@ -151,7 +151,7 @@ it('gives back text and files that the service has refused', async () => {
   const picture = new File(['x'], 'wave.png', { type: 'image/png' });
   agent.refusal = new Error('No credits');
   const content = [{ type: 'text' as const, text: 'Like this' }];
-  act(() => screen.chat.sendPromptInput({ displayText: '', content, pendingFiles: [picture], references: [] }));
+  act(() => void screen.chat.sendPromptInput({ displayText: '', content, pendingFiles: [picture], references: [] }));
   await waitFor(() => expect(returned()).toMatchObject({ text: 'Like this', attachments: [{ file: picture }] }));
   expect(screen.texts()).toEqual(['Like this', 'Something went wrong with this turn: No credits']);
 });
@@ -159,7 +159,7 @@ it('gives back text and files that the service has refused', async () => {
 it('says when nobody knows what has become of a turn, and shows its answer all the same', async () => {
   const screen = await open();
   agent.refusal = new GenerationUnanswered(null);
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', expect.stringContaining('may have arrived')]));
   expect([screen.chat.busy, returned()]).toEqual([false, null]);
   agent.documents = [gdd(1)];
@@ -178,7 +178,7 @@ const answers = [{ prompt_id: 'danger', selected_ids: ['a'], selected_labels: ['
 
 it('keeps questions that came while nobody looked, and opens them again when their answers were not taken', async () => {
   const first = await open();
-  act(() => first.chat.sendPrompt('Hi'));
+  act(() => void first.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   act(() => agent.last.given.onText?.('Let me '));
   first.leave();
@@ -219,7 +219,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   agent.documents = [gdd(1)];
   const screen = await open();
   await waitFor(() => expect(screen.chat.documents).toEqual([gdd(1)]));
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   const { onDocument } = agent.last.given;
   act(() => {
@@ -235,7 +235,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   // Two turns in quick succession: the list shows the last version alone.
   const entry = (version: number) => ({ version, createdAt: '', downloadUrl: `v${version}`, isCurrent: version === 4 });
   agent.readDocumentMarkdown = async (url = '') => `# ${url}`;
-  act(() => screen.chat.sendPrompt('Faster'));
+  act(() => void screen.chat.sendPrompt('Faster'));
   await waitFor(() => expect(agent.turns).toHaveLength(2));
   agent.documents = [{ ...gdd(4), versions: [1, 2, 3, 4].map(entry) }];
   await screen.end({ messages: [said('b', 'Done twice', 42)] });
@@ -254,7 +254,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
 
 it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
   const screen = await open();
-  act(() => screen.chat.sendPrompt('Hi'));
+  act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   screen.leave();
   const { chatSessions } = services;
@@ -289,7 +289,7 @@ it('shows a prompt once that was kept before the reply came, and waits for its a
 
 it('leaves a running turn to the account that began it', async () => {
   const mine = await open();
-  act(() => mine.chat.sendPrompt('Hi'));
+  act(() => void mine.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   mine.leave();
   SessionStore.getState().setAccount('bob');

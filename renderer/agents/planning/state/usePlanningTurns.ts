@@ -13,10 +13,9 @@ export function usePlanningTurns(chat: PlanningChat, selection: PlanModelSelecti
   const turn = useStore(chat.turns.state);
   const answer = turn.phase === 'running' ? turn.answer : null;
   const unlessBlocked =
-    <Given extends unknown[]>(act: (...given: Given) => void) =>
-    (...given: Given) => {
-      if (!isBlocked) act(...given);
-    };
+    <Given extends unknown[]>(act: (...given: Given) => unknown) =>
+    (...given: Given) =>
+      isBlocked ? undefined : act(...given);
   return {
     answer,
     notes: turn.phase === 'unconfirmed' ? turn.notes : NONE,
@@ -24,7 +23,7 @@ export function usePlanningTurns(chat: PlanningChat, selection: PlanModelSelecti
     streaming: answer !== null,
     sendPrompt: unlessBlocked((written: string) => {
       const text = written.trim();
-      if (text) chat.send({ text, files: [] }, selection);
+      return text ? chat.send({ text, files: [] }, selection) : undefined;
     }),
     sendPromptInput: unlessBlocked(({ content, pendingFiles: files }: ComposerMessage) =>
       chat.send({ text: contentAsText(content), files }, selection),

@@ -9,6 +9,7 @@ import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStore
 import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
+import type { SpriteCurationRequest } from '../../generation/serviceReplies';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
@@ -215,6 +216,30 @@ it('asks what the service wants to know, and tells when it could not be asked', 
   expect(result.current.run).toMatchObject({ groups });
   await press((media) => media.confirmGenerate({ mood: ['Wild'] }));
   expect(requests.map(({ request }) => request.inputs.curation)).toEqual([{ mood: ['Wild'] }]);
+});
+
+it('keeps a question of the service until people are back, and takes leaving it for a no', async () => {
+  const { result, rerender, press, requests } = renderWorkspace('sprite.sprite');
+  await press((media) => media.setPrompt('A knight'));
+  await press((media) => media.addReferencesAt(0, pictures('knight.png')));
+  await press((media) => media.startGenerate());
+  rerender({ pluginType: 'image.artwork' });
+  let answers: unknown = 'none yet';
+  const request: SpriteCurationRequest = {
+    ...{ type: 'curation_request', interactionId: 'i1', questions: [], expiresAt: '' },
+  };
+  await act(async () => {
+    void requests[0]?.request.onSpriteCuration?.(request, new AbortController().signal).then((given) => {
+      answers = given;
+    });
+  });
+  expect(result.current.run.phase).toBe('idle');
+
+  rerender({ pluginType: 'sprite.sprite' });
+  expect(result.current.run).toMatchObject({ phase: 'questioned', request });
+  expect(answers).toBe('none yet');
+  await act(async () => rerender({ pluginType: 'image.artwork' }));
+  expect(answers).toBeNull();
 });
 
 it('puts images into the slot that was meant, and the others into free ones', async () => {

@@ -33,7 +33,11 @@ const rowsOf = (
   results: ServerResults,
 ): ThreeDHistoryRow[] =>
   entries.map((entry) => ({
-    ...{ key: `${plugin.pluginType}:${entry.id}`, projectId, pluginType: plugin.pluginType, plugin, entry },
+    key: `${plugin.pluginType}:${entry.id}`,
+    projectId,
+    pluginType: plugin.pluginType,
+    plugin,
+    entry,
     category: plugin.category,
     serverResult: results.get(parseThreeDMessageId(entry.id) ?? -1),
   }));
@@ -71,11 +75,18 @@ export function useThreeDCategoryHistory(
           const legacy = channels.filter((each) => each.pluginType === other.pluginType).at(-1);
           const { name, category, legacyWorkChannelId } = buildProjectPluginContext(projectId, other, legacy);
           const context: GenerationContext = {
-            ...{ projectId, pluginType: other.pluginType, category, pluginName: name },
+            projectId,
+            pluginType: other.pluginType,
+            category,
+            pluginName: name,
             ...(legacyWorkChannelId && { legacyWorkChannelId }),
           };
           const repository = new ThreeDHistoryRepository({
-            ...{ context, generation: threeDGeneration, mediaHistory, artifacts, scopedFs },
+            context,
+            generation: threeDGeneration,
+            mediaHistory,
+            artifacts,
+            scopedFs,
           });
           const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
             const key = ['three-d-history-source', scope, other.pluginType, kind];
@@ -126,7 +137,10 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
     const channels = await workChannels.listByProject(projectId);
     const legacy = channels.find((each) => each.pluginType === pluginType);
     return {
-      ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+      projectId,
+      pluginType,
+      category,
+      pluginName: plugin.displayName,
       ...(legacy && { legacyWorkChannelId: legacy.id }),
     };
   };

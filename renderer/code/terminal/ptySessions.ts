@@ -1,0 +1,148 @@
+import { createStore } from 'zustand';
+import type { PtySessionView, PtyShell } from '../../../shared/bridge';
+import { failureText } from '../../ui';
+import { ptyClient } from './ptyClient';
+import { SHELL_CHOICES } from './shells';
+
+interface PtySessionsState {
+  sessions: readonly PtySessionView[];
+  activeId: string | null;
+  creating: boolean;
+  /** Until the next attempt. */
+  error: string | null;
+  /** Counts how often people have looked for the sessions: each time their views are drawn anew. */
+  look: number;
+  /** How often the screen of each was cleared. */
+  cleared: Readonly<Record<string, number>>;
+}
+
+/** Shells whose set-up is still on their screen, also while no panel is there. */
+const starting = new Set<string>();
+
+/** The shells of a code folder, as a panel shows them. They live in the host and stay there when it goes. */
+export class PtySessions {
+  readonly state = createStore<PtySessionsState>(() => ({
+    ...{ sessions: [], activeId: null, creating: false, error: null, look: 0, cleared: {} },
+  }));
+  /** The panel that shows them. */
+  #panel: object | null = null;
+
+  constructor(
+    private readonly rootPath: string,
+    private readonly prepareRoot: () => Promise<void>,
+  ) {}
+
+  /** Gives the end of it. */
+  show(): () => void {
+    this.#panel = {};
+    const unsubscribe = ptyClient.subscribe((event) => {
+      if (event.kind === 'ptyExit') this.#change(event.sessionId, { exited: true, exitCode: event.exitCode });
+      if (event.kind !== 'ptyStatus') return;
+      const { sessionId, cwd, commandExitCode } = event;
+      this.#change(sessionId, { commandExitCode });
+      const uncover = () => this.#change(sessionId, { cwd });
+      // Until its first prompt a shell shows how the application has set it up.
+      if (starting.delete(sessionId)) void this.clear(sessionId).then(uncover);
+      else uncover();
+    });
+    void this.lookForSessions();
+    return () => {
+      unsubscribe();
+      this.#panel = null;
+    };
+  }
+
+  /** Those that there are; a folder without one gets one. */
+  async lookForSessions(): Promise<void> {
+    this.state.setState(({ look }) => ({ error: null, look: look + 1 }));
+    const { look } = this.state.getState();
+    const panel = this.#panel;
+    const isCurrent = () => this.#panel === panel && this.state.getState().look === look;
+    try {
+      const known = await ptyClient.list(this.rootPath);
+      for (const { id, cwd } of known) {
+        // Its first prompt came while nobody was here.
+        if (cwd !== undefined && starting.delete(id)) await ptyClient.clear(id);
+      }
+      if (!isCurrent()) return;
+      const first = known.length === 0 ? await this.#create(SHELL_CHOICES[0].id, isCurrent) : null;
+      const sessions = first ? [first] : known;
+      if (isCurrent()) this.state.setState({ sessions, activeId: sessions[0]?.id ?? null });
+    } catch (failure) {
+      if (isCurrent()) this.showError(failureText(failure));
+    }
+  }
+
+  async open(shell: PtyShell): Promise<void> {
+    if (this.state.getState().creating) return;
+    this.state.setState({ creating: true, error: null });
+    const panel = this.#panel;
+    await this.#attempt(async () => {
+      const session = await this.#create(shell, () => this.#panel === panel);
+      if (!session) return;
+      this.state.setState(({ sessions }) => ({ sessions: [...sessions, session], activeId: session.id }));
+    });
+    this.state.setState({ creating: false });
+  }
+
+  async close(id: string): Promise<void> {
+    await this.#attempt(async () => {
+      await ptyClient.dispose(id);
+      const sessions = this.state.getState().sessions.filter((session) => session.id !== id);
+      this.state.setState(({ activeId }) => ({
+        sessions,
+        activeId: activeId === id ? (sessions[0]?.id ?? null) : activeId,
+      }));
+    });
+  }
+
+  /** Tells whether it has the name now. */
+  rename(id: string, name: string): Promise<boolean> {
+    return this.#attempt(async () => {
+      await ptyClient.rename(id, name);
+      this.#change(id, { name });
+    });
+  }
+
+  async clear(id: string): Promise<void> {
+    await this.#attempt(async () => {
+      await ptyClient.clear(id);
+      this.state.setState(({ cleared }) => ({ cleared: { ...cleared, [id]: (cleared[id] ?? 0) + 1 } }));
+    });
+  }
+
+  activate(activeId: string): void {
+    this.state.setState({ activeId });
+  }
+
+  showError(error: string): void {
+    this.state.setState({ error });
+  }
+
+  async #attempt(action: () => Promise<void>): Promise<boolean> {
+    try {
+      await action();
+      return true;
+    } catch (failure) {
+      this.showError(failureText(failure));
+      return false;
+    }
+  }
+
+  /** Nobody would find a session that begins after its panel is gone. */
+  async #create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
+    await this.prepareRoot();
+    if (!isWanted()) return null;
+    const session = await ptyClient.create(this.rootPath, shell);
+    starting.add(session.id);
+    if (isWanted()) return session;
+    await ptyClient.dispose(session.id).catch(() => {});
+    return null;
+  }
+
+  #change(id: string, changes: Partial<PtySessionView>): void {
+    this.state.setState(({ sessions }) => ({
+      sessions: sessions.map((session) => (session.id === id ? { ...session, ...changes } : session)),
+    }));
+  }
+}
