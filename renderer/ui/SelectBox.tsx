@@ -204,7 +204,7 @@ export function SelectBox<V extends SelectValue>({
         aria-readonly={readonly || undefined}
         className={classNames(
           CONTROL_SURFACE,
-          'flex h-control items-center justify-between gap-2 px-3 text-left max-md:min-h-11',
+          'flex h-control items-center justify-between gap-1.5 px-3 text-left max-md:min-h-11',
           open && 'border-accent hover:border-accent',
           readonly && 'cursor-default border-line-soft bg-surface-muted text-muted hover:border-line-soft',
           fitContent && 'w-fit max-w-full flex-none',

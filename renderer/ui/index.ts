@@ -45,7 +45,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
+export { sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
