@@ -1,7 +1,7 @@
 import { Pipette } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, ChoiceBar, FilledSlider } from '../../ui';
+import { Button, ChoiceBar, FilledSlider, failureText } from '../../ui';
 import { CheckField } from '../controls/CheckField';
 import { NumberField, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
@@ -370,7 +370,7 @@ function ApplySection() {
     try {
       await applyCleanupToFrames();
     } catch (error) {
-      setStatus(`Cleanup failed: ${error instanceof Error ? error.message : 'unknown error'}`);
+      setStatus(`Cleanup failed: ${failureText(error)}`);
     } finally {
       setBusy(false);
     }

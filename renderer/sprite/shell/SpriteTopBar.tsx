@@ -1,7 +1,7 @@
 import { Palette } from 'lucide-react';
 import { useRef, useSyncExternalStore } from 'react';
 import { useUiText } from '../../text';
-import { ChoiceBar, TextInput } from '../../ui';
+import { ChoiceBar, failureText, TextInput } from '../../ui';
 import { clearDraft } from '../archive/draft';
 import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
 import {
@@ -17,7 +17,7 @@ import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { createDemoProject } from './demoSprite';
 import { AnimationPicker, FilePicker, FileWork, whileBusy } from './FilePicker';
-import { messageOf, openBlankSprite, openSprite } from './openSprite';
+import { openBlankSprite, openSprite } from './openSprite';
 import { SpriteMenu, SpriteMenuItem } from './SpriteMenu';
 
 const editor = () => SpriteEditorStore.getState();
@@ -81,7 +81,7 @@ function FileMenu() {
   const openProject = (file: File) =>
     whileBusy(
       () => openSprite(() => loadProjectFile(file)),
-      (error) => `Could not open project: ${messageOf(error)}`,
+      (error) => `Could not open project: ${failureText(error)}`,
     );
   const openDemo = async () => {
     if (!(await openSprite(async () => createDemoProject()))) return;
@@ -106,7 +106,7 @@ function FileMenu() {
                 if (project)
                   void whileBusy(
                     () => saveProjectFile(project),
-                    (error) => `Export failed: ${messageOf(error)}`,
+                    (error) => `Export failed: ${failureText(error)}`,
                   );
               }}
             >

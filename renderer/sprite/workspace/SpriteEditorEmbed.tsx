@@ -1,7 +1,8 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { UiText } from '../../text';
+import { failureText } from '../../ui';
 import { importAnimationBytes, importAnimationFile } from '../codec/importAnimation';
-import { messageOf, openSprite } from '../shell/openSprite';
+import { openSprite } from '../shell/openSprite';
 import { SpriteEditorShell } from '../shell/SpriteEditorShell';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { abandonLoads } from '../state/loads';
@@ -52,7 +53,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
       setState('ready');
     };
     const open = async () => {
-      await restore().catch((error: unknown) => setStatus(`Could not open project: ${messageOf(error)}`));
+      await restore().catch((error: unknown) => setStatus(`Could not open project: ${failureText(error)}`));
       if (!mounted) return;
       if (unsaved) closeCopy = unsaved.follow();
       if (source) {
@@ -64,7 +65,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
     };
     open()
       // Over the usable editor, not in its place.
-      .catch((error: unknown) => mounted && setStatus(`Import failed: ${messageOf(error)}`))
+      .catch((error: unknown) => mounted && setStatus(`Import failed: ${failureText(error)}`))
       .finally(() => mounted && setState('ready'));
     return () => {
       mounted = false;
