@@ -1,4 +1,3 @@
-import { keysOf } from '../commands/editorShortcuts';
 import { landSelection } from '../commands/floatingSelection';
 import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
@@ -95,5 +94,5 @@ export async function applyCleanupToFrames(): Promise<void> {
   edit.commit(`Cleanup ${cleaned.length} frame(s)`);
   clearCleanupPreview();
   const where = area ? ' inside the selection' : '';
-  setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — ${keysOf('undo')} undoes all of it`);
+  setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);
 }

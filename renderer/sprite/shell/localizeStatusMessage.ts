@@ -41,11 +41,9 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
   [/^Picked (.*)$/s, ([text]) => `Couleur ${text} sélectionnée`, ([text]) => `${text} 색을 선택했습니다`],
   [/^Keyed (.*)$/s, ([text]) => `Couleur ${text} détourée`, ([text]) => `${text} 색을 제거했습니다`],
   [
-    /^Cleanup applied to (\d+) frame\(s\)( inside the selection)? — (\S+) undoes all of it$/,
-    ([n, inside, keys]) =>
-      `Nettoyage de ${n} image(s)${inside ? ' dans la sélection' : ''} — ${keys} pour tout annuler`,
-    ([n, inside, keys]) =>
-      `${n}개 프레임${inside ? '의 선택 영역' : ''}을 정리했습니다. ${keys}로 모두 취소할 수 있습니다`,
+    /^Cleanup applied to (\d+) frame\(s\)( inside the selection)? — Ctrl\+Z undoes all of it$/,
+    ([n, inside]) => `Nettoyage de ${n} image(s)${inside ? ' dans la sélection' : ''} — Ctrl+Z pour tout annuler`,
+    ([n, inside]) => `${n}개 프레임${inside ? '의 선택 영역' : ''}을 정리했습니다. Ctrl+Z로 모두 취소할 수 있습니다`,
   ],
   [
     /^Added (.*) — rename it in the Metadata panel$/s,
