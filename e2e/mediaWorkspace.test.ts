@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { statSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { type Application, keptRecord, waitFor } from './application';
 import { MediaProject } from './mediaProject';
 
@@ -113,7 +115,10 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   const { page, control } = app;
   const question = page.getByRole('region', { name: 'Choose your options' });
   await choose('Use in', 'Sprite sheet');
-  await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();
+  await page
+    .getByRole('img', { name: /^ART_GENERATOR/ })
+    .first()
+    .waitFor();
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
     await control.clearRequests();
@@ -166,6 +171,10 @@ it('keeps generated sound code away from everything, and goes on after code that
   };
   const ended = () => waitFor(() => play().isEnabled(), 'the end of the sound');
 
+  const connected = vi.fn();
+  const outside = createServer(connected).listen(0, '127.0.0.1');
+  await once(outside, 'listening');
+  const { port } = outside.address() as AddressInfo;
   await makeSound(`
     const leak = '${app.service.url}/external-api/leak';
     const ways = {
@@ -191,6 +200,8 @@ it('keeps generated sound code away from everything, and goes on after code that
         try { await way(); reached.push(name); } catch {}
       }
       new Image().src = leak;
+      const link = { rel: 'preconnect', href: 'http://127.0.0.1:${port}' };
+      document.head.append(Object.assign(document.createElement('link'), link));
       new Tone.Synth().toDestination().triggerAttackRelease('C5', '16n');
       if (reached.length > 0) throw new Error('Reached ' + reached);
     }`);
@@ -213,6 +224,12 @@ it('keeps generated sound code away from everything, and goes on after code that
   await ended();
   expect(await alert.count()).toBe(0);
 
+  await makeSound('function playSound() { for (const kept = []; ; ) kept.push(new Float32Array(1e7)); }');
+  const told = page.waitForEvent('console', (message) => message.text().includes('needs too much memory'));
+  await play().click();
+  await told;
+  await alert.waitFor();
+
   await makeSound('function playSound() { while (true); }');
   await play().click();
   // The page isn't stopped by it.
@@ -224,6 +241,35 @@ it('keeps generated sound code away from everything, and goes on after code that
     await ended();
     return (await alert.count()) === 0;
   }, 'another sandbox');
+  expect(connected).not.toHaveBeenCalled();
+  outside.close();
+});
+
+it('keeps every option in sight in small windows, beside the latest results', async () => {
+  const { page } = app;
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  for (const plugin of ['image.artwork', 'sprite.sprite', 'sound.voice']) {
+    await media.openPlugin(plugin);
+    await recent().getByRole('button').first().waitFor();
+    for (const size of [
+      { width: 1280, height: 720 },
+      { width: 960, height: 640 },
+    ]) {
+      await page.setViewportSize(size);
+      const outOfSight = await page.evaluate(() =>
+        [...document.querySelectorAll('.quorvel-generation__input :is(button, textarea, input:not([type=file]))')]
+          .filter((control) => {
+            const { left, right, top, bottom } = control.getBoundingClientRect();
+            return [top + 2, bottom - 2].some(
+              (y) => !control.contains(document.elementFromPoint((left + right) / 2, y)),
+            );
+          })
+          .map((control) => control.ariaLabel ?? control.closest('label')?.textContent ?? control.textContent),
+      );
+      expect(outOfSight, `${plugin} at ${size.width}×${size.height}`).toEqual([]);
+    }
+  }
+  await page.setViewportSize({ width, height });
 });
 
 it('lists what works without the service when the catalogue fails', async () => {

@@ -165,6 +165,21 @@ it('goes on after a reload where it was: with the turn under way, and with what 
   await composer().fill('');
 });
 
+it('stays at the end when the window becomes smaller', async () => {
+  const { page } = app;
+  const size = () => page.evaluate(() => ({ width: window.innerWidth, height: window.innerHeight }));
+  const before = await size();
+  const viewport = page.locator('.quorvel-chat-viewport');
+  const rest = () => viewport.evaluate((element) => element.scrollHeight - element.clientHeight - element.scrollTop);
+  await waitFor(async () => (await rest()) < 2, 'the end');
+  const reach = () => viewport.evaluate((element) => element.scrollHeight - element.clientHeight);
+  const earlier = await reach();
+  await page.setViewportSize({ width: 960, height: 640 });
+  await waitFor(async () => (await reach()) > earlier + 100, 'the smaller window');
+  await waitFor(async () => (await rest()) < 2, 'the end');
+  await page.setViewportSize(before);
+});
+
 it('keeps what is read in its place while older messages come in', async () => {
   const { page, control } = app;
   const { accounts } = await control.fixture();

@@ -118,3 +118,18 @@ it('keeps one draft, the newest', async () => {
   // What is being moved is part of the draft, and stays in hand.
   expect(await page.evaluate(() => window.spriteTrials.keepDraftOfMove())).toEqual({ draft: 1, open: 0 });
 });
+
+it('copies unsaved work as it is, large pictures in parts and many of them at once', async () => {
+  for (const [count, width, height] of [
+    [2, 30, 90],
+    [12, 700, 600],
+    [2, 1100, 1300],
+  ] as const) {
+    const copy = await page.evaluate(
+      ([count, width, height]) => window.spriteTrials.keepUnsaved(count, width, height),
+      [count, width, height] as const,
+    );
+    // The last one was read without one of its pieces.
+    expect(copy).toEqual({ notes: 'painted', wrong: 0, framesLost: 1 });
+  }
+});

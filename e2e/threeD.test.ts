@@ -59,9 +59,18 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   const picture = join(app.folder, 'hero.png');
   writeFileSync(picture, drawPng(64, 64, 1));
   await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
-  await control.planGeneration({ workChannelId: 9, messageId: 70 });
+  await control.planGeneration({ workChannelId: 9, messageId: 70, hold: true });
+  const place = () => page.locator('.production-panel__action button').boundingBox();
+  const before = await place();
   await generate().click();
+  await page.locator('.production-panel__action').getByText('Generating 3D model…').waitFor();
+  expect(await place()).toEqual(before);
+  await waitFor(async () => {
+    await control.release();
+    return !(await page.getByText('Generating 3D model…').count());
+  }, 'the end of the job');
   await finished();
+  expect(await place()).toEqual(before);
   await page.getByText('Loading model…').waitFor({ state: 'detached' });
   expect(await page.getByRole('alert').count()).toBe(0);
   await waitFor(() => models().length === 1, 'the saved model');
@@ -85,6 +94,9 @@ it('keeps the number of faces within what the topology allows', async () => {
   expect(await faces.inputValue()).toBe('150000');
   await button('triangle').click();
   expect(await faces.inputValue()).toBe('150000');
+  await faces.fill('1234.6');
+  await faces.press('Enter');
+  expect(await faces.inputValue()).toBe('1235');
 });
 
 it('keeps the model in the view and for further work when it is converted', async () => {

@@ -12,6 +12,7 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
   let options: WindowOptions | undefined;
   let shown = '';
   const navigated: (() => void)[] = [];
+  let crash = () => {};
   const navigate = (url: string) => {
     shown = url;
     for (const listener of navigated) listener();
@@ -28,6 +29,9 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
         onReadyToShow: (listener: () => void) => listener(),
         onClosed: (listener: () => void) => void closed.push(listener),
         onNavigated: (listener: () => void) => void navigated.push(listener),
+        onCrashed: (listener: () => void) => {
+          crash = listener;
+        },
         url: () => shown,
         allowNextUnload: () => {},
         show,
@@ -45,6 +49,7 @@ function fakeShell({ fails = (_url: string): boolean => false } = {}) {
     loaded,
     show,
     navigate,
+    crash: () => crash(),
     options: () => options!,
     close: () => {
       for (const listener of closed) listener();
@@ -98,6 +103,23 @@ it('loads the application again when anything else has taken its place', async (
   navigate('blob:https://frame.example/0');
   await vi.waitFor(() => expect(loaded.slice(4)).toEqual([productUrl]));
   warned.mockRestore();
+});
+
+it('brings a page that has crashed back to where it was, and to its beginning when it soon crashes again', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const home = 'quorvel://app/';
+  const { shell, loaded, navigate, crash } = fakeShell();
+  await new MainWindow({ shell, productUrl: home, selfCheck: false }).open();
+  for (const pause of [0, 59_000, 61_000]) {
+    vi.advanceTimersByTime(pause);
+    navigate('quorvel://app/projects/a');
+    const before = loaded.length;
+    crash();
+    await vi.waitFor(() => expect(loaded.length).toBeGreaterThan(before));
+  }
+  expect(loaded).toEqual([home, 'quorvel://app/projects/a', home, 'quorvel://app/projects/a']);
+  vi.useRealTimers();
 });
 
 it('shows the connection-error page in the system’s language when the application doesn’t load', async () => {

@@ -5,6 +5,9 @@ import { nativeLocale, nativeMessages } from './nativeTexts';
 import type { BridgeRequest, Shell, ShellWindow } from './shell/shell';
 import { isTrustedDocument } from './urlPolicy';
 
+/** A page that crashes again so soon is not led back to where it was. */
+const CRASHES_AGAIN_MS = 60_000;
+
 interface MainWindowOptions {
   shell: Shell;
   productUrl: string;
@@ -20,6 +23,7 @@ export class MainWindow {
   #window: ShellWindow | null = null;
   #opening = false;
   #loading = false;
+  #lastCrash = Number.NEGATIVE_INFINITY;
 
   constructor({ shell, productUrl, selfCheck }: MainWindowOptions) {
     this.#shell = shell;
@@ -51,16 +55,17 @@ export class MainWindow {
     });
     if (!this.#selfCheck) window.onReadyToShow(() => window.show());
     window.onNavigated(() => this.#keepOnProduct(window));
+    if (!this.#selfCheck) window.onCrashed(() => this.#bringBack(window));
     await this.load(window);
     return window;
   }
 
   /** False when the connection-error page is showing instead of the application. */
-  async load(window: ShellWindow): Promise<boolean> {
+  async load(window: ShellWindow, url = this.#productUrl): Promise<boolean> {
     let loaded = false;
     this.#loading = true;
     try {
-      loaded = await loadProductWindow(this.#shell, window, this.#productUrl);
+      loaded = await loadProductWindow(this.#shell, window, url);
       if (!loaded && !this.#selfCheck) window.show();
     } catch (error) {
       // A window that was closed while it loaded has nothing left to show.
@@ -84,6 +89,16 @@ export class MainWindow {
     console.warn('The window was led away from the application.');
     window.allowNextUnload();
     this.load(window).catch(console.error);
+  }
+
+  /** The page has crashed. */
+  #bringBack(window: ShellWindow): void {
+    const now = performance.now();
+    const isFirst = now - this.#lastCrash > CRASHES_AGAIN_MS;
+    this.#lastCrash = now;
+    const url = window.url();
+    console.warn(`The page has crashed: ${url}`);
+    this.load(window, isFirst && this.#isProduct(url) ? url : this.#productUrl).catch(console.error);
   }
 
   readonly #isProduct = (url: string) => isTrustedDocument(url, this.#productUrl);

@@ -7,15 +7,16 @@ export const HISTORY_LENGTHS = { short: 20, long: 5000 };
 const OPENINGS = 5;
 const SCROLL_SECONDS = 3;
 
-const control = async (webUrl, method, body) => {
-  const reply = await fetch(`${webUrl}/__fixture`, { method, body: body && JSON.stringify(body) });
-  if (!reply.ok) throw new Error(`The service refuses the bench's data: ${await reply.text()}`);
+/** Asks the service for what tests may. */
+export async function steer(webUrl, method, path, body) {
+  const reply = await fetch(webUrl + path, { method, body: body && JSON.stringify(body) });
+  if (!reply.ok) throw new Error(`The service refuses the bench's wish: ${await reply.text()}`);
   return reply.json();
-};
+}
 
 /** Gives the account of the service, and the profile of the application, a project for each length. */
 export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS) {
-  const [account] = (await control(webUrl, 'GET')).accounts;
+  const [account] = (await steer(webUrl, 'GET', '/__fixture')).accounts;
   const picture = account.messages.find(({ content }) => /\.png$/.test(content.result)).content;
   const projects = [];
   const index = [];
@@ -34,13 +35,23 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
     nextId += length + 1;
     const now = new Date().toISOString();
     const project = {
-      ...{ schemaVersion: 2, id: `prj_${name}`, name, status: 'active', settings: {} },
-      ...{ storageMode: 'local', quorvelRootPath: rootPath },
-      ...{ remoteProjectId, remoteAccountId: account.customerKey, audit: { createdAt: now, updatedAt: now } },
+      schemaVersion: 2,
+      id: `prj_${name}`,
+      name,
+      status: 'active',
+      settings: {},
+      storageMode: 'local',
+      quorvelRootPath: rootPath,
+      remoteProjectId,
+      remoteAccountId: account.customerKey,
+      audit: { createdAt: now, updatedAt: now },
       pluginBindings: { 'image.artwork': { remoteWorkspaceId: workChannelId } },
     };
     const entries = results.map(({ id, createdAt, url, localPath }) => ({
-      ...{ origin: 'server', id: `msg_${id}`, createdAt, creditCost: 10 },
+      origin: 'server',
+      id: `msg_${id}`,
+      createdAt,
+      creditCost: 10,
       inputs: { prompt: `Result ${id}`, referenceCount: 0, dropdowns: { ratio: '1024x1024' }, curation: {} },
       outputs: [{ id: `out_${id}`, name: `${id}.png`, kind: 'image', seed: String(id), aspect: '1:1', url, localPath }],
     }));
@@ -55,12 +66,17 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
     );
     index.push({ rootPath, project });
     projects.push({
-      ...{ id: remoteProjectId, name },
+      id: remoteProjectId,
+      name,
       workChannels: [{ id: workChannelId, plugin: { pluginKey: 'ART_GENERATOR' } }],
     });
     messages.push(
       ...results.toReversed().map(({ id, createdAt, url }) => ({
-        ...{ id, workChannelId, role: 'assistant', status: 'completed', createdAt },
+        id,
+        workChannelId,
+        role: 'assistant',
+        status: 'completed',
+        createdAt,
         content: { ...picture, prompt: `Result ${id}`, result: url },
       })),
     );
@@ -68,7 +84,7 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
   mkdirSync(join(profile, 'permissions'), { recursive: true });
   writeFileSync(join(profile, 'permissions/granted-folders.json'), JSON.stringify([join(profile, 'projects')]));
   writeFileSync(join(profile, 'quorvel.projects.index.json'), JSON.stringify({ schemaVersion: 1, projects: index }));
-  await control(webUrl, 'PATCH', { accounts: [{ email: account.email, projects, messages }] });
+  await steer(webUrl, 'PATCH', '/__fixture', { accounts: [{ email: account.email, projects, messages }] });
 }
 
 /** Runs in the page, in a project whose images aren't shown: milliseconds until the first pictures of their history. */

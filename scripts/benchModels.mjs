@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { build } from 'esbuild';
 import WebSocket from 'ws';
+import { steer } from './benchHistory.mjs';
 import { median, processSizes, signIn } from './benchScreens.mjs';
 import { root } from './prepare.mjs';
 
@@ -66,7 +67,10 @@ function writeModel({ side, texture }) {
     byteLength += Math.ceil(part.length / 4) * 4;
   }
   const accessor = (bufferView, componentType, count, type, more) => ({
-    ...{ bufferView, componentType, count, type },
+    bufferView,
+    componentType,
+    count,
+    type,
     ...more,
   });
   const gltf = {
@@ -138,26 +142,32 @@ async function buildBarePage() {
     };`;
   const { outputFiles } = await build({
     stdin: { contents: source, resolveDir: root },
-    ...{ bundle: true, minify: true, format: 'esm', write: false, logLevel: 'error' },
+    bundle: true,
+    minify: true,
+    format: 'esm',
+    write: false,
+    logLevel: 'error',
   });
   return `<!doctype html><body style="margin:0;overflow:hidden"><script type="module">${outputFiles[0].text}</script>`;
 }
 
 /** Gives the account a project whose history has a model for each address. */
 async function writeProject({ url, userDataDir }, results) {
-  const fixture = async (method, body) => {
-    const reply = await fetch(`${url}/__fixture`, { method, body: JSON.stringify(body) });
-    if (!reply.ok) throw new Error(`The service refuses the bench's data: ${await reply.text()}`);
-    return reply.json();
-  };
-  const [account] = (await fixture('GET')).accounts;
+  const [account] = (await steer(url, 'GET', '/__fixture')).accounts;
   const [remoteProjectId, workChannelId] = [90_001, 90_002];
   const rootPath = join(userDataDir, 'projects/models');
   const now = new Date().toISOString();
   const project = {
-    ...{ schemaVersion: 2, id: PROJECT, name: 'Models', status: 'active', settings: {} },
-    ...{ storageMode: 'local', quorvelRootPath: rootPath },
-    ...{ remoteProjectId, remoteAccountId: account.customerKey, audit: { createdAt: now, updatedAt: now } },
+    schemaVersion: 2,
+    id: PROJECT,
+    name: 'Models',
+    status: 'active',
+    settings: {},
+    storageMode: 'local',
+    quorvelRootPath: rootPath,
+    remoteProjectId,
+    remoteAccountId: account.customerKey,
+    audit: { createdAt: now, updatedAt: now },
     pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: workChannelId } },
   };
   mkdirSync(join(rootPath, '.quorvel'), { recursive: true });
@@ -170,12 +180,15 @@ async function writeProject({ url, userDataDir }, results) {
   );
   const workChannels = [{ id: workChannelId, plugin: { pluginKey: 'GENERAL_3D_GENERATOR' } }];
   const messages = results.map((result, index) => ({
-    ...{ id: 90_100 + index, workChannelId, role: 'assistant', status: 'completed' },
+    id: 90_100 + index,
+    workChannelId,
+    role: 'assistant',
+    status: 'completed',
     createdAt: new Date(Date.now() - (results.length - index) * 60_000).toISOString(),
     content: { mode: 'image', result, result_format: 'glb' },
   }));
   const projects = [{ id: remoteProjectId, name: 'Models', workChannels }];
-  await fixture('PATCH', { accounts: [{ email: account.email, projects, messages }] });
+  await steer(url, 'PATCH', '/__fixture', { accounts: [{ email: account.email, projects, messages }] });
 }
 
 /** Runs in the page, with the history open: milliseconds from the click on a tile until its model stands there. */

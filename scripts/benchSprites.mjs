@@ -1,6 +1,7 @@
 // What long animations cost in the sprite editor, measured in the built application.
-import { writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PNG } from 'pngjs';
 import UPNG from 'upng-js';
 import { createProject, median, processSizes, repeat, signIn } from './benchScreens.mjs';
 
@@ -8,7 +9,10 @@ const FRAMES = 200;
 const SIDE = 256;
 const LARGE_FRAMES = 60;
 const LARGE_SIDE = 1024;
+const HUGE_SIDE = 4096;
 const MOVES = 200;
+const LONG_STROKES = 64;
+export const SAVED = 300;
 
 /** A figure with soft edges on a clear ground, another one in each frame. */
 function drawFrames(count, side) {
@@ -24,6 +28,15 @@ function drawFrames(count, side) {
     return pixels.buffer;
   });
   return new Uint8Array(UPNG.encode(frames, side, side, 0, Array(count).fill(100)));
+}
+
+/** Every pixel has a colour. */
+function drawPainting(side) {
+  const picture = new PNG({ width: side, height: side });
+  for (let at = 0, y = 0; y < side; y++) {
+    for (let x = 0; x < side; x++, at += 4) picture.data.set([x >> 4, y >> 4, x + y, 255], at);
+  }
+  return PNG.sync.write(picture, { deflateLevel: 1 });
 }
 
 /** Seconds that the page's scripts have run, and megabytes that its process holds. */
@@ -64,6 +77,30 @@ async function measureStroke(page, watched) {
   return steps.toSorted((a, b) => a - b)[Math.floor(MOVES * 0.95)];
 }
 
+/** From side to side of a picture that fills the stage, each at another angle. Answers how many can be taken back. */
+async function drawLongStrokes(page, watched) {
+  const stage = await page.locator('.editor__middle canvas').first().boundingBox();
+  const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
+  const reach = Math.min(stage.width, stage.height) / 2 - 60;
+  for (let stroke = 0; stroke < LONG_STROKES; stroke++) {
+    const angle = (stroke * Math.PI) / LONG_STROKES;
+    const [right, down] = [reach * Math.cos(angle), reach * Math.sin(angle)];
+    await page.mouse.move(x - right, y - down);
+    await page.mouse.down();
+    await page.mouse.move(x + down / 4, y + right / 4, { steps: 10 });
+    await page.mouse.move(x + right, y + down, { steps: 10 });
+    await page.mouse.up();
+  }
+  const memory = await watched.megabytes();
+  let undone = 0;
+  while (undone < LONG_STROKES) {
+    await page.keyboard.press('Control+z');
+    if (!(await page.locator('.sprite-status').textContent()).includes('Undo: Brush stroke')) break;
+    undone++;
+  }
+  return { memory: Math.max(memory, await watched.megabytes()), count: LONG_STROKES, undone };
+}
+
 /** Runs in the page: clicks the button, and gives the milliseconds until the status line says so, and the longest halt. */
 async function timeWork([name, done]) {
   const status = document.querySelector('.sprite-status');
@@ -85,8 +122,48 @@ async function timeWork([name, done]) {
   return { milliseconds: performance.now() - started, longest };
 }
 
+/** Puts as many saved animations into the project's history, which all look the same. */
+function writeSaved(project) {
+  const [results, plugin] = ['sprite-editor', '.quorvel/plugins/sprite.sprite_editor'].map((name) =>
+    join(project, name),
+  );
+  for (const folder of [results, plugin]) mkdirSync(folder, { recursive: true });
+  const first = join(results, 'saved-0.png');
+  writeFileSync(first, drawFrames(30, 512));
+  const entries = Array.from({ length: SAVED }, (_, age) => {
+    const localPath = join(results, `saved-${age}.png`);
+    if (age > 0) linkSync(first, localPath);
+    const output = {
+      id: 'apng',
+      name: `saved-${age}.png`,
+      kind: 'spritesheet',
+      seed: '',
+      aspect: '1:1',
+      animated: true,
+    };
+    return {
+      ...{ id: `edit_${age}`, origin: 'local', createdAt: new Date(Date.now() - age * 60_000).toISOString() },
+      ...{ inputs: { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} }, creditCost: 0 },
+      outputs: [{ ...output, localPath }],
+    };
+  });
+  writeFileSync(join(plugin, 'history.json'), JSON.stringify({ schemaVersion: 1, entries }));
+}
+
+/** Runs in the page: milliseconds from the click on the tab until the newest saved animation has its picture. */
+async function timeSaved() {
+  const started = performance.now();
+  [...document.querySelectorAll('[role=tab]')].find(({ textContent }) => textContent === 'History').click();
+  const isDrawn = () => {
+    const picture = document.querySelector('.rightpanel button canvas');
+    return picture?.getContext('2d').getImageData(picture.width / 2, picture.height / 2, 1, 1).data[3] > 0;
+  };
+  while (!isDrawn()) await new Promise(requestAnimationFrame);
+  return performance.now() - started;
+}
+
 export async function measureSprites({ start, userDataDir, control, account }) {
-  const { page, end } = await start();
+  let { page, end } = await start();
   await signIn(page, account);
   await page.goto(new URL('/', page.url()).href);
   await createProject(page, { games: join(userDataDir, 'games'), control });
@@ -99,6 +176,9 @@ export async function measureSprites({ start, userDataDir, control, account }) {
     await page.getByText(`"${name.replace('.png', '')}" · ${frames} frames`).waitFor();
   };
   const panel = (name) => page.getByRole('tab', { name, exact: true }).click();
+
+  writeSaved(join(userDataDir, 'games/Skyforge'));
+  const saved = await page.evaluate(timeSaved);
 
   const watched = await watchPage(page);
   await open('long.png', drawFrames(FRAMES, SIDE), FRAMES);
@@ -125,6 +205,17 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   await page.getByLabel('Harden the semi-transparent fringe').check();
   await page.getByRole('button', { name: `All (${LARGE_FRAMES})` }).click();
   const cleanup = await page.evaluate(timeWork, ['Apply to', 'Cleanup applied']);
+
+  const editor = page.url();
+  await page.goto(new URL('/', editor).href);
   await end();
-  return { stroke, memory, sheet: median(sheets), cleanup };
+  // With nothing of before in its memory.
+  ({ page, end } = await start());
+  await page.goto(editor);
+  await page.getByRole('button', { name: 'File', exact: true }).waitFor();
+  await open('painting.png', drawPainting(HUGE_SIDE), 1);
+  await page.keyboard.press('b');
+  const strokes = await drawLongStrokes(page, await watchPage(page));
+  await end();
+  return { saved, stroke, memory, sheet: median(sheets), cleanup, strokes };
 }

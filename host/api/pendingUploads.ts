@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { openAsBlob } from 'node:fs';
-import { stat } from 'node:fs/promises';
-import type { ScopeTest } from '../fs/pathScope';
+import { constants, openAsBlob } from 'node:fs';
+import { type FileHandle, open, stat } from 'node:fs/promises';
+import { openedPath, type ScopeTest } from '../fs/pathScope';
 
 const MAX_PENDING = 128;
 const EXPIRY_MS = 600_000;
@@ -11,6 +11,8 @@ interface PendingUpload {
   path: string;
   size: number;
   mtimeMs: number;
+  /** Opened to be sent. */
+  files: FileHandle[];
   timer: NodeJS.Timeout;
 }
 
@@ -31,7 +33,7 @@ export class PendingUploads {
     const fileRef = randomUUID();
     const timer = setTimeout(() => this.release(fileRef, owner), EXPIRY_MS);
     timer.unref();
-    this.#uploads.set(fileRef, { owner, path, size: file.size, mtimeMs: file.mtimeMs, timer });
+    this.#uploads.set(fileRef, { owner, path, size: file.size, mtimeMs: file.mtimeMs, files: [], timer });
     return fileRef;
   }
 
@@ -40,9 +42,14 @@ export class PendingUploads {
     const upload = this.#uploads.get(fileRef);
     if (upload?.owner !== owner) throw new Error('Invalid upload reference');
     const path = await this.#assertUploadPath(upload.path);
-    const file = await stat(path);
-    if (file.size !== upload.size || file.mtimeMs !== upload.mtimeMs) throw new Error('Upload file changed');
-    return openAsBlob(path, { type });
+    const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+    upload.files.push(file);
+    if (!this.#uploads.has(fileRef)) closeFiles(upload);
+    const opened = openedPath(file, path);
+    await this.#assertUploadPath(opened);
+    const { size, mtimeMs } = await file.stat();
+    if (size !== upload.size || mtimeMs !== upload.mtimeMs) throw new Error('Upload file changed');
+    return openAsBlob(opened, { type });
   }
 
   /** Another owner's reference stays as it is. */
@@ -50,10 +57,15 @@ export class PendingUploads {
     const upload = this.#uploads.get(fileRef);
     if (upload?.owner !== owner) return;
     clearTimeout(upload.timer);
+    closeFiles(upload);
     this.#uploads.delete(fileRef);
   }
 
   releaseAll(owner: number): void {
     for (const fileRef of [...this.#uploads.keys()]) this.release(fileRef, owner);
   }
+}
+
+function closeFiles({ files }: PendingUpload): void {
+  for (const file of files.splice(0)) file.close().catch(() => {});
 }

@@ -1,8 +1,9 @@
 // Which drive a path lies on. It is read from the system's own list: to ask the file system would mean to ask the drive,
 // and one on the network may never answer.
-import { lstatSync, readFileSync, realpathSync, type Stats } from 'node:fs';
-import { lstat, realpath } from 'node:fs/promises';
+import { fstatSync, lstatSync, readFileSync, realpathSync, type Stats } from 'node:fs';
+import { type FileHandle, lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
+import { systemError } from '../systemErrors';
 
 interface Drive {
   mountPoint: string;
@@ -15,6 +16,7 @@ const LOCAL_SYSTEMS = new Set(
 );
 /** A drive that is plugged in counts after this time. */
 const LIST_AGE_MS = 1_000;
+const SMALL_BYTES = 65_536;
 
 let mounts = new Map<string, boolean>();
 let readAt = Number.NEGATIVE_INFINITY;
@@ -47,6 +49,19 @@ export const realPathOf = async (target: string): Promise<string> =>
 /** Of a link itself, not of what it leads to. */
 export const statusOf = async (target: string): Promise<Stats> =>
   driveOf(target).isLocal ? lstatSync(target) : lstat(target);
+
+/** Of an opened file, which has to be one. Large ones would hold up everybody else. */
+export async function contentsOf(file: FileHandle, target: string): Promise<Buffer<ArrayBuffer>> {
+  const { isLocal } = driveOf(target);
+  const status = isLocal ? fstatSync(file.fd) : await file.stat();
+  assertFile(status, target);
+  return isLocal && status.size < SMALL_BYTES ? readFileSync(file.fd) : file.readFile();
+}
+
+/** A pipe or a device may keep whoever opens it waiting for ever. */
+export function assertFile(present: Stats, path: string): void {
+  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
+}
 
 /** `<device> <folder> <file system> …`; blanks and the like stand there as `\040`. */
 function readMount(line: string): [mountPoint: string, isLocal: boolean] {

@@ -6,6 +6,7 @@ import { access, copyFile, type FileHandle, link, lstat, open, readdir, unlink }
 import { dirname, join } from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
+import { assertFile } from './drives';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
 import { remove, replace } from './patiently';
 
@@ -103,11 +104,6 @@ async function replaceableFile(entry: string): Promise<Stats | null> {
   // A rename takes no notice of a file that may only be read.
   await access(entry, constants.W_OK);
   return present;
-}
-
-/** A pipe or a device may keep whoever opens it waiting for ever. */
-export function assertFile(present: Stats, path: string): void {
-  if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { constants, readlinkSync, realpathSync } from 'node:fs';
-import { lstat, mkdir, open, realpath } from 'node:fs/promises';
+import { type FileHandle, lstat, mkdir, open, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
@@ -97,6 +97,10 @@ export interface HeldEntry {
   release(): void;
 }
 
+/** A way to what was opened at `path`. On Linux no link that is put in the way meanwhile can make it lead elsewhere. */
+export const openedPath = ({ fd }: FileHandle, path: string): string =>
+  process.platform === 'linux' ? `/proc/self/fd/${fd}` : path;
+
 /** The folders that file operations may touch, and the closed ones among them that they never may. */
 export class PathScope {
   readonly #roots = new Set<string>();
@@ -165,7 +169,7 @@ export class PathScope {
       return { path: physical, check, release: () => {} };
     }
     const folder = await open(parent, constants.O_RDONLY | constants.O_DIRECTORY);
-    const opened = `/proc/self/fd/${folder.fd}`;
+    const opened = openedPath(folder, parent);
     const release = () => void folder.close().catch(() => {});
     const place = readlinkSync(opened);
     if (!this.#holds(path.join(place, name))) {
@@ -176,6 +180,22 @@ export class PathScope {
       if (readlinkSync(opened) !== place) throw systemError('ENOENT', 'rename', parent);
     };
     return { path: path.join(opened, name), check, release };
+  }
+
+  /**
+   * Opens the file at this physical place for reading. A link that somebody has put in the way meanwhile doesn't count:
+   * what was opened has to lie in the scope. Nobody waits for the other end of a pipe.
+   */
+  async openFile(physical: string): Promise<FileHandle> {
+    const file = await open(physical, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW);
+    try {
+      const place = process.platform === 'linux' ? readlinkSync(openedPath(file, physical)) : await realpath(physical);
+      if (!this.#holds(place)) throw new OutsideScopeError(physical);
+      return file;
+    } catch (error) {
+      await file.close();
+      throw error;
+    }
   }
 
   /** Runs `use` with the way to the entry at this physical place. */

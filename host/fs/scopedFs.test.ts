@@ -132,6 +132,8 @@ describe('the scope', () => {
     await expect(scope.reach(place, (entry) => writeFile(entry, 'x'))).rejects.toThrow(refusal(place));
     await expect(scope.makeFolder(join(folder, 'new'))).rejects.toThrow('outside the allowed scope');
     expect(readdirSync(outside)).toEqual([]);
+    writeFileSync(join(outside, 'a.txt'), 'secret');
+    await expect(scope.openFile(place)).rejects.toThrow(refusal(place));
   });
 
   it('makes the folders below a root that are missing, and the root itself only when it is asked for just that', async () => {
@@ -214,7 +216,7 @@ describe('file operations', () => {
     expect(await ops.listDir(missing, page)).toEqual({ entries: [] });
     expect(await ops.delete(missing, page)).toEqual(missing);
     await expect(ops.writeFileBytes({ path: '/etc/x', bytes: [1] }, page)).rejects.toThrow('requires a byte array');
-    const longName = join(project, '아주 긴 이름'.repeat(40), 'a.txt');
+    const longName = join(project, 'name'.repeat(70), 'a.txt');
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 

@@ -1,6 +1,6 @@
 // The page's file operations, confined to the folders that the scope allows.
-import { constants, type Stats } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
 import { Backoff } from '../backoff';
@@ -9,13 +9,13 @@ import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
 import { ConnectionLost, requestFile } from './arrivingFile';
-import { statusOf } from './drives';
+import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
-import { assertFile, copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
-import type { PathScope } from './pathScope';
+import { copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
+import { openedPath, type PathScope } from './pathScope';
 import { replace } from './patiently';
 
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
@@ -130,8 +130,9 @@ export class ScopedFsManager {
     exists: this.#inTurn(async (path) => ({ exists: (await this.#stat(path)) !== null })),
     stat: this.#inTurn((path) => this.#describe(path)),
     listDir: this.#inTurn(async (path) => {
-      const folder = await this.#scope.locate(path);
-      const children = await readdir(folder, { withFileTypes: true }).catch(unlessMissing([]));
+      const inside = join(await this.#scope.locate(path), 'any');
+      const list = (entry: string) => readdir(dirname(entry), { withFileTypes: true });
+      const children = await this.#scope.reach(inside, list).catch(unlessMissing([]));
       return {
         entries: children
           .filter(({ name }) => !isPartial(name))
@@ -151,7 +152,7 @@ export class ScopedFsManager {
     rename: this.#fromTo(async (oldPath, newPath) => {
       const source = await this.#scope.locateRemovable(oldPath);
       const target = await this.#scope.locateEntry(newPath);
-      await this.#bring(source, target, replace);
+      await this.#bring(target, () => this.#between(source, target, replace));
     }),
     delete: this.#inTurn(async (path) => {
       const target = await this.#scope.locateRemovable(path);
@@ -188,17 +189,23 @@ export class ScopedFsManager {
     const source = await this.#scope.locate(sourcePath);
     const target = await this.#scope.locateEntry(targetPath);
     if (!(await statusOf(source)).isFile()) throw new Error('Copy source must be a file.');
-    await this.#bring(source, target, copyToNewFile);
+    const file = await this.#scope.openFile(source);
+    const from = openedPath(file, source);
+    try {
+      await this.#bring(target, () => this.#scope.reach(target, (to) => copyToNewFile(from, to)));
+    } finally {
+      await file.close();
+    }
   });
 
   /** Makes the target's folder first where there is none. */
-  async #bring(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
+  async #bring(target: string, put: () => Promise<void>): Promise<void> {
     try {
-      await this.#between(source, target, use);
+      await put();
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') throw error;
       await this.#scope.makeFolderOf(target);
-      await this.#between(source, target, use);
+      await put();
     }
   }
 
@@ -227,10 +234,12 @@ export class ScopedFsManager {
   }
 
   async #read(path: string) {
-    const source = await this.#scope.locate(path);
-    assertFile(await statusOf(source), path);
-    // Should a pipe have taken its place since, nobody waits for somebody who writes into it.
-    return readFile(source, { flag: constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW });
+    const file = await this.#scope.openFile(await this.#scope.locate(path));
+    try {
+      return await contentsOf(file, path);
+    } finally {
+      await file.close();
+    }
   }
 
   async #write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {

@@ -37,7 +37,7 @@ export async function runNativeSmoke(check: SelfCheck): Promise<NativeSmokeResul
   });
 
   const outside = page.invoke('quorvel:fs', 'readTextFile', { path: join(folder, 'outside-profile.txt') });
-  const refused = /outside|scope|allowed/i.test((await failureOf(outside)) ?? '');
+  const refused = (await failureOf(outside))?.includes('Path is outside the allowed scope');
   demand(refused, 'Filesystem scope did not reject an ungranted path.');
 
   await checkPayment(page);

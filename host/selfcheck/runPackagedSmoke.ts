@@ -8,6 +8,7 @@ import { errorMessage } from '../../shared/errorMessage';
 import type { ShellWindow } from '../shell/shell';
 import { isTrustedDocument } from '../urlPolicy';
 import { CheckedPage, renderedSnapshot } from './checkedPage';
+import { checkPackage } from './checkPackage';
 import type { RenderedSnapshot } from './pageTools';
 import { type NativeSmokeResult, runNativeSmoke } from './runNativeSmoke';
 import { type RestartSmokeResult, runRestartSmoke } from './runRestartSmoke';
@@ -88,6 +89,7 @@ async function runChecks(check: SelfCheck, report: SmokeReport): Promise<void> {
   const extended = isOn('QUORVEL_SMOKE_EXTENDED');
   const expected = (shell.packaged || isOn('QUORVEL_SMOKE_DEV')) && isTrustedDocument(window.url(), productUrl);
   demand(expected, 'Smoke check did not load the expected packaged renderer.');
+  if (shell.packaged) await checkPackage(check);
 
   report.initial = await renderedSnapshot(page);
   const { bridge, font } = report.initial;

@@ -1,10 +1,21 @@
 import type { ChildProcess } from 'node:child_process';
-import { closeSync, existsSync, mkdirSync, openSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorCode } from '../errorCode';
+import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
 import { DevToolsPipe } from './devtoolsPipe';
 
@@ -22,14 +33,18 @@ export interface BrowserOptions {
   height: number;
 }
 
-/** What an application window needs of the browser's settings; written before a profile's first start. */
-const PREFERENCES = {
+type Preferences = { readonly [name: string]: unknown };
+
+/** What an application window needs of the browser's settings. */
+const PREFERENCES: Preferences = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { credit_card_enabled: false, profile_enabled: false },
   translate: { enabled: false },
   // Title bar, dialogs and the first moment of a window are dark, as the application is.
   browser: { theme: { color_scheme: 2, color_scheme2: 2 } },
+  // Pages may ask for connections before they need them, and so may a frame to which the network is closed.
+  net: { network_prediction_options: 2 },
 };
 
 const UNUSED_FEATURES = [
@@ -159,11 +174,37 @@ function switches(options: BrowserOptions): string[] {
 /** Chromium refuses to run as root inside its sandbox. Users aren't root. */
 const sandboxSwitches = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
+/** Before each start: the browser reads them only then. */
 function writePreferences(profileDir: string): void {
   const file = join(profileDir, 'Default', 'Preferences');
-  if (existsSync(file)) return;
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(PREFERENCES));
+  try {
+    const present = existsSync(file) ? readFileSync(file, 'utf8') : '';
+    const wanted = JSON.stringify(withAll(parsePreferences(present), PREFERENCES));
+    if (wanted === present) return;
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    const draft = `${file}.quorvel`;
+    writeFileSync(draft, wanted);
+    renameSync(draft, file);
+  } catch (error) {
+    console.warn('The browser keeps the settings that it had.', error);
+  }
+}
+
+/** Damaged ones count as none, as they do for the browser. */
+function parsePreferences(text: string): Preferences {
+  try {
+    return recordArg(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}
+
+function withAll(present: Preferences, wanted: Preferences): Preferences {
+  const merged = Object.entries(wanted).map(([name, value]) => [
+    name,
+    isRecord(value) ? withAll(recordArg(present[name]), value) : value,
+  ]);
+  return { ...present, ...Object.fromEntries(merged) };
 }
 
 /** A browser whose application was killed may still be writing it. */

@@ -135,6 +135,16 @@ describe('the bridge', () => {
     expect(counts).toEqual([once, [...once, ...once]]);
   });
 
+  it('is there again when the page comes back from a crash', async () => {
+    shell.handle('quorvel:fs', ({ payload }) => payload);
+    const window = await open();
+    const crashed = new Promise<void>((resolve) => window.onCrashed(resolve));
+    window.devtools('Page.crash').catch(() => {});
+    await crashed;
+    await window.load(window.url());
+    expect(await runInPage(window, `quorvelDesktop.invoke('quorvel:fs', 'heard')`)).toBe('heard');
+  });
+
   it('loses no save of a page that is being left, and takes none that comes late over another road', async () => {
     const saved: string[] = [];
     shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
@@ -460,7 +470,7 @@ describe('the session', () => {
     sink.close();
     expect(received).toBeGreaterThan(128e6);
     expect(held).toBeLessThan(100e6);
-  });
+  }, 60_000);
 
   it('names what went wrong with a code, and keeps no cookie of a request that was given up', async () => {
     const closing = createServer().listen(0, '127.0.0.1');

@@ -50,6 +50,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly #unloadConfirmedListeners = new Set<() => void>();
   readonly #navigatedListeners: Array<(url: string) => void> = [];
   readonly #readyListeners: Array<() => void> = [];
+  readonly #crashedListeners: Array<() => void> = [];
   #closed = false;
   #ready = false;
   /** The address that the host itself is loading: no guard is asked about it. */
@@ -106,6 +107,7 @@ export class ChromiumWindow implements ShellWindow {
     const withSettings = (script: string) => `{const windowSettings=${JSON.stringify(settings)};${script}}`;
     const needsHost = settings.bridge || settings.guardsNavigation || settings.refusesWindows;
     const steps: Array<[method: string, params?: object]> = [
+      ['Inspector.enable'],
       ['Page.enable'],
       ['Page.setLifecycleEventsEnabled', { enabled: true }],
       ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.isolated), worldName: ISOLATED_WORLD }],
@@ -180,6 +182,10 @@ export class ChromiumWindow implements ShellWindow {
 
   onNavigated(listener: (url: string) => void): void {
     this.#navigatedListeners.push(listener);
+  }
+
+  onCrashed(listener: () => void): void {
+    this.#crashedListeners.push(listener);
   }
 
   allowNextUnload(): void {
@@ -285,6 +291,11 @@ export class ChromiumWindow implements ShellWindow {
     devtools.on<{ result: boolean }>('Page.javascriptDialogClosed', ({ result }) => {
       if (asksAboutUnload && result) for (const listener of [...this.#unloadConfirmedListeners]) listener();
       asksAboutUnload = false;
+    });
+    devtools.on('Inspector.targetCrashed', () => {
+      // The next document doesn't wait for one that is gone.
+      this.#bridge.close();
+      for (const listener of this.#crashedListeners) listener();
     });
     const { minWidth = 0, minHeight = 0 } = options;
     if (minWidth || minHeight) {

@@ -1,8 +1,17 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { buildProgram } from '../testing/buildProgram';
 import { lacks } from '../testing/lacks';
@@ -58,6 +67,20 @@ it.skipIf(lacks.ownPipes)(
     await second.remove();
   },
 );
+
+it('gives an older profile the settings of today, and leaves it the rest', async () => {
+  const test = createTestShell();
+  const file = join(test.shell.userDataDir, 'browser/Default/Preferences');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, '{"net":{"network_prediction_options":0,"kept":1},"kept":[2]}');
+  await test.shell.start({ selfCheck: true });
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    net: { network_prediction_options: 2, kept: 1 },
+    kept: [2],
+    credentials_enable_service: false,
+  });
+  await test.remove();
+});
 
 it.skipIf(lacks.browserLock)(
   'starts on a profile that a power cut has left locked under another name of the computer',

@@ -78,6 +78,8 @@ export interface ShellWindow {
   onClosed(listener: () => void): void;
   /** Also in-document changes, of any frame. */
   onNavigated(listener: (url: string) => void): void;
+  /** The page's process has ended: nothing is shown, and nothing answers, until something is loaded again. */
+  onCrashed(listener: () => void): void;
   /** Without it a page's refusal to unload keeps it. */
   allowNextUnload(): void;
   /** Scripts, keys, capture, offline. */

@@ -4,6 +4,9 @@ import { SessionStore } from './sessionStore';
 const WRITE_AFTER_MS = 250;
 const TRY_AGAIN_AFTER_MS = 5_000;
 
+/** More in one message would hold up whoever draws. */
+const MOST_BYTES_AT_ONCE = 4_000_000;
+
 type Bytes = Uint8Array | Promise<Uint8Array>;
 
 export interface UnsavedContents {
@@ -87,8 +90,23 @@ export class UnsavedCopy {
         return this.store.drop(this.work);
       }
       const names = [...contents.pieces.keys()];
-      const fresh = [...contents.pieces].filter(([name]) => !this.written.has(name));
-      const pieces = await Promise.all(fresh.map(async ([name, read]) => ({ name, bytes: await read() })));
+      const reading = [...contents.pieces]
+        .filter(([name]) => !this.written.has(name))
+        .map(async ([name, read]) => ({ name, bytes: await read() }));
+      // Told when their turn comes.
+      for (const piece of reading) piece.catch(() => {});
+      let pieces: { name: string; bytes: Uint8Array }[] = [];
+      let size = 0;
+      for (const next of reading) {
+        const piece = await next;
+        if (answers !== this.answers) return;
+        pieces.push(piece);
+        size += piece.bytes.length;
+        if (size < MOST_BYTES_AT_ONCE) continue;
+        await this.store.keep(this.work, { pieces });
+        pieces = [];
+        size = 0;
+      }
       if (answers !== this.answers) return;
       await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
       if (answers === this.answers) this.written = new Set(names);

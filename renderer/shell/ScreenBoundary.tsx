@@ -1,8 +1,7 @@
 import { Component, type ReactNode } from 'react';
-import { errorMessage } from '../../shared/errorMessage';
 import type { AppRoute } from '../core/appRoute';
 import { useTranslation } from '../text';
-import { FailureState } from '../ui';
+import { FailureState, failureText } from '../ui';
 
 interface ScreenBoundaryProps {
   route: AppRoute;
@@ -35,7 +34,7 @@ function ScreenFailure({ error }: { error: unknown }) {
   const { t } = useTranslation();
   return (
     <FailureState
-      message={errorMessage(error)}
+      message={failureText(error)}
       retryLabel={t('projects.retry')}
       // A screen whose code could not be loaded stays broken for as long as the page lives.
       onRetry={() => window.location.reload()}

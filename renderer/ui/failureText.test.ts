@@ -22,12 +22,14 @@ it('says in their language that the server failed, unless it says more itself', 
   expect(failureText(new ApiError(message, 503, { message }))).toBe(message);
 });
 
-it('tells in their language what the system refuses, and where', () => {
+it('tells in their language what the system refuses, and where, also when only the message is left', () => {
   setCurrentLanguage('fr-FR');
-  const told = (message: string) => failureText(new Error(message));
-  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toBe('Le disque est plein: C:\\Sky\\a (2).png');
-  expect(told('The disk is full. (ENOSPC)')).toBe('Le disque est plein.');
-  expect(told('Time: 5 (late)')).toBe('Time: 5 (late)');
+  const told = (message: string) => [failureText(new Error(message)), failureText(message)];
+  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toEqual(
+    Array(2).fill('Le disque est plein: C:\\Sky\\a (2).png'),
+  );
+  expect(told('The disk is full. (ENOSPC)')).toEqual(Array(2).fill('Le disque est plein.'));
+  expect(told('Time: 5 (late)')).toEqual(Array(2).fill('Time: 5 (late)'));
 });
 
 it('speaks of a reply of another shape as people do', () => {
@@ -38,6 +40,5 @@ it('speaks of a reply of another shape as people do', () => {
 it('shows what any other failure says, and the given text for one without words', () => {
   expect(failureText(new ApiError('This name is taken.', 409), 'Could not save.')).toBe('This name is taken.');
   expect(failureText(new Error(''), 'Could not save.')).toBe('Could not save.');
-  expect(failureText('broken', 'Could not save.')).toBe('Could not save.');
-  expect(failureText('broken')).toBe('broken');
+  expect(failureText(undefined, 'Could not save.')).toBe('Could not save.');
 });

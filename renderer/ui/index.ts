@@ -29,8 +29,11 @@ export { Modal } from './Modal';
 export { mapInOrder } from './mapInOrder';
 export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
+export { Popover } from './Popover';
 export { PromptTextarea } from './PromptTextarea';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
+export { type PopoverPlace, placeAtControl, placeAtPoint, type Surroundings } from './popoverPlacement';
+export { RangeInput } from './RangeInput';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
 export {
@@ -42,7 +45,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
+export { sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';

@@ -51,15 +51,15 @@ const rigCatalogs = [
 
 type Words = Record<Language, string>;
 const presets: Record<string, Record<string, Words>> = {
-  locomotion: {
+  Locomotion: {
     walk: { en: 'Walk', ko: '걷기', fr: 'Marche' },
     run: { en: 'Run', ko: '달리기', fr: 'Course' },
   },
-  action: {
+  Action: {
     jump: { en: 'Jump', ko: '점프', fr: 'Saut' },
     wave: { en: 'Wave', ko: '손 흔들기', fr: 'Salut' },
   },
-  rest: { idle: { en: 'Idle', ko: '대기', fr: 'Repos' } },
+  Rest: { idle: { en: 'Idle', ko: '대기', fr: 'Repos' } },
 };
 const PRESET = 'preset:biped:';
 const clips = Object.values(presets).flatMap((category) => Object.keys(category));

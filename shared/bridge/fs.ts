@@ -130,11 +130,12 @@ export interface UnsavedWorkArgs {
   work: string;
 }
 export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
-  index: string;
+  /** Without it, these are only the first pieces of a large copy: the last one stays. */
+  index?: string;
   /** What isn't on the disk yet. */
   pieces: { name: string; bytes: Uint8Array }[];
   /** All pieces that the index needs; others are removed. */
-  uses: string[];
+  uses?: string[];
 }
 export interface UnsavedPieceArgs extends UnsavedWorkArgs {
   name: string;

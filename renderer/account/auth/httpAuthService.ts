@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
+import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { SubscriptionOverview } from '../billing/subscription';
 import {
@@ -39,7 +40,6 @@ import {
 } from './member';
 import { type MemberPlan, readSubscriptionOverview } from './memberPlan';
 import type { MemberSession } from './memberSession';
-import { toUploadFilePart } from './toUploadFilePart';
 import { webBaseUrl, webPageUrl } from './webPages';
 
 const anyReply = z.unknown();

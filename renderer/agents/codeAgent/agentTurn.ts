@@ -1,6 +1,6 @@
-import { failureMessage } from '../../core/api/failureMessage';
 import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
+import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { AgentEventFeed } from './agentEventFeed';
@@ -186,7 +186,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   fail(error: unknown): void {
-    this.failWith(failureMessage(error));
+    this.failWith(failureText(error));
   }
 
   loseHistory(): void {

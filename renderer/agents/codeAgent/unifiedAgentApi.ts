@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { toUploadFilePart } from '../../account/auth/toUploadFilePart';
 import type { ApiClient } from '../../core/api/apiClient';
+import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { logAgentDebug, logAgentError } from './agentDebugLog';
 import {
   type AgentContinueRequest,

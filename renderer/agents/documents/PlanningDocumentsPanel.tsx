@@ -6,6 +6,8 @@ import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPlugi
 import { joinPath } from '../../projects/model/files/paths';
 import { localRoot } from '../../projects/model/project';
 import type { PersistDestination } from '../../projects/model/projectServices';
+import { useProjectArtifactSave } from '../../projects/results/useProjectArtifactSave';
+import { SaveDestinationDialog } from '../../projects/screens/dialogs/SaveDestinationDialog';
 import { useTranslation, useUiText } from '../../text';
 import { ConfirmDialog } from '../../ui';
 import { MarkdownMessageText } from '../messages/MarkdownMessageText';
@@ -13,8 +15,6 @@ import type { PlanningDocument } from '../planning/planningAgent';
 import { DocumentTabsPanel } from './DocumentTabsPanel';
 import type { DocumentViewerProps } from './DocumentViewer';
 import { findSavedPlanningDocument, planningDocumentFileName } from './planningDocuments';
-import { SaveDestinationDialog } from './SaveDestinationDialog';
-import { useProjectArtifactSave } from './useProjectArtifactSave';
 import { useSavedVersions } from './useSavedVersions';
 
 interface PlanningDocumentsPanelProps

@@ -1,9 +1,9 @@
 import { isDesktop } from '../../core/desktopBridge';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import type { PersistDestination } from '../../projects/model/projectServices';
+import { useProjectArtifactSave } from '../../projects/results/useProjectArtifactSave';
 import { downloadChatFile } from '../messages/chatFiles';
 import type { ChatFile } from '../sessions/chatMessage';
-import { useProjectArtifactSave } from './useProjectArtifactSave';
 
 /** Saves a file of the conversation into the project, without a question where the project has a folder. */
 export function useSaveChatFile({ channel, plugin }: PluginWorkspaceProps): (file: ChatFile) => Promise<void> {

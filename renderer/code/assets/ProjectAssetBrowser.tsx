@@ -1,9 +1,8 @@
 import { AudioLines, Box, FileCode, Image as ImageIcon, type LucideIcon } from 'lucide-react';
 import { type ComponentType, useMemo, useRef, useState } from 'react';
-import { errorMessage } from '../../../shared/errorMessage';
 import { comparableText } from '../../core/comparableText';
 import { compareText, useTranslation, useUiText } from '../../text';
-import { BaseButton, Button, Spinner, TextInput, ToolbarSelect } from '../../ui';
+import { BaseButton, Button, failureText, Spinner, TextInput, ToolbarSelect } from '../../ui';
 import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
 import type { ProjectAsset } from '../model/projectAsset';
 import { AssetPreviewDialog, type ModelViewProps } from './AssetPreviewDialog';
@@ -91,7 +90,7 @@ export function ProjectAssetBrowser({
         const path = await props.onAdd(id, force);
         result = path ? { path } : { error: ui('Asset could not be added') };
       } catch (failure) {
-        result = { error: errorMessage(failure) };
+        result = { error: failureText(failure) };
       }
       setResults((known) => ({ ...known, [id]: result }));
       setProgress({ done: index + 1, of: ids.length });

@@ -1,7 +1,6 @@
 // What the project's other plugins made, and its way into the code folder.
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { errorMessage } from '../../../shared/errorMessage';
 import { useServices } from '../../core/services';
 import { localRoot, type Project } from '../../projects/model/project';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
@@ -108,7 +107,7 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
       ]);
       return path;
     } catch (failure) {
-      setError(errorMessage(failure));
+      setError(failureText(failure));
       return null;
     }
   }, []);

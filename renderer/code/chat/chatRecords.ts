@@ -6,6 +6,7 @@ import type { AgentOutcome, CurationOutcome } from '../../agents/codeAgent/unifi
 import { attachmentLabel, isImageFile } from '../../agents/composer/attachments';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
+import { turnFailureText } from '../../agents/messages/turnFailureText';
 import type {
   AssistantTextMessage,
   ChatMessage,
@@ -17,7 +18,6 @@ import type {
 } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
 import { getCurrentLanguage, translateKey, translateUiText } from '../../text';
-import { failureText } from '../../ui';
 
 const TITLE_LENGTH = 42;
 
@@ -62,8 +62,7 @@ export const textMessage = (
 const inTheirLanguage = (text: string) => translateUiText(text, getCurrentLanguage());
 
 export function failureMessage(id: string, error: unknown, turnState?: 'failed'): AssistantTextMessage {
-  const reason = error instanceof Error ? `: ${failureText(error)}` : '.';
-  return textMessage(id, `${inTheirLanguage('Something went wrong with this turn')}${reason}`, turnState);
+  return textMessage(id, turnFailureText(error), turnState);
 }
 
 export const unsentMessage = (id: string): AssistantTextMessage =>

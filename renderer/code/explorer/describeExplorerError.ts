@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../shared/errorMessage';
+import { failureText } from '../../ui';
 
 const KEYS_BY_MESSAGE: readonly (readonly [RegExp, string])[] = [
   [/NAME_CONFLICT|EEXIST|already contains/, 'code.explorerNameConflict'],
@@ -10,17 +11,12 @@ const KEYS_BY_MESSAGE: readonly (readonly [RegExp, string])[] = [
   [/ENOENT/, 'code.explorerMissing'],
 ];
 
-/** Says to people why something couldn't be done to a file or folder. */
-export function describeExplorerError(error: unknown, t: (key: string) => string): string {
-  const message = errorMessage(error);
-  return knownReason(message, t) ?? `${t('code.explorerFailed')} ${message}`;
-}
-
-/** The same where the message alone says enough. */
-export const describeFailure = (message: string, t: (key: string) => string): string =>
-  knownReason(message, t) ?? message;
-
-function knownReason(message: string, t: (key: string) => string): string | null {
-  const key = KEYS_BY_MESSAGE.find(([pattern]) => pattern.test(message))?.[1];
-  return key ? t(key) : null;
+/** Why something couldn't be done to a file or folder. `lead` stands before reasons that are known to no table. */
+export function describeExplorerError(
+  error: unknown,
+  t: (key: string) => string,
+  lead = `${t('code.explorerFailed')} `,
+): string {
+  const key = KEYS_BY_MESSAGE.find(([pattern]) => pattern.test(errorMessage(error)))?.[1];
+  return key ? t(key) : lead + failureText(error);
 }

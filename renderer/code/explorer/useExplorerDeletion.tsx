@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { errorMessage } from '../../../shared/errorMessage';
 import { useTranslation } from '../../text';
-import { ConfirmDialog } from '../../ui';
+import { ConfirmDialog, failureText } from '../../ui';
 import type { ExplorerNode } from '../model/explorerNode';
 import { topmostNodes } from './explorerTree';
 import type { ExplorerOperations } from './useExplorerOperations';
@@ -30,7 +29,7 @@ export function useExplorerDeletion(
           await onDelete(node);
           tree.forget(node);
         } catch (failure) {
-          failures.push(`${node.name}: ${errorMessage(failure)}`);
+          failures.push(`${node.name}: ${failureText(failure)}`);
         }
       }
     });

@@ -15,7 +15,7 @@ import type {
   TextEdit,
   WorkspaceEdit,
 } from 'vscode-languageserver-protocol';
-import { errorMessage } from '../../../shared/errorMessage';
+import { failureText } from '../../ui';
 import { editorUriOf, pathOfEditorUri } from '../editor/editorUris';
 import type { Monaco, TextModel } from '../editor/loadEditor';
 import { diagnosticKey, toFileUri, uriToPath } from '../model/fileUri';
@@ -146,7 +146,7 @@ export function registerLanguageFeatures(
           if (edit) onEdit(edit);
           return { edits: [] };
         } catch (error) {
-          return { edits: [], rejectReason: errorMessage(error) };
+          return { edits: [], rejectReason: failureText(error) };
         }
       },
     };

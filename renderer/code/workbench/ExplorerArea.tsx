@@ -4,7 +4,7 @@ import { useServices } from '../../core/services';
 import { useTranslation } from '../../text';
 import { UnsavedChangesDialog } from '../../ui';
 import { CodeExplorerPanel } from '../explorer/CodeExplorerPanel';
-import { describeFailure } from '../explorer/describeExplorerError';
+import { describeExplorerError } from '../explorer/describeExplorerError';
 import { useProjectTree } from '../explorer/useProjectTree';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import type { ExplorerNode } from '../model/explorerNode';
@@ -56,7 +56,7 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
         importStatus={importStatus}
         openFolderBusy={folderSwitch.busy || isImporting}
         openFolderError={folderSwitch.error}
-        failures={[...failures.values()].map((failure) => describeFailure(failure, t))}
+        failures={[...failures.values()].map((failure) => describeExplorerError(failure, t, ''))}
       />
       <UnsavedChangesDialog
         open={folderSwitch.waitingPath !== null}

@@ -3,6 +3,8 @@ import { createConfirmedPass } from './confirmedPass';
 
 interface PluginWorkspaceGuardHandlers {
   isDirty(): boolean;
+  /** People have said that the changes may go with the workspace. */
+  discard?(): void;
 }
 
 interface PluginWorkspaceGuardState {
@@ -39,9 +41,10 @@ export const usePluginWorkspaceGuard = create<PluginWorkspaceGuardState>()((set,
     },
     cancelPrompt: () => set(CLOSED),
     confirmDiscard: () => {
-      const { pendingAction } = get();
+      const { pendingAction, handlers } = get();
       if (!pendingAction) return;
       set(CLOSED);
+      handlers?.discard?.();
       pass.run(pendingAction);
     },
   };

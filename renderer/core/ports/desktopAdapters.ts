@@ -1,10 +1,11 @@
 import { DesktopProcessRunner } from './desktopProcessRunner';
 import { DesktopScopedFileSystem } from './desktopScopedFileSystem';
+import { desktopUnsavedWork } from './desktopUnsavedWork';
 import { MockProcessRunner } from './mockProcessRunner';
 import { MockScopedFileSystem } from './mockScopedFileSystem';
 import type { ProcessRunner } from './processRunner';
 import type { ScopedFileSystem } from './scopedFileSystem';
-import { desktopUnsavedWork, memoryUnsavedWork, type UnsavedWork } from './unsavedWork';
+import { memoryUnsavedWork, type UnsavedWork } from './unsavedWork';
 
 interface DesktopAdapters {
   scopedFs: ScopedFileSystem;

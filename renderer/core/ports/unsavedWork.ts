@@ -1,11 +1,8 @@
-import { invokeFs } from '../desktopBridge';
+import type { KeepUnsavedWorkArgs } from '../../../shared/bridge';
 
 /** Copies of unsaved work that outlive the page, each under the name of its place of work, such as "project/editor". */
 export interface UnsavedWork {
-  keep(
-    work: string,
-    copy: { index: string; pieces: { name: string; bytes: Uint8Array }[]; uses: string[] },
-  ): Promise<void>;
+  keep(work: string, copy: Omit<KeepUnsavedWorkArgs, 'work'>): Promise<void>;
   /** The index; null where nothing was left unsaved. */
   read(work: string): Promise<string | null>;
   readPiece(work: string, name: string): Promise<Uint8Array<ArrayBuffer>>;
@@ -13,22 +10,15 @@ export interface UnsavedWork {
   drop(work: string): Promise<void>;
 }
 
-export const desktopUnsavedWork: UnsavedWork = {
-  keep: async (work, copy) => void (await invokeFs('keepUnsavedWork', { work, ...copy })),
-  read: async (work) => (await invokeFs('readUnsavedWork', { work })).index,
-  readPiece: async (work, name) => (await invokeFs('readUnsavedPiece', { work, name })).bytes,
-  drop: async (work) => void (await invokeFs('dropUnsavedWork', { work })),
-};
-
 /** As long as the page lives, for one without the host. */
 export function memoryUnsavedWork(): UnsavedWork {
   const indexes = new Map<string, string>();
   const kept = new Map<string, Map<string, Uint8Array>>();
   return {
-    keep: async (work, { index, pieces, uses }) => {
+    keep: async (work, { index, pieces, uses = [] }) => {
       const all = new Map([...(kept.get(work) ?? []), ...pieces.map(({ name, bytes }) => [name, bytes] as const)]);
-      kept.set(work, new Map([...all].filter(([name]) => uses.includes(name))));
-      indexes.set(work, index);
+      kept.set(work, index === undefined ? all : new Map([...all].filter(([name]) => uses.includes(name))));
+      if (index !== undefined) indexes.set(work, index);
     },
     read: async (work) => indexes.get(work) ?? null,
     readPiece: async (work, name) => {

@@ -1,5 +1,6 @@
 import { ZodError, z } from 'zod';
 import { ApiError } from '../../core/api/apiError';
+import { ExplainedError } from '../../core/explainedError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 
 /** The request that an event or a result is compared with. */
@@ -9,26 +10,33 @@ export interface RequestIdentity {
 }
 
 /** A result that nobody could tie to its request. It was paid for, and may stand in the history. */
-export class GenerationResultUnconfirmed extends Error {
+export class GenerationResultUnconfirmed extends ExplainedError {
   override readonly name = 'GenerationResultUnconfirmed';
 
   constructor(readonly identity: RequestIdentity) {
     super(
       'The result could not be attributed to this request. Refresh history to check the server result; automatic saving is paused.',
+      'media.resultUnconfirmed',
     );
   }
 }
 
 /** No answer came, or none that can be read. The request may have arrived all the same, and be paid for. */
-export class GenerationUnanswered extends Error {
+export class GenerationUnanswered extends ExplainedError {
   override readonly name = 'GenerationUnanswered';
 
   constructor(cause: unknown) {
-    super('No answer came. The request may have arrived all the same: check history before you generate again.', {
-      cause,
-    });
+    super(
+      'No answer came. The request may have arrived all the same: check history before you generate again.',
+      'media.requestUnanswered',
+      { cause },
+    );
   }
 }
+
+/** Whether something may have been made, and paid for, all the same: another try would be another generation. */
+export const isOutcomeUnknown = (failure: unknown): boolean =>
+  failure instanceof GenerationResultUnconfirmed || failure instanceof GenerationUnanswered;
 
 /** With these the request has never left, or found nobody. */
 const NEVER_ARRIVED = ['CONNECTION_REFUSED', 'NAME_NOT_RESOLVED', 'ADDRESS_UNREACHABLE', 'INTERNET_DISCONNECTED'];
@@ -60,7 +68,7 @@ const Explained = z.object({
 });
 
 /** The service has ended a generation with another status than "completed". */
-export class GenerationEnded extends Error {
+export class GenerationEnded extends ExplainedError {
   override readonly name = 'GenerationEnded';
   /** In the person's language; null when the service gives none. */
   readonly reason: string | null;
@@ -72,7 +80,10 @@ export class GenerationEnded extends Error {
     readonly messageId: number | null = null,
   ) {
     const reason = Explained.safeParse(data).data?.error ?? null;
-    super(reason ?? `${operation} ${status} (work channel ${work_channel_id}).`);
+    super(
+      reason ?? `${operation} ${status} (work channel ${work_channel_id}).`,
+      reason === null ? 'media.endedWithoutResult' : null,
+    );
     this.reason = reason;
   }
 }

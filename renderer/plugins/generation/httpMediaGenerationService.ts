@@ -1,4 +1,4 @@
-import { toUploadFilePart } from '../../account/auth/toUploadFilePart';
+import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';

@@ -1,7 +1,7 @@
 import { Pause, Play } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { formatDuration, translateKey } from '../../text';
-import { BaseButton, classNames } from '../../ui';
+import { BaseButton, classNames, RangeInput } from '../../ui';
 
 interface AudioPlayerProps {
   src?: string;
@@ -77,8 +77,7 @@ function AudioPlayer({ src, language, className, trailingAction }: AudioPlayerPr
         <Icon aria-hidden />
       </BaseButton>
       <span>{formatDuration(position)}</span>
-      <input
-        type="range"
+      <RangeInput
         className="min-w-16 flex-1"
         aria-label={text('playbackPosition')}
         min={0}

@@ -9,7 +9,7 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { loadTexts, useTranslation } from '../../text';
-import { BaseButton, ContentState } from '../../ui';
+import { BaseButton, ContentState, failureText } from '../../ui';
 import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
 import { createUseInEntry } from '../handoff/useInTargets';
 import { groupBy } from '../history/groupBy';
@@ -187,7 +187,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     serverPages.isError || categoryHistory.error || completeReading.hasFailed || historyFailure !== null;
   // That another account has linked the project is no fault that another try could mend.
   const isOfAnother = historyFailure instanceof ProjectRemoteAccessError;
-  const failedText = isOfAnother ? historyFailure.message : t('media.historyLoadFailed');
+  const failedText = isOfAnother ? failureText(historyFailure) : t('media.historyLoadFailed');
 
   return (
     <div className="relative flex h-full min-h-0 flex-col">

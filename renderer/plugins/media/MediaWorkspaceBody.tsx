@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { useTranslation } from '../../text';
-import { explainUnsaved } from '../generation/explainFailure';
+import { explainUnsaved } from '../generation/explainUnsaved';
 import { type CategoryHistoryItem, entryGenerationContext } from '../history/historyEntries';
 import { useReferenceImageSources } from '../history/outputSources';
 import { useSaveOutput } from '../history/useSaveOutput';

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { Suspense, useMemo } from 'react';
+import { type ComponentType, Suspense, useMemo } from 'react';
 import { type AppServices, useServices } from '../../core/services';
-import type { PluginDefinition } from '../../projects/model/pluginDefinition';
+import type { PluginDefinition, WorkspaceLayoutType } from '../../projects/model/pluginDefinition';
 import type { WorkChannel } from '../../projects/model/workChannel';
 import {
   buildProjectPluginContext,
@@ -10,7 +10,8 @@ import {
 } from './projectPluginContext';
 import { WorkspaceLoading } from './WorkspaceLoading';
 import { WorkspaceNotFound } from './WorkspaceNotFound';
-import type { WorkspaceLayouts } from './workspaceLayoutRegistry';
+
+export type WorkspaceLayouts = Readonly<Record<WorkspaceLayoutType, ComponentType<PluginWorkspaceProps>>>;
 
 interface ProjectPluginWorkspaceProps {
   projectId: string;
@@ -19,6 +20,7 @@ interface ProjectPluginWorkspaceProps {
   plugin?: PluginDefinition;
   /** The project's older work channel of the plugin. */
   legacyChannel?: WorkChannel;
+  /** Some lie in rooms above this one, so the shell hands them in. */
   layouts: WorkspaceLayouts;
 }
 

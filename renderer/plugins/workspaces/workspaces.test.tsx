@@ -9,11 +9,10 @@ import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { createWorkChannelRecord, parseWorkChannel, type WorkChannel } from '../../projects/model/workChannel';
 import { definePlugin } from '../catalog/definePlugin';
 import { LegacyWorkChannelRoute } from './LegacyWorkChannelRoute';
-import { ProjectPluginWorkspace } from './ProjectPluginWorkspace';
-import { PresentationProvider } from './presentation';
+import { ProjectPluginWorkspace, type WorkspaceLayouts } from './ProjectPluginWorkspace';
 import { buildProjectPluginContext, type PluginWorkspaceProps } from './projectPluginContext';
-import { UpcomingWorkspace } from './UpcomingWorkspace';
-import { workspaceLayoutRegistry } from './workspaceLayoutRegistry';
+import { DocumentWorkspace } from './provisional/ProvisionalPluginWorkspace';
+import { WorkspaceBar } from './WorkspaceBar';
 
 const pluginOf = (pluginType: string, displayName: string, availability: PluginDefinition['availability']) =>
   definePlugin({
@@ -52,6 +51,7 @@ const services = {
   },
 } as unknown as AppServices;
 
+const layoutsWith = (layouts: Partial<WorkspaceLayouts>) => layouts as WorkspaceLayouts;
 const show = (element: ReactElement) => render(<ServicesProvider services={services}>{element}</ServicesProvider>);
 const route = () => NavigationStore.getState().route;
 
@@ -69,7 +69,7 @@ it('takes name and input mode from an older work channel, else from the plugin',
 
 it('opens the workspace that the manifest names, once it is loaded', async () => {
   const loaded = gate<{ default: ComponentType<PluginWorkspaceProps> }>();
-  const layouts = { ...workspaceLayoutRegistry, AudioWorkspace: lazy(() => loaded.passed) };
+  const layouts = layoutsWith({ AudioWorkspace: lazy(() => loaded.passed) });
   show(<ProjectPluginWorkspace projectId="prj_1" pluginType="sound.bgm" layouts={layouts} />);
   expect(screen.getByRole('status').textContent).toBe('Loading workspace…');
   await act(async () =>
@@ -83,36 +83,24 @@ it.each([
   ['a plugin that nobody knows', 'prj_1', 'sound.choir'],
   ['a plugin that the server no longer has', 'prj_1', 'sound.voice'],
 ])('leads back from %s', async (_, projectId, pluginType) => {
-  show(<ProjectPluginWorkspace {...{ projectId, pluginType }} layouts={workspaceLayoutRegistry} />);
+  show(<ProjectPluginWorkspace {...{ projectId, pluginType }} layouts={layoutsWith({})} />);
   await screen.findByText('WorkChannel not found');
   await userEvent.click(screen.getByRole('button', { name: 'Back' }));
   expect(route()).toMatchObject({ name: 'project', projectId });
 });
 
-it('says that a workspace is yet to come, and lets people go on to another plugin', async () => {
-  const workspace = (plugin: PluginDefinition) => (
-    <ProjectPluginWorkspace
-      projectId="prj_1"
-      pluginType={plugin.pluginType}
-      plugin={plugin}
-      layouts={{ ...workspaceLayoutRegistry, AudioWorkspace: UpcomingWorkspace }}
-    />
-  );
-  const { unmount } = show(workspace(music));
-  expect(screen.getByText('Coming soon')).toBeDefined();
+it('leads from the bar above a workspace to another plugin of its kind', async () => {
+  const bar = (plugin: PluginDefinition) => <WorkspaceBar channel={buildProjectPluginContext('prj_1', plugin)} />;
+  const { unmount } = show(bar(music));
   const modules = await screen.findByRole('navigation', { name: 'Plugin modules' });
   expect(modules.textContent).toBe('MusicEffectsVoice');
   await userEvent.click(screen.getByRole('button', { name: 'Effects' }));
   expect(route()).toMatchObject({ projectId: 'prj_1', pluginType: 'sound.sfx', workspaceTab: 'sound' });
   unmount();
 
-  show(
-    <PresentationProvider pluginSelector={<button type="button">Choose</button>}>
-      {workspace(artwork)}
-    </PresentationProvider>,
-  );
-  expect(screen.getByRole('button', { name: 'Choose' })).toBeDefined();
-  expect(screen.queryByText('Image workspace')).toBeNull();
+  show(bar(artwork));
+  expect(screen.getByText('Image workspace')).toBeDefined();
+  expect(screen.queryByRole('navigation')).toBeNull();
 });
 
 it('shows all that is known of a plugin whose runs are yet to come', () => {
@@ -134,7 +122,7 @@ it('shows all that is known of a plugin whose runs are yet to come', () => {
   show(
     <ProjectPluginWorkspace
       {...{ projectId: 'prj_1', pluginType: 'planning.notes', plugin: planner, legacyChannel }}
-      layouts={workspaceLayoutRegistry}
+      layouts={layoutsWith({ DocumentWorkspace })}
     />,
   );
   expect(screen.getByRole('heading', { name: 'Old theme' })).toBeDefined();

@@ -125,7 +125,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,
-      failure: errorMessage && failureText(new Error(jobFailure(errorMessage))),
+      failure: errorMessage && failureText(jobFailure(errorMessage)),
     };
   };
 }

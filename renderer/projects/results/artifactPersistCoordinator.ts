@@ -15,7 +15,10 @@ interface Ports {
   artifacts: Pick<ArtifactRepository, 'save'>;
 }
 
-/** Saves one output of a plugin at a time: its file first, then the record that tells where the file is. */
+/**
+ * Saves what people choose to keep, such as a document or a 3D model, where they choose: first the file, then a record
+ * of its own that tells where it is. What belongs to a history is saved with it, by `MediaHistoryArchive`.
+ */
 export class ArtifactPersistCoordinator implements PersistCoordinator {
   constructor(private readonly ports: Ports) {}
 

@@ -53,6 +53,9 @@ const pathBelow = (folder: string, ...names: string[]) => [folder.replace(/[/\\]
 /**
  * Keeps the history of each project plugin in the project's folder, and its results where people find them. Fails for a
  * project that can't be reached: nobody may believe that a result is safe there.
+ *
+ * Here a result is saved by itself and belongs to an entry, beside the inputs that it was made from. What people save
+ * file by file, where they choose, is the work of `ArtifactPersistCoordinator`.
  */
 export class MediaHistoryArchive implements MediaHistory {
   /** One for each entry: results wait for nothing but what changes the same entry. */

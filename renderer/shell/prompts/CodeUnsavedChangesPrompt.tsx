@@ -1,5 +1,5 @@
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
-import { UnsavedChangesDialog } from '../../ui';
+import { failureText, UnsavedChangesDialog } from '../../ui';
 
 /** Asks about unsaved code files before a navigation goes on. */
 export function CodeUnsavedChangesPrompt() {
@@ -11,7 +11,7 @@ export function CodeUnsavedChangesPrompt() {
       fileName={names.length === 1 ? (names[0] ?? null) : null}
       fileCount={names.length}
       busy={guard.saving}
-      error={guard.saveError}
+      error={guard.saveError && failureText(guard.saveError)}
       onSave={() => void guard.confirmSave()}
       onDiscard={guard.confirmDiscard}
       onCancel={guard.cancelPrompt}

@@ -1,17 +1,17 @@
 import { Pipette } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, ChoiceBar, FilledSlider } from '../../ui';
+import { Button, ChoiceBar, FilledSlider, failureText } from '../../ui';
 import { CheckField } from '../controls/CheckField';
 import { NumberField, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { askWorker } from '../workers/pixelWorkers';
 import { applyCleanupToFrames, cleanupScopeIndices } from './applyCleanup';
 import { CurveEditor } from './CurveEditor';
 import { clearCleanupPreview, refreshCleanupPreview, startColorKeyPick } from './cleanupPreview';
-import { askWorker } from './cleanupWorkers';
 import { isLarge } from './runCleanupPipeline';
 import { detectUpscaleGrid, type UpscaleGrid } from './upscaleGrid';
 
@@ -370,7 +370,7 @@ function ApplySection() {
     try {
       await applyCleanupToFrames();
     } catch (error) {
-      setStatus(`Cleanup failed: ${error instanceof Error ? error.message : 'unknown error'}`);
+      setStatus(`Cleanup failed: ${failureText(error)}`);
     } finally {
       setBusy(false);
     }

@@ -4,9 +4,9 @@ import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { type FrameChange, PixelEdit } from '../state/pixelEdit';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { settle } from '../state/unfinishedWork';
+import { MOST_PIXELS_AT_ONCE } from '../workers/pixelWorkers';
 import { isCleanupEnabled } from './cleanPixels';
 import { clearCleanupPreview } from './cleanupPreview';
-import { MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
 import { findCleanupChange, findCleanupChangeInWorker } from './runCleanupPipeline';
 
 export function cleanupScopeIndices(): number[] {

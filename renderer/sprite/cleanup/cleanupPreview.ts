@@ -2,8 +2,8 @@
 import { type FrameCanvas, type FramePixels, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { askWorker } from '../workers/pixelWorkers';
 import { isCleanupEnabled } from './cleanPixels';
-import { askWorker } from './cleanupWorkers';
 import { rgbToHex } from './colors';
 import { isLarge, runCleanupPipeline } from './runCleanupPipeline';
 

@@ -3,8 +3,8 @@ import { findChangedTiles } from '../document/pixelRecord';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
 import type { FrameChange } from '../state/pixelEdit';
+import { askWorker, MOST_PIXELS_AT_ONCE } from '../workers/pixelWorkers';
 import { cleanPixels } from './cleanPixels';
-import { askWorker, MOST_PIXELS_AT_ONCE } from './cleanupWorkers';
 
 export const isLarge = ({ width, height }: FrameCanvas): boolean => width * height > MOST_PIXELS_AT_ONCE;
 

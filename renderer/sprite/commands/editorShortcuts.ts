@@ -91,7 +91,7 @@ function leave(): void {
 const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
 
-/** Every key of the editor; its menus and tooltips read the same table. Space pans: that is the stage's own. */
+/** Every key of the editor but Space, which pans: that is the stage's own. */
 export const editorShortcuts: readonly Shortcut[] = [
   { id: 'undo', keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
   { id: 'redo', keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },

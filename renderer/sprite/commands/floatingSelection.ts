@@ -13,6 +13,9 @@ type Floating = NonNullable<SpriteSelection['floating']>;
 
 const editor = () => SpriteEditorStore.getState();
 
+/** What the step will be called. */
+export const MOVE_SELECTION = 'Move selection';
+
 export function currentFrameBitmap(): { frame: SpriteFrame; bitmap: FrameCanvas } | null {
   const { project, currentIndex } = editor();
   const frame = project?.frames[currentIndex];
@@ -20,7 +23,7 @@ export function currentFrameBitmap(): { frame: SpriteFrame; bitmap: FrameCanvas 
   return bitmap ? { frame, bitmap } : null;
 }
 
-const landingOf = ({ canvas, x, y }: Floating): Rect => ({
+export const landingOf = ({ canvas, x, y }: Floating): Rect => ({
   x: toWhole(x),
   y: toWhole(y),
   w: canvas.width,
@@ -52,7 +55,7 @@ export function liftSelection(): boolean {
 function commitFloatingSelection(): void {
   const { floating } = editor().selection;
   floating?.edit.paint(floating.frameId, [landingOf(floating)], (context) => pasteFloating(context, floating));
-  endMove('Move selection');
+  endMove(MOVE_SELECTION);
 }
 
 /** They are gone from where they were lifted, and come down nowhere. */
@@ -67,7 +70,7 @@ function endMove(label: string): void {
   floatUntil(null);
   setSelection(NO_SELECTION);
   // Lifted and put back where they were: nothing to undo.
-  if (!floating?.edit.hasChanged()) return;
+  if (!floating?.edit.keepChanges()) return;
   const step = floating.edit.toStep(label);
   UndoHistory.push({
     ...step,

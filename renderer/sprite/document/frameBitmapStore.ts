@@ -4,12 +4,13 @@ import type { Rect } from './spriteProject';
 export interface FrameBitmap {
   readonly canvas: FrameCanvas;
   version: number;
-  /** By its place: the version that last changed each block. */
+  /** By their places. */
   blocks: Map<string, Block>;
 }
 
 interface Block {
   area: Rect;
+  /** That has last changed it. */
   version: number;
 }
 
@@ -75,9 +76,8 @@ export const FrameBitmapStore = {
 
   version: (id: string): number => bitmaps.get(id)?.version ?? 0,
 
-  /** The parts of a large picture that have changed since one of its versions. */
-  changesSince: (id: string, version: number): Block[] =>
-    [...(bitmaps.get(id)?.blocks.values() ?? [])].filter((block) => block.version > version),
+  /** The whole bitmap in parts, so that a copy of a large one takes over only what has changed. */
+  blocks: (id: string): Block[] => [...(bitmaps.get(id)?.blocks.values() ?? [])],
 
   clear: (): void => bitmaps.clear(),
 };

@@ -42,29 +42,27 @@ export function around(areas: readonly Rect[]): Rect {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-const differ = (one: Uint8ClampedArray, other: Uint8ClampedArray) => {
-  const words = asWords({ data: other });
-  return asWords({ data: one }).some((word, at) => word !== words[at]);
-};
+/** A loop of its own: this goes through millions of pixels. */
+function differ(one: Uint32Array, other: Uint32Array, from = 0, to = one.length): boolean {
+  for (let at = from; at < to; at += 1) if (one[at] !== other[at]) return true;
+  return false;
+}
 
 /** Where a picture is other afterwards, and the squares as they were before; null when nothing has changed. */
 export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: Size) {
   const changed: Tiles = new Map();
+  const areas: Rect[] = [];
   for (const tile of tilesIn({ x: 0, y: 0, w: size.width, h: size.height }, size)) {
-    const { x, y, w, h } = tileRect(tile, size);
-    const cut = (words: Uint32Array) => {
-      const pixels = new Uint8ClampedArray(w * h * 4);
-      for (let row = 0; row < h; row += 1) {
-        const start = (y + row) * size.width + x;
-        asWords({ data: pixels }).set(words.subarray(start, start + w), row * w);
-      }
-      return pixels;
-    };
-    const old = cut(before);
-    if (differ(old, cut(after))) changed.set(tile, old);
+    const area = tileRect(tile, size);
+    const { x, y, w, h } = area;
+    const rows = Array.from({ length: h }, (_, row) => (y + row) * size.width + x);
+    if (!rows.some((start) => differ(before, after, start, start + w))) continue;
+    const pixels = new Uint32Array(w * h);
+    for (const [row, start] of rows.entries()) pixels.set(before.subarray(start, start + w), row * w);
+    changed.set(tile, new Uint8ClampedArray(pixels.buffer));
+    areas.push(area);
   }
-  if (changed.size === 0) return null;
-  return { area: around([...changed.keys()].map((tile) => tileRect(tile, size))), before: changed };
+  return areas.length > 0 ? { area: around(areas), before: changed } : null;
 }
 
 /**
@@ -93,7 +91,7 @@ export class PixelRecord {
   keepChanges(): boolean {
     for (const tile of this.unsure) {
       const before = this.tiles.get(tile);
-      if (before && !differ(before, this.read(tile))) this.tiles.delete(tile);
+      if (before && !differ(asWords({ data: before }), asWords({ data: this.read(tile) }))) this.tiles.delete(tile);
     }
     this.unsure.clear();
     return this.tiles.size > 0;

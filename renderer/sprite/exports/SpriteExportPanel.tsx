@@ -1,7 +1,7 @@
 import { Braces, Film, Images, LayoutGrid, LoaderCircle, type LucideIcon } from 'lucide-react';
 import { useState } from 'react';
 import { useUiText } from '../../text';
-import { Button, ChoiceBar, JoinedAction, JoinedList } from '../../ui';
+import { Button, ChoiceBar, failureText, JoinedAction, JoinedList } from '../../ui';
 import { CheckField } from '../controls/CheckField';
 import { NumberField, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
@@ -123,7 +123,7 @@ function ExportActions() {
       await action.run(project);
       setStatus(`Exported ${action.name}.`);
     } catch (error) {
-      setStatus(`Export failed: ${(error instanceof Error && error.message) || 'unknown error'}`);
+      setStatus(`Export failed: ${failureText(error)}`);
     } finally {
       setRunning(null);
     }

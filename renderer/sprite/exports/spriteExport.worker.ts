@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../shared/errorMessage';
 import type { ExportAnswer, ExportRequest } from './makeSpriteFiles';
 import { spriteFiles } from './spriteFiles';
 
@@ -10,6 +11,6 @@ scope.addEventListener('message', async ({ data: { kind, project, bitmaps } }) =
   try {
     scope.postMessage({ files: await spriteFiles[kind](project, (id) => bitmaps.get(id)) });
   } catch (error) {
-    scope.postMessage({ failure: error instanceof Error ? error.message : String(error) });
+    scope.postMessage({ failure: errorMessage(error) });
   }
 });

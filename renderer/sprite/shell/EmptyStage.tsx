@@ -6,6 +6,9 @@ import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { AnimationPicker } from './FilePicker';
 import { openBlankSprite } from './openSprite';
 
+/** On a narrow stage. */
+const wraps = 'h-auto max-w-full min-h-8 py-1 whitespace-normal';
+
 /** Before an animation is open: what to begin with. */
 export function EmptyStage() {
   const text = useUiText();
@@ -24,10 +27,10 @@ export function EmptyStage() {
         )}
       </p>
       <div className="mt-2 flex flex-wrap justify-center gap-2">
-        <Button size="sm" onClick={() => animationFile.current?.click()}>
+        <Button size="sm" className={wraps} onClick={() => animationFile.current?.click()}>
           {text('Import animation…')}
         </Button>
-        <Button size="sm" variant="subtle" onClick={() => void openBlankSprite(64)}>
+        <Button size="sm" variant="subtle" className={wraps} onClick={() => void openBlankSprite(64)}>
           {text('New blank 64×64')}
         </Button>
       </div>

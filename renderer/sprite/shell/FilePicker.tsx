@@ -1,10 +1,11 @@
 import type { RefObject } from 'react';
 import { create } from 'zustand';
 import { useUiText } from '../../text';
+import { failureText } from '../../ui';
 import { importApngFile } from '../codec/importAnimation';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
-import { messageOf, openSprite } from './openSprite';
+import { openSprite } from './openSprite';
 
 /** How many files are being read or written: the top bar says so. */
 export const FileWork = create(() => ({ running: 0 }));
@@ -29,7 +30,7 @@ const importAnimation = (file: File) =>
         SpriteEditorStore.getState().setStatus(`Importing ${file.name}…`);
         return (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent);
       }),
-    (error) => `Import failed: ${messageOf(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
+    (error) => `Import failed: ${failureText(error).replace(/\.$/, '')}. The file must be a PNG/APNG or GIF.`,
   );
 
 interface FilePickerProps {

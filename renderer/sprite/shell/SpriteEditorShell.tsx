@@ -2,7 +2,7 @@
 import '../sprite.css';
 import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
-import { ConfirmDialog } from '../../ui';
+import { ConfirmDialog, failureText } from '../../ui';
 import { loadProjectFile } from '../archive/projectArchive';
 import { importApngFile } from '../codec/importAnimation';
 import { useEditorShortcuts } from '../commands/editorShortcuts';
@@ -13,7 +13,7 @@ import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { SpriteRightPanel } from '../timeline/SpriteRightPanel';
 import { SpriteTimeline } from '../timeline/SpriteTimeline';
 import { EmptyStage } from './EmptyStage';
-import { discardQuestion, messageOf, openSprite } from './openSprite';
+import { discardQuestion, openSprite } from './openSprite';
 import { SpriteStatusBar } from './SpriteStatusBar';
 import { SpriteToolRail } from './SpriteToolRail';
 import { SpriteTopBar } from './SpriteTopBar';
@@ -115,6 +115,6 @@ async function importDropped(file: File): Promise<void> {
         : (SpriteEditorHostOptions.importFile ?? importApngFile)(file, isStillCurrent),
     );
   } catch (error) {
-    setStatus(`Import failed: ${messageOf(error)}`);
+    setStatus(`Import failed: ${failureText(error)}`);
   }
 }

@@ -1,7 +1,7 @@
 import { Palette } from 'lucide-react';
 import { useRef, useSyncExternalStore } from 'react';
 import { useUiText } from '../../text';
-import { ChoiceBar, TextInput } from '../../ui';
+import { ChoiceBar, failureText, TextInput } from '../../ui';
 import { clearDraft } from '../archive/draft';
 import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
 import {
@@ -10,13 +10,14 @@ import {
   showActualPixels,
   toggleOnionSkin,
 } from '../commands/editorShortcuts';
+import { MOVE_SELECTION } from '../commands/floatingSelection';
 import { leaveByEnter } from '../controls/NumberField';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { createDemoProject } from './demoSprite';
 import { AnimationPicker, FilePicker, FileWork, whileBusy } from './FilePicker';
-import { messageOf, openBlankSprite, openSprite } from './openSprite';
+import { openBlankSprite, openSprite } from './openSprite';
 import { SpriteMenu, SpriteMenuItem } from './SpriteMenu';
 
 const editor = () => SpriteEditorStore.getState();
@@ -38,12 +39,12 @@ export function SpriteTopBar() {
             spellCheck={false}
             aria-label={text('Project name — used for exported file names')}
             title={text('Project name — used for exported file names')}
-            className="field-sizing-content w-auto max-w-56 min-w-20 border-transparent bg-transparent font-semibold"
+            className="field-sizing-content w-auto max-w-56 min-w-12 border-transparent bg-transparent font-semibold"
             value={project.name}
             onChange={({ target }) => editor().renameProject(target.value)}
             onKeyDown={leaveByEnter}
           />
-          <span className="flex-none text-caption text-subtle tabular-nums">
+          <span className="flex-none text-caption text-subtle tabular-nums max-[50rem]:hidden">
             {project.canvasWidth}×{project.canvasHeight}
           </span>
           <span
@@ -80,7 +81,7 @@ function FileMenu() {
   const openProject = (file: File) =>
     whileBusy(
       () => openSprite(() => loadProjectFile(file)),
-      (error) => `Could not open project: ${messageOf(error)}`,
+      (error) => `Could not open project: ${failureText(error)}`,
     );
   const openDemo = async () => {
     if (!(await openSprite(async () => createDemoProject()))) return;
@@ -105,7 +106,7 @@ function FileMenu() {
                 if (project)
                   void whileBusy(
                     () => saveProjectFile(project),
-                    (error) => `Export failed: ${messageOf(error)}`,
+                    (error) => `Export failed: ${failureText(error)}`,
                   );
               }}
             >
@@ -146,10 +147,12 @@ function EditMenu() {
   const text = useUiText();
   const hasProject = SpriteEditorStore((state) => state.project !== null);
   const [undo, redo] = useSyncExternalStore(UndoHistory.subscribe, historyLabels).split('\n');
+  /** Not a step yet: taking it back puts them down first. */
+  const floats = SpriteEditorStore((state) => state.selection.floating !== null);
   return (
     <SpriteMenu label="Edit">
-      <SpriteMenuItem shortcut="⌘Z" disabled={!UndoHistory.canUndo()} onClick={UndoHistory.undo}>
-        {text('Undo')} {undo}
+      <SpriteMenuItem shortcut="⌘Z" disabled={!floats && !UndoHistory.canUndo()} onClick={UndoHistory.undo}>
+        {text('Undo')} {floats ? MOVE_SELECTION : undo}
       </SpriteMenuItem>
       <SpriteMenuItem shortcut="⇧⌘Z" disabled={!UndoHistory.canRedo()} onClick={UndoHistory.redo}>
         {text('Redo')} {redo}

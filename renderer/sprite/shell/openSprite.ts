@@ -59,5 +59,3 @@ export async function openBlankSprite(side: number): Promise<void> {
   editor().newBlankProject(side, side);
   editor().requestFit();
 }
-
-export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'unknown error';

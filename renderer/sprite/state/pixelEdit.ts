@@ -42,15 +42,15 @@ export class PixelEdit {
     SpriteEditorStore.getState().touchBitmap(frameId, area);
   }
 
-  /** Whether anything is other than before. */
-  hasChanged(): boolean {
+  /** Forgets what hasn't changed; says whether something has. */
+  keepChanges(): boolean {
     for (const [frameId, record] of this.records) if (!record.keepChanges()) this.records.delete(frameId);
     return this.records.size > 0;
   }
 
   /** Nothing may be painted with it afterwards. */
   toStep(label: string): UndoStep {
-    this.hasChanged();
+    this.keepChanges();
     const records = [...this.records];
     const exchange = () => {
       for (const [frameId, record] of records) {

@@ -47,6 +47,27 @@ it.each([
   expect([frames(), editor().currentIndex, editor().selectedIndices]).toEqual([after, shown, [shown]]);
 });
 
+it('keeps the pixels of deleted frames for as long as they can come back', () => {
+  open('abc');
+  const id = editor().project?.frames[1]?.id ?? '';
+  const bitmap = FrameBitmapStore.get(id);
+  editor().deleteFrames([1]);
+  expect(FrameBitmapStore.get(id)).toBeUndefined();
+  UndoHistory.undo();
+  expect(FrameBitmapStore.get(id)).toBe(bitmap);
+
+  // Large steps push out the oldest; the last one stays, whatever its size.
+  const count = (...megabytes: number[]) => {
+    UndoHistory.clear();
+    for (const size of megabytes)
+      UndoHistory.push({ label: 'Paint', undo: () => {}, redo: () => {}, bytes: () => size * 1e6 });
+    let steps = 0;
+    while (UndoHistory.undo()) steps += 1;
+    return steps;
+  };
+  expect([count(300, 200, 100, 200), count(100, 900)]).toEqual([3, 1]);
+});
+
 it('keeps at least one frame, and durations within their limits', () => {
   open('ab');
   editor().deleteFrames([0, 1]);

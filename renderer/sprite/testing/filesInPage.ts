@@ -1,6 +1,7 @@
 /// <reference path="./packages.d.ts" />
 // What the browser does for the sprite editor's files: `e2e/spriteFiles.test.ts` opens this in a page.
 import gifenc from 'gifenc';
+import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
 import { clearDraft, restoreDraft, saveDraft } from '../archive/draft';
 import { applyCleanupToFrames } from '../cleanup/applyCleanup';
 import { clearCleanupPreview, refreshCleanupPreview } from '../cleanup/cleanupPreview';
@@ -22,8 +23,11 @@ import { createSpriteFrame, type Rect, type SpriteProject } from '../document/sp
 import { makeSpriteFiles } from '../exports/makeSpriteFiles';
 import { type SpriteExport, spriteFiles } from '../exports/spriteFiles';
 import { defaultCleanupSettings } from '../state/cleanupSettings';
+import { commitPixelEdit } from '../state/pixelEdit';
 import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
+import { settle } from '../state/unfinishedWork';
+import { UnsavedSprite } from '../workspace/unsavedSprite';
 
 const openProject = (): SpriteProject => {
   const { project } = SpriteEditorStore.getState();
@@ -200,6 +204,48 @@ const trials = {
     const restored = await restoreDraft();
     await clearDraft();
     return { none, drawn, saved, restored: restored && describe(restored), cleared: await restoreDraft() };
+  },
+
+  /** How many pixels of the copy of unsaved work are other than in the editor, where some were being moved. */
+  async keepUnsaved(count: number, width: number, height: number) {
+    drawNoise(count, width, height);
+    const store = memoryUnsavedWork();
+    const unsaved = new UnsavedSprite(store, 'prj_1');
+    const close = unsaved.follow();
+    const { setSelection, markDirty, updateFrame } = SpriteEditorStore.getState();
+    const whole = new Promise<void>((resolve) => {
+      const { keep } = store;
+      store.keep = async (work, copy) => {
+        await keep(work, copy);
+        if (copy.index !== undefined) resolve();
+      };
+    });
+    markDirty();
+    const [first, second] = openProject().frames;
+    if (!first || !second) throw new Error('There are no frames.');
+    // All of it, then what has changed.
+    await whole;
+    commitPixelEdit('Paint', [second.id], [{ x: width - 9, y: 3, w: 4, h: 4 }], (context) =>
+      context.clearRect(width - 9, 3, 4, 4),
+    );
+    updateFrame(1, { notes: 'painted' });
+    setSelection({ rect: { x: 5, y: 5, w: 20, h: 30 } });
+    liftSelection();
+    nudgeSelectionOrFrames(3, 50);
+    close();
+    const copy = await unsaved.read();
+    settle();
+    const bitmaps = ({ bitmaps: all }: LoadedSprite) => [...all.values()].map(words);
+    const wrong = (read: LoadedSprite) => countDifferent(bitmaps(read), bitmaps(openBitmaps()));
+    const { readPiece } = store;
+    store.readPiece = async () => {
+      store.readPiece = readPiece;
+      throw new Error('A piece is gone.');
+    };
+    const damaged = await unsaved.read();
+    if (!copy || !damaged) return null;
+    const framesLost = Math.ceil(wrong(damaged) / (width * height));
+    return { notes: copy.project.frames[1]?.notes, wrong: wrong(copy), framesLost };
   },
 
   /** How many visible pixels a draft has, and the open frame, while one more is being moved over it. */

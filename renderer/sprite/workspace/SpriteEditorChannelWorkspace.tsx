@@ -21,11 +21,12 @@ import { readEntryAnimation } from './readEntryAnimation';
 import { SpriteEditorEmbed, type SpriteEmbedSource } from './SpriteEditorEmbed';
 import { SpriteHistoryPanel } from './SpriteHistoryPanel';
 import { saveExportFile } from './spriteHistory';
+import { type UnsavedSprite, unsavedSprites } from './unsavedSprite';
 
 await loadTexts('sprite', 'media');
 
 export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspaceProps) {
-  const { mediaHistory } = useServices();
+  const { mediaHistory, unsavedWork } = useServices();
   const { toast, showToast } = useToast();
   const isPresentation = useIsPresentation();
   const { projectId, pluginType, category, legacyWorkChannelId, scopeKey } = channel;
@@ -33,7 +34,8 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
     () => ({ projectId, pluginType, category, legacyWorkChannelId, pluginName: plugin.displayName }),
     [projectId, pluginType, category, legacyWorkChannelId, plugin],
   );
-  useUnsavedGuard(scopeKey);
+  const unsaved = useMemo(() => unsavedSprites.at({ projectId, store: unsavedWork }), [projectId, unsavedWork]);
+  useUnsavedGuard(scopeKey, unsaved);
   const handOff = useHandOff(scopeKey, showToast);
   const given = useMemo(
     () => ({
@@ -49,7 +51,7 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
       {handOff.loading ? (
         <LoadingAnimation />
       ) : (
-        <SpriteEditorEmbed key={`${scopeKey} ${handOff.count}`} source={handOff.source} {...given} />
+        <SpriteEditorEmbed key={`${scopeKey} ${handOff.count}`} source={handOff.source} unsaved={unsaved} {...given} />
       )}
       {toast}
     </div>
@@ -66,12 +68,12 @@ function LoadingAnimation() {
 }
 
 /** Leaving with unsaved changes asks first. */
-function useUnsavedGuard(key: string): void {
+function useUnsavedGuard(key: string, unsaved: UnsavedSprite): void {
   useEffect(() => {
     const { register, unregister } = usePluginWorkspaceGuard.getState();
-    register(key, { isDirty: () => SpriteEditorStore.getState().dirty });
+    register(key, { isDirty: () => SpriteEditorStore.getState().dirty, discard: () => unsaved.discard() });
     return () => unregister(key);
-  }, [key]);
+  }, [key, unsaved]);
 }
 
 interface HandOff {

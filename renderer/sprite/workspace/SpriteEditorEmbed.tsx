@@ -1,10 +1,13 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { UiText } from '../../text';
+import { failureText } from '../../ui';
 import { importAnimationBytes, importAnimationFile } from '../codec/importAnimation';
+import { openSprite } from '../shell/openSprite';
 import { SpriteEditorShell } from '../shell/SpriteEditorShell';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
-import { abandonLoads, beginLoad } from '../state/loads';
+import { abandonLoads } from '../state/loads';
 import { resetSpriteEditor, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+import type { UnsavedSprite } from './unsavedSprite';
 
 export interface SpriteEmbedSource {
   kind: 'bytes';
@@ -17,13 +20,15 @@ interface SpriteEditorEmbedProps {
   blankSize?: { width: number; height: number };
   downloadSink?: (file: Blob, fileName: string) => unknown;
   historyPanel?: ComponentType;
+  /** Where the copy of unsaved changes is. */
+  unsaved?: UnsavedSprite;
 }
 
 const DEFAULTS = { ...SpriteEditorHostOptions };
 
 /** The editor inside a project. What it is given counts when it mounts: another animation needs another one of these. */
 export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
-  const [{ source, blankSize, downloadSink, historyPanel }] = useState(props);
+  const [{ source, blankSize, downloadSink, historyPanel, unsaved }] = useState(props);
   const [state, setState] = useState<'loading' | 'ready'>('loading');
 
   useEffect(() => {
@@ -36,34 +41,41 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
     });
     resetSpriteEditor();
     const { newBlankProject, requestFit, setStatus } = SpriteEditorStore.getState();
-    const load = beginLoad();
+    let mounted = true;
+    let closeCopy = () => {};
+    const restore = async () => {
+      const left = await unsaved?.read();
+      if (!left || !mounted) return;
+      showLoadedProject(left.project, left.bitmaps);
+      SpriteEditorStore.setState({ dirty: true, statusMessage: `Restored local draft "${left.project.name}".` });
+      requestFit();
+      // It is there to be seen when something else asks for its place.
+      setState('ready');
+    };
     const open = async () => {
+      await restore().catch((error: unknown) => setStatus(`Could not open project: ${failureText(error)}`));
+      if (!mounted) return;
+      if (unsaved) closeCopy = unsaved.follow();
       if (source) {
-        const loaded = await importAnimationBytes(source.bytes, source.name, load.isCurrent);
-        if (!load.isCurrent()) return;
-        showLoadedProject(loaded.project, loaded.bitmaps);
-        requestFit();
-      } else if (blankSize) {
+        await openSprite((isStillCurrent) => importAnimationBytes(source.bytes, source.name, isStillCurrent));
+      } else if (blankSize && !SpriteEditorStore.getState().project) {
         newBlankProject(blankSize.width, blankSize.height);
         requestFit();
       }
     };
-    let mounted = true;
     open()
-      .catch((error: unknown) => {
-        // Over the usable editor, not in its place.
-        if (load.isCurrent())
-          setStatus(`Import failed: ${(error instanceof Error && error.message) || 'unknown error'}`);
-      })
+      // Over the usable editor, not in its place.
+      .catch((error: unknown) => mounted && setStatus(`Import failed: ${failureText(error)}`))
       .finally(() => mounted && setState('ready'));
     return () => {
       mounted = false;
+      closeCopy();
       abandonLoads();
       Object.assign(SpriteEditorHostOptions, DEFAULTS);
       // Hundreds of bitmaps would stay in the memory.
       resetSpriteEditor();
     };
-  }, [source, blankSize, downloadSink, historyPanel]);
+  }, [source, blankSize, downloadSink, historyPanel, unsaved]);
 
   if (state === 'ready') return <SpriteEditorShell />;
   return (

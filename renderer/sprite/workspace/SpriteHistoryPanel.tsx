@@ -3,11 +3,11 @@ import { useServices } from '../../core/services';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { formatLocaleDateTime, useUiText } from '../../text';
-import { Button } from '../../ui';
+import { Button, failureText } from '../../ui';
 import { importAnimationBytes } from '../codec/importAnimation';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { buildSpriteExportBundle } from '../exports/spriteExports';
-import { messageOf, openSprite } from '../shell/openSprite';
+import { openSprite } from '../shell/openSprite';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { EntryPreview } from './EntryPreview';
 import { readEntryAnimation } from './readEntryAnimation';
@@ -38,7 +38,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
     try {
       await action();
     } catch (error) {
-      editor().setStatus(`${failure}: ${messageOf(error)}`);
+      editor().setStatus(`${failure}: ${failureText(error)}`);
     } finally {
       setBusy(null);
     }

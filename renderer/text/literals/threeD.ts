@@ -120,7 +120,6 @@ export const threeD: FeatureLiterals = {
     ['Download the selected 3D result.', '선택한 3D 결과물을 내려받습니다.', 'Téléchargez le résultat 3D sélectionné.'],
     ['Per conversion: -', '변환 1회당 -', 'Par conversion : -'],
     ['Convert', '변환', 'Convertir'],
-    ['Converting…', '변환 중…', 'Conversion…'],
     ['Select a 3D model.', '3D 모델을 선택해 주세요.', 'Sélectionnez un modèle 3D.'],
     ['Source images', '소스 이미지', 'Images sources'],
     ['Reference image', '참조 이미지'],

@@ -24,7 +24,13 @@ export function LibraryCurationWorkspace({ channel, plugin }: PluginWorkspacePro
       viewportLabel={translate(config.viewportLabel)}
       viewport={curation.previewUrl ? undefined : <EmptyViewport />}
       left={
-        <CurationLeftPanel {...{ channel, plugin, curation }} mainTabs={config.mainTabs} exportConfig={config.export} />
+        <CurationLeftPanel
+          channel={channel}
+          plugin={plugin}
+          curation={curation}
+          mainTabs={config.mainTabs}
+          exportConfig={config.export}
+        />
       }
     />
   );

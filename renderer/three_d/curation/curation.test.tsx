@@ -24,7 +24,9 @@ const pluginOf = (curationKind: CurationKind) =>
       { key: 'sheet', label: 'Notes', kind: 'document', required: false, multiple: false },
     ],
     manifest: {
-      ...{ pluginKind: 'curation', curationKind, supportedInputModes: ['prompt_only'] },
+      pluginKind: 'curation',
+      curationKind,
+      supportedInputModes: ['prompt_only'],
       workspaceLayoutType: 'ThreeDLibraryCurationWorkspace',
       supportedExportAdapters: [],
     },
@@ -185,8 +187,12 @@ it('says why a model wasn’t saved, and lets people try again', async () => {
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(persist).toHaveBeenLastCalledWith(
     expect.objectContaining({
-      ...{ fieldKey: 'model', kind: 'model3d', label: 'Curated model (FBX)', fileName: 'model.fbx' },
-      ...{ sourceUrl: 'models/character.fbx', destination: { kind: 'plugin' } },
+      fieldKey: 'model',
+      kind: 'model3d',
+      label: 'Curated model (FBX)',
+      fileName: 'model.fbx',
+      sourceUrl: 'models/character.fbx',
+      destination: { kind: 'plugin' },
     }),
   );
   vi.restoreAllMocks();

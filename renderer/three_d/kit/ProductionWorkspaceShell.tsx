@@ -37,7 +37,7 @@ export function ProductionWorkspaceShell({
 }: ProductionWorkspaceShellProps) {
   const isPresentation = useIsPresentation();
   return (
-    <div className="flex h-full min-h-0 flex-col">
+    <div className="production-shell">
       {!isPresentation && workspaceBar}
       {notice}
       <div className="production">

@@ -46,6 +46,7 @@ export function ReferenceImagePicker({ reference, fileRef, setFile, remove }: Re
     <Field label={t('production.referenceImage')}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: dropping is a second way to what the button does. */}
       <div
+        className="production-reference"
         onDragOver={(event) => event.preventDefault()}
         onDrop={(event) => {
           event.preventDefault();

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { SaveDestinationDialog } from '../../agents/documents/SaveDestinationDialog';
-import { useProjectArtifactSave } from '../../agents/documents/useProjectArtifactSave';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import type { PersistArtifactRequest } from '../../projects/model/projectServices';
+import { useProjectArtifactSave } from '../../projects/results/useProjectArtifactSave';
+import { SaveDestinationDialog } from '../../projects/screens/dialogs/SaveDestinationDialog';
 import { failureText } from '../../ui';
 
 interface SaveModelDialogProps

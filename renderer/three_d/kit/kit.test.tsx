@@ -37,7 +37,8 @@ it.each([
       step={1}
       decimals={0}
       {...range}
-      {...{ ariaLabel: '', onCommit }}
+      ariaLabel=""
+      onCommit={onCommit}
     />,
   );
   const box = screen.getByRole('textbox');
@@ -49,7 +50,9 @@ it.each([
 
 it('shows an exact number again after letters, Escape or a change from outside', async () => {
   const onCommit = vi.fn();
-  const field = (value: number) => <NumericSliderField {...{ value, min: 0, max: 9, ariaLabel: '', onCommit }} />;
+  const field = (value: number) => (
+    <NumericSliderField value={value} min={0} max={9} ariaLabel="" onCommit={onCommit} />
+  );
   const { rerender } = render(field(2.5));
   const box = screen.getByRole<HTMLInputElement>('textbox');
   expect(box.value).toBe('2.50');

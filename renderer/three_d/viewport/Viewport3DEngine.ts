@@ -146,6 +146,9 @@ export class Viewport3DEngine {
     this.#stage = new ModelStage({
       ...shared,
       onLoadingChange,
+      onLoaded: (model) => {
+        if (!this.camera.shows(model)) this.fitStage();
+      },
       onLoadError: (id, url) => options.onStageLoadError?.(id, url),
       onSelect: (id) => options.onStageAssetSelect?.(id),
       onMove: (id, change) => options.onStageAssetTransformChange?.(id, change),

@@ -28,6 +28,7 @@ interface ModelStageOptions {
   /** There is something else to be drawn. */
   changed(): void;
   onLoadingChange(loading: boolean): void;
+  onLoaded(model: Box3): void;
   onLoadError(assetId: string, url: string): void;
   onSelect(assetId: string): void;
   onMove(assetId: string, change: { position: Vector }): void;
@@ -156,7 +157,7 @@ export class ModelStage {
   async #load(runtime: StageRuntime): Promise<void> {
     const { id, url } = runtime.asset;
     const isWanted = () => this.#items.get(id) === runtime;
-    const { group, shading, load, changed, onLoadError } = this.#options;
+    const { group, shading, load, changed, onLoaded, onLoadError } = this.#options;
     try {
       const { root, isGltf, pictures } = await load(url);
       if (!isWanted()) {
@@ -177,6 +178,7 @@ export class ModelStage {
       runtime.meshes = shading.register(root);
       applyTransform(runtime);
       changed();
+      if (runtime.asset.visible) onLoaded(measure(layout).box);
       void pictures?.then(changed);
     } catch {
       if (isWanted()) onLoadError(id, url);

@@ -145,10 +145,13 @@ describe('the view', () => {
 
   it('loads four staged models one by one, and lets one be pushed over the floor', async () => {
     const asset = (id: string, x: number): StagedModel => ({
-      ...{ id, url: `${id}.glb`, visible: true },
+      id,
+      url: `${id}.glb`,
+      visible: true,
       transform: { position: [x, 0, 0], rotation: [0, 0, 0], scale: 1 },
     });
     const view = open();
+    const { place } = view.camera;
     view.setStage([asset('a', -2), asset('b', 0), asset('c', 2), asset('d', 4), asset('e', 6)]);
     for (const id of ['a', 'b', 'c', 'd']) {
       expect([...waiting.keys()].at(-1)).toBe(`${id}.glb`);
@@ -157,6 +160,9 @@ describe('the view', () => {
     }
     expect(waiting.size).toBe(4);
     expect(shown.children).toHaveLength(4);
+    expect(view.camera.shows(measure(shown).box)).toBe(true);
+    view.camera.place = place;
+    expect(view.camera.shows(measure(shown).box)).toBe(false);
 
     const point = (type: string, clientX: number, target: EventTarget = view.surface) => {
       const event = new MouseEvent(type, { clientX, clientY: 180, bubbles: true });

@@ -1,4 +1,4 @@
-import { MathUtils, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
+import { type Box3, MathUtils, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
 import type { AxisId, CameraView, OrientationAxis } from './viewportOptions';
 
 const FIELD_OF_VIEW = 45;
@@ -96,10 +96,26 @@ export class ViewportCamera {
 
   fit(centre: Vector3, extent: number): void {
     this.target.copy(centre);
-    const distance = Math.max(extent, 0.1) / (2 * HALF_VIEW);
+    // Upright views show less to the sides than above and below.
+    const distance = Math.max(extent, 0.1) / (2 * HALF_VIEW * Math.min(1, this.#perspective.aspect));
     this.radius = MathUtils.clamp(distance * FIT_MARGIN, NEAREST, FARTHEST);
     this.isOrtho = false;
     this.#update();
+  }
+
+  /** Whether all of it can be seen. */
+  shows({ min, max }: Box3): boolean {
+    const { active } = this;
+    active.updateMatrixWorld();
+    const corner = new Vector3();
+    return [min.x, max.x].every((x) =>
+      [min.y, max.y].every((y) =>
+        [min.z, max.z].every((z) => {
+          corner.set(x, y, z).project(active);
+          return Math.max(Math.abs(corner.x), Math.abs(corner.y), Math.abs(corner.z)) <= 1;
+        }),
+      ),
+    );
   }
 
   look(view: CameraView, now: number): void {

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import { classNames } from '../classNames';
+import { shareOf } from '../RangeInput';
 
 interface FilledSliderProps {
   label: string;
@@ -32,7 +33,7 @@ export function FilledSlider({
   onChange,
   onCommit,
 }: FilledSliderProps) {
-  const at = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0;
+  const at = shareOf({ value, min, max });
   return (
     <label className={classNames('quorvel-slider', className)} style={{ '--at': at } as CSSProperties}>
       {!compact && <span>{label} · </span>}

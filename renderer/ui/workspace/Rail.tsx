@@ -28,7 +28,8 @@ interface RailProps<Id extends string> {
 /** The tabs of a workspace as a column of icons: one Tab stop, in which the arrow keys move. */
 export function Rail<Id extends string>({ label, items, value, onSelect, named, controls, className }: RailProps<Id>) {
   const rail = useRef<HTMLDivElement>(null);
-  const roving = useRovingFocus(rail);
+  // In narrow windows it may lie below its panel.
+  const roving = useRovingFocus(rail, { orientation: 'both' });
   return (
     <div
       ref={rail}

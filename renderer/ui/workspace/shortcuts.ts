@@ -1,4 +1,4 @@
-// Keys of a workspace: one table of shortcuts is read by the key listener, the menus and the tooltips.
+// Keys of a workspace: which press means which shortcut, and how one is written.
 
 export interface Shortcut {
   id: string;

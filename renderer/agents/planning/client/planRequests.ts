@@ -1,7 +1,7 @@
 // The endpoints of the planning agent: what is sent to them, and what they answer.
 import { z } from 'zod';
-import { toUploadFilePart } from '../../../account/auth/toUploadFilePart';
 import type { ApiClient } from '../../../core/api/apiClient';
+import { toUploadFilePart } from '../../../core/api/toUploadFilePart';
 import { type AgentModel, AgentModelList } from '../../codeAgent/agentRequests';
 import type { PlanCurationAnswer, PlanModelSelection } from '../planningAgent';
 

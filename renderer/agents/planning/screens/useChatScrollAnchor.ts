@@ -23,15 +23,17 @@ interface ChatScrollAnchor {
   sent: string | undefined;
 }
 
-const isNearEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
-  scrollHeight - clientHeight - scrollTop < NEAR_END;
+/** How far the messages can be scrolled. */
+const reachOf = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
+
+const isNearEnd = (viewport: HTMLElement) => reachOf(viewport) - viewport.scrollTop < NEAR_END;
 
 /** Keeps a conversation at its end while people read there, and what they read in place while older messages come in. */
 export function useChatScrollAnchor(given: ChatScrollAnchor) {
   const { scope, data, pages, hasMore, fetching, error, loadMore, activity, sent } = given;
   const [viewport, viewportRef] = useState<HTMLElement | null>(null);
   const [sentinel, olderTarget] = useState<HTMLElement | null>(null);
-  const anchor = useRef({ scope, isShown: false, isAtEnd: true, seen: new Set([sent]) });
+  const anchor = useRef({ scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) });
   /** Older messages are on their way: how many pages there were before. */
   const pending = useRef<{ pages: number } | null>(null);
 
@@ -39,7 +41,7 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
   useLayoutEffect(() => {
     if (!viewport) return;
     if (anchor.current.scope !== scope) {
-      anchor.current = { scope, isShown: false, isAtEnd: true, seen: new Set([sent]) };
+      anchor.current = { scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) };
       pending.current = null;
     }
     const { isShown, isAtEnd, seen } = anchor.current;
@@ -51,11 +53,14 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     seen.add(sent);
     anchor.current.isShown ||= data;
     anchor.current.isAtEnd = isNearEnd(viewport);
+    anchor.current.reach = reachOf(viewport);
   }, [viewport, scope, data, pages, activity, sent]);
 
   /** For a change that nobody has scrolled for: another size of the window or of the composer. */
   const keepAtEnd = () => {
-    if (viewport && anchor.current.isAtEnd && !pending.current) viewport.scrollTop = viewport.scrollHeight;
+    if (!viewport) return;
+    anchor.current.reach = reachOf(viewport);
+    if (anchor.current.isAtEnd && !pending.current) viewport.scrollTop = viewport.scrollHeight;
   };
 
   const requestOlder = async () => {
@@ -94,7 +99,9 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     requestOlder,
     keepAtEnd,
     onScroll: () => {
-      if (viewport) anchor.current.isAtEnd = isNearEnd(viewport);
+      // Another size makes the browser scroll as well, and nobody has left the end by that.
+      if (viewport && anchor.current.reach !== reachOf(viewport)) keepAtEnd();
+      else if (viewport) anchor.current.isAtEnd = isNearEnd(viewport);
     },
   };
 }

@@ -1,8 +1,7 @@
 import { createStore } from 'zustand';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
-import { getCurrentLanguage, translateUiText } from '../../../text';
-import { failureText } from '../../../ui';
 import { giveBack } from '../../composer/keptDrafts';
+import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
 import { chatScopeKey } from '../../sessions/chatSession';
 import { type PlanningState, type PlanTurn, PlanTurnFailed, type PlanTurnResult } from '../planningAgent';
@@ -175,7 +174,7 @@ export class PlanTurns {
     const isRefused = turnId === undefined && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     // Without a number: nothing that the service has of the turn takes its place.
-    const note = { ...agentMessage(newMessageId(), describeFailure(error)), turnState: 'failed' as const };
+    const note = { ...agentMessage(newMessageId(), turnFailureText(error)), turnState: 'failed' as const };
     documents.endTurn();
     if (!isRefused && !(error instanceof PlanTurnFailed)) {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
@@ -201,10 +200,4 @@ export class PlanTurns {
       questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [] }));
     if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
   }
-}
-
-function describeFailure(error: unknown): string {
-  const failed = translateUiText('Something went wrong with this turn', getCurrentLanguage());
-  const reason = failureText(error, '');
-  return reason ? `${failed}: ${reason}` : `${failed}.`;
 }

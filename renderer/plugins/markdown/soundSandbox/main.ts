@@ -1,4 +1,5 @@
 // The script of sound-sandbox.html: a page without an origin, storage or network, in which generated sound code runs.
+import { isMemoryFull, limitBuffers } from './memoryLimit';
 import type { SandboxAnswer, SandboxRequest } from './messages';
 import { createSoundCodeRunner, type SynthesisLibrary } from './soundCodeRunner';
 
@@ -8,6 +9,8 @@ declare global {
 
 // The one way out that no content policy closes.
 for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(globalThis, name);
+
+limitBuffers();
 
 const runSoundCode = createSoundCodeRunner(
   () =>
@@ -30,5 +33,6 @@ window.addEventListener('message', async ({ source, origin, data }: MessageEvent
   } catch (error) {
     answer.error = String(error);
   }
+  answer.isFull = isMemoryFull();
   application.postMessage(answer, origin);
 });

@@ -10,4 +10,6 @@ export interface SandboxAnswer {
   id: number;
   /** What the code failed with. */
   error?: string;
+  /** The sandbox holds more than any sound needs. */
+  isFull?: boolean;
 }

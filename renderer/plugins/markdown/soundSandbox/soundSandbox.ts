@@ -30,19 +30,21 @@ class SoundSandbox {
     void this.#loaded.then(() => {
       const sandbox = this.#frame.contentDocument?.querySelector('iframe');
       // Another page in its place: the code has led it away, and nobody is left to answer.
-      sandbox?.addEventListener('load', () => this.#close(), { once: true });
+      sandbox?.addEventListener('load', () => this.#close('The sound code has left.'), { once: true });
     });
     document.body.append(this.#frame);
   }
 
-  /** Ends with the sound. Fails, and closes the sandbox, when the code leaves it no time to answer. */
+  /** Ends with the sound. Fails, and closes the sandbox, when the code leaves it no time to answer, or no memory. */
   async play(code: string): Promise<void> {
     const playing = this.#ask(code);
     for (;;) {
-      const answer = await Promise.race([playing, pause(ASK_EVERY_MS)]);
-      if (answer?.error !== undefined) throw new Error(answer.error);
-      if (answer) return;
-      if (!(await Promise.race([this.#ask(), playing, pause(ANSWER_WITHIN_MS)]))) this.#close();
+      const end = await Promise.race([playing, pause(ASK_EVERY_MS)]);
+      const answer = end ?? (await Promise.race([this.#ask(), playing, pause(ANSWER_WITHIN_MS)]));
+      if (!answer) this.#close('The sound code does not answer.');
+      else if (answer.isFull) this.#close('The sound code needs too much memory.');
+      if (end?.error !== undefined) throw new Error(end.error);
+      if (end) return;
     }
   }
 
@@ -68,11 +70,11 @@ class SoundSandbox {
     this.#waiting.delete(data.id);
   };
 
-  #close(): void {
+  #close(error: string): void {
     if (current === this) current = null;
     window.removeEventListener('message', this.#receive);
     this.#frame.remove();
-    for (const [id, answer] of this.#waiting) answer({ id, error: 'The sound code does not answer.' });
+    for (const [id, answer] of this.#waiting) answer({ id, error });
     this.#waiting.clear();
   }
 }

@@ -6,7 +6,8 @@ import { SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
-import { explainFailure, type Unsaved } from '../../generation/explainFailure';
+import { failureText } from '../../../ui';
+import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
 import { SpriteGenerationCancelled } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
@@ -174,7 +175,7 @@ export class MediaWork {
         return;
       }
       console.warn('Media generation failed.', failure);
-      this.list({ ...entry, status: 'failed', error: explainFailure(failure) });
+      this.list({ ...entry, status: 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure });
     }
   }

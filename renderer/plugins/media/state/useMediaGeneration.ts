@@ -3,7 +3,8 @@ import { useStore } from 'zustand';
 import { ApiError } from '../../../core/api/apiError';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
-import { explainFailure, isOutcomeUnknown } from '../../generation/explainFailure';
+import { failureText } from '../../../ui';
+import { isOutcomeUnknown } from '../../generation/generationErrors';
 import type { CurationAnswer } from '../../generation/serviceReplies';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import type { MediaWork } from './mediaWork';
@@ -24,7 +25,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     busy: run.phase === 'making' || run.phase === 'questioned',
     /** Questions are open: they have a button of their own. */
     isAsking: run.phase === 'asking' || run.phase === 'questioned',
-    error: failure === null ? undefined : explainFailure(failure),
+    error: failure === null ? undefined : failureText(failure),
     /** The entry of the generation that the error tells of. The service may know more about it by now. */
     failedEntryId: run.phase === 'failed' ? run.entryId : null,
     /** It may have been made and paid for: another try would be another generation. */

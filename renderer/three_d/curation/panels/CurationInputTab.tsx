@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { CreditCostLabel } from '../../../plugins/workspace-kit/GenerateButton';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { useTranslation, useUiText } from '../../../text';
-import { Button, classNames, Spinner, TextareaField } from '../../../ui';
+import { Spinner, TextareaField } from '../../../ui';
+import { ActionButton } from '../../kit/ActionButton';
 import { useConfigLabel } from '../../kit/configLabels';
 import { ControlGroup } from '../../kit/controls/ControlRenderer';
 import { SegmentedField } from '../../kit/Field';
@@ -64,18 +65,13 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
       bodyRef={body}
       action={
         <>
-          <Button className={ACTION} title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
+          <ActionButton title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
             <CreditCostLabel creditCost={cost}>{unbroken(mainLabel)}</CreditCostLabel>
-          </Button>
+          </ActionButton>
           {otherAction && (
-            <Button
-              variant="subtle"
-              className={ACTION}
-              disabled={busy}
-              onClick={() => attempt(curation.loadDefaultCharacter())}
-            >
+            <ActionButton variant="subtle" disabled={busy} onClick={() => attempt(curation.loadDefaultCharacter())}>
               {unbroken(otherAction)}
-            </Button>
+            </ActionButton>
           )}
         </>
       }
@@ -169,22 +165,19 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
             </fieldset>
           ))}
           {phase === 'candidates_ready' && (
-            <Button
-              className={classNames(ACTION, 'mt-1')}
+            <ActionButton
+              className="mt-1"
               disabled={busy}
               onClick={() => attempt(curation.assembleCharacter(selections))}
             >
               {text('Assemble base character')}
-            </Button>
+            </ActionButton>
           )}
         </div>
       )}
     </PanelBody>
   );
 }
-
-/** Long names break; the price stays whole. */
-const ACTION = 'h-auto min-h-control w-full py-1.5 leading-tight text-balance whitespace-normal *:flex-none';
 
 /** No line begins with a slash. */
 const unbroken = (label: string) => label.replaceAll(' /', '\u00a0/');

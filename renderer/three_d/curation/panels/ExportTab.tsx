@@ -2,7 +2,8 @@ import { useState } from 'react';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import type { CurationPhase } from '../../../projects/model/curationSession';
 import { outputKindLabel, useTranslation } from '../../../text';
-import { Badge, type BadgeProps, Button } from '../../../ui';
+import { Badge, type BadgeProps } from '../../../ui';
+import { ActionButton } from '../../kit/ActionButton';
 import { ControlRenderer } from '../../kit/controls/ControlRenderer';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
@@ -86,15 +87,19 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
         <ReadinessList items={[...readiness, ...outputs]} />
       </Field>
       <div className="curation-steps">
-        <Button variant="subtle" disabled={busy || isReady} onClick={() => attempt(curation.markReadyForExport())}>
+        <ActionButton
+          variant="subtle"
+          disabled={busy || isReady}
+          onClick={() => attempt(curation.markReadyForExport())}
+        >
           {t('production.markReadyForExport')}
-        </Button>
-        <Button variant="subtle" disabled={saving} onClick={() => setSaving(true)}>
+        </ActionButton>
+        <ActionButton variant="subtle" disabled={saving} onClick={() => setSaving(true)}>
           {t('production.saveModel')}
-        </Button>
-        <Button disabled={busy || !isReady} onClick={() => attempt(curation.exportTo(target, preset))}>
+        </ActionButton>
+        <ActionButton disabled={busy || !isReady} onClick={() => attempt(curation.exportTo(target, preset))}>
           {t('production.sendToExports')}
-        </Button>
+        </ActionButton>
       </div>
       <Field label={t('production.exportPackage')}>
         <div className="production-box" data-empty>
@@ -105,7 +110,8 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
       </Field>
       {saving && (
         <SaveModelDialog
-          {...{ channel, plugin }}
+          channel={channel}
+          plugin={plugin}
           title={t('production.saveCuratedModel')}
           fileName="model.fbx"
           formats={formats ?? ['FBX', 'GLB']}

@@ -126,7 +126,8 @@ it('keeps the model itself where the plugin saves more than selections', async (
     ...context,
     source: { kind: 'generated' },
     origin: { url: kept.previewOriginUrl },
-    ...{ format: 'glb', kind: 'model3d' },
+    format: 'glb',
+    kind: 'model3d',
   });
   await ops.loadDefault(deps, context, { persistPolicy: 'explicit_save' });
   expect(materialize).toHaveBeenCalledTimes(1);

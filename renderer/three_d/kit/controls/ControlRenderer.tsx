@@ -2,7 +2,7 @@
 import { type ComponentType, useState } from 'react';
 import { CreditCostLabel } from '../../../plugins/workspace-kit/GenerateButton';
 import { useTranslation } from '../../../text';
-import { Badge, Button, mapInOrder, TextInput } from '../../../ui';
+import { Badge, Button, mapInOrder, RangeInput, TextInput } from '../../../ui';
 import { useConfigLabel } from '../configLabels';
 import { Field, SegmentedField } from '../Field';
 import { PlaceholderPicture } from '../PlaceholderPicture';
@@ -24,7 +24,12 @@ function SliderControl({ spec, onSliderCommit }: ControlProps<'slider'>) {
       <div className="production-between">
         <span className="production-field__label">{name}</span>
         <NumericSliderField
-          {...{ value, unit, min: 0, max: 100, step: 1, decimals: 0 }}
+          value={value}
+          unit={unit}
+          min={0}
+          max={100}
+          step={1}
+          decimals={0}
           ariaLabel={`${name} value`}
           onCommit={(next) => {
             setValue(next);
@@ -32,10 +37,8 @@ function SliderControl({ spec, onSliderCommit }: ControlProps<'slider'>) {
           }}
         />
       </div>
-      <input
-        type="range"
+      <RangeInput
         aria-label={name}
-        className="accent-accent"
         min={0}
         max={100}
         value={value}

@@ -4,8 +4,8 @@ import { offerModel } from '../../viewport/readModels';
 import type { ModelCopies } from './modelCopies';
 import { urlExtension } from './modelRules';
 
-/** A model of the server, and where the project has its file. */
-export type ModelSource = Partial<Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>>;
+/** What the file of a model is called, and where the project has it. */
+export type ModelSource = Partial<Pick<MediaHistoryOutput, 'name' | 'localPath'>>;
 
 /** Hands models to the 3D view: from the project where they lie there, else from a copy of what the server has. */
 export class StageSourceCache {

@@ -5,7 +5,7 @@ import { lastUrlSegment } from './modelRules';
 const MOST_BYTES = 1024 ** 3;
 
 /** A short name for a long address, the same on every computer. */
-export function djb2Base36(text: string): string {
+function djb2Base36(text: string): string {
   let hash = 5381;
   for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0;
   return hash.toString(36);

@@ -32,7 +32,10 @@ function indexServerResults(items: readonly ThreeDHistoryItem[]): ServerResults 
     if (id <= 0 || (results.get(id)?.status === 'completed' && status !== 'completed')) continue;
     const { result, result_format, thumbnailUrl, preview } = content;
     results.set(id, {
-      ...{ content, status, resultUrl: result || null, format: result_format || null },
+      content,
+      status,
+      resultUrl: result || null,
+      format: result_format || null,
       thumbnailUrl: thumbnailUrl || preview || null,
     });
   }
@@ -63,7 +66,11 @@ function serverItemsToEntries(
       const localPath = paths.get(result);
       const output = { ...modelOutput(id, name, result), ...(thumbnailUrl && { thumbnailUrl }) };
       return {
-        ...{ id: `msg_3d_${id}`, origin: 'server', status, createdAt, creditCost: 0 },
+        id: `msg_3d_${id}`,
+        origin: 'server',
+        status,
+        createdAt,
+        creditCost: 0,
         error: errorText(error),
         inputs: noInputs(mode || '3D model'),
         outputs: status === 'completed' ? [{ ...output, ...(localPath && { localPath }) }] : [],
@@ -78,6 +85,8 @@ interface ThreeDHistoryServices {
   mediaHistory: Pick<MediaHistory, 'listEntries'>;
   artifacts: Pick<ArtifactRepository, 'listByProjectPlugin'>;
   scopedFs: Pick<ScopedFileSystem, 'exists' | 'listDir'>;
+  /** When the screen was opened: whoever opens it sees what is on the server now. */
+  since: number;
 }
 
 type Load = <T>(kind: 'local' | 'server', read: () => Promise<T>, fallback: T) => Promise<T>;
@@ -128,7 +137,12 @@ export class ThreeDHistoryRepository {
   }
 
   private page(cursor: number | null) {
-    const { generation, context } = this.services;
-    return generation.listHistory(context, { limit: PAGE, sortOrder: 'desc', ...(cursor !== null && { cursor }) });
+    const { generation, context, since } = this.services;
+    return generation.listHistory(context, {
+      limit: PAGE,
+      sortOrder: 'desc',
+      since,
+      ...(cursor !== null && { cursor }),
+    });
   }
 }

@@ -1,7 +1,7 @@
 import { Bone, ChevronDown, CircleAlert, Coins, PersonStanding, RotateCw } from 'lucide-react';
 import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecords';
-import { IconButton, Spinner } from '../../../ui';
+import { failureText, IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { useThreeDText } from '../state/useThreeDText';
@@ -48,7 +48,7 @@ export function useAnimationPresets(ops: ThreeDOps, enabled: boolean) {
       },
       (error: unknown) => {
         console.warn('Could not load animation presets.', error);
-        const message = (error instanceof Error && error.message) || 'Could not load animation presets.';
+        const message = failureText(error, 'Could not load animation presets.');
         if (isCurrent) setKnown({ messageId, catalog: null, error: message });
       },
     );

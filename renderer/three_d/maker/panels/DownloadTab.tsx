@@ -114,7 +114,7 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
             >
               {isConverting ? <Spinner /> : <Icon aria-hidden />}
               {isConverting
-                ? `${format.toUpperCase()} ${text('변환 중…')}`
+                ? text(`${format.toUpperCase()} 변환 중…`)
                 : `${text(isReady ? '다운로드' : '변환')} .${format}`}
             </BaseButton>
           );

@@ -1,5 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { formatNumber, useUiLanguage } from '../../../text';
+import { RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
 import type { ThreeDOps } from '../state/useThreeDOps';
@@ -24,8 +26,9 @@ export function OperationPanel({ Icon, title, reason, children, action, ops }: O
       action={
         action && (
           <>
-            {action}
+            {/* Above the button, which stays where it is, however much there is to say. */}
             <StatusLine {...ops} />
+            {action}
           </>
         )
       }
@@ -68,30 +71,37 @@ export function FaceLimitField({ label, value, min, max, step, disabled, onChang
   const [typed, setTyped] = useState<{ text: string; value: number } | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another range has another value.
   useEffect(() => setTyped(null), [min, max]);
-  const clamped = (number: number) => Math.min(max, Math.max(min, Number.isFinite(number) ? number : min));
+  const language = useUiLanguage();
+  /** Whole, and within the limits. */
+  const clamped = (number: number) => Math.min(max, Math.max(min, Number.isFinite(number) ? Math.round(number) : min));
   const shown = typed?.value === value ? typed.text : String(value);
   return (
     <Field label={label}>
       <div className="flex items-center gap-3">
-        <input
-          type="range"
+        <RangeInput
           aria-label={label}
-          className="min-w-0 flex-1 accent-accent"
-          {...{ min, max, step, value, disabled }}
+          className="min-w-0 flex-1"
+          min={min}
+          max={max}
+          step={step}
+          value={value}
+          disabled={disabled}
           onChange={({ target }) => onChange(clamped(target.valueAsNumber))}
         />
         <input
           type="number"
           aria-label={label}
           className="production-number w-24"
-          {...{ min, max, disabled }}
+          min={min}
+          max={max}
+          disabled={disabled}
           step="any"
           value={shown}
           onChange={({ target }) => {
             const number = target.valueAsNumber;
             const isInside = number >= min && number <= max;
-            setTyped({ text: target.value, value: isInside ? number : value });
-            if (isInside) onChange(number);
+            setTyped({ text: target.value, value: isInside ? clamped(number) : value });
+            if (isInside) onChange(clamped(number));
           }}
           onBlur={({ target }) => {
             setTyped(null);
@@ -103,8 +113,8 @@ export function FaceLimitField({ label, value, min, max, step, disabled, onChang
         />
       </div>
       <span className="flex justify-between text-caption text-subtle tabular-nums">
-        <span>{min.toLocaleString()}</span>
-        <span>{max.toLocaleString()}</span>
+        <span>{formatNumber(min, language)}</span>
+        <span>{formatNumber(max, language)}</span>
       </span>
     </Field>
   );

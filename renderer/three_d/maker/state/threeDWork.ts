@@ -1,13 +1,14 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
-import { explainFailure, type Unsaved } from '../../../plugins/generation/explainFailure';
+import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
+import { failureText } from '../../../ui';
 
 type ThreeDRun =
   | { phase: 'idle' }
@@ -40,10 +41,17 @@ class ThreeDWork {
     if (this.state.getState().run.phase === 'running') return null;
     const inputs = { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} };
     let pending: MediaHistoryEntry = {
-      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost: 0 },
+      id: createId('optimistic'),
+      createdAt: nowIso(),
+      status: 'pending',
+      inputs,
+      outputs: [],
+      creditCost: 0,
     };
     this.state.setState(({ entries }) => ({
-      ...{ run: { phase: 'running', text }, entries: withoutRefused(entries), unsaved: null },
+      run: { phase: 'running', text },
+      entries: withoutRefused(entries),
+      unsaved: null,
     }));
     this.list(pending);
     try {
@@ -63,7 +71,7 @@ class ThreeDWork {
       // The server's history tells of the same failure, in one place with this.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
       const id = messageId === null ? pending.id : `msg_3d_${messageId}`;
-      this.list({ ...pending, id, status: 'failed', error: explainFailure(failure) }, pending.id);
+      this.list({ ...pending, id, status: 'failed', error: failureText(failure) }, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
       return null;
     }

@@ -1,6 +1,6 @@
 // The 3D results of all plugins of a project, and what is done with several of them.
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithFallback';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
@@ -33,7 +33,11 @@ const rowsOf = (
   results: ServerResults,
 ): ThreeDHistoryRow[] =>
   entries.map((entry) => ({
-    ...{ key: `${plugin.pluginType}:${entry.id}`, projectId, pluginType: plugin.pluginType, plugin, entry },
+    key: `${plugin.pluginType}:${entry.id}`,
+    projectId,
+    pluginType: plugin.pluginType,
+    plugin,
+    entry,
     category: plugin.category,
     serverResult: results.get(parseThreeDMessageId(entry.id) ?? -1),
   }));
@@ -55,6 +59,7 @@ export function useThreeDCategoryHistory(
   const scope = JSON.stringify([metadata.scope, channel.scopeKey]);
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const bindings = useHistoryBindingsRevision(projectId);
+  const [openedAt] = useState(() => performance.now());
 
   const query = useQuery({
     queryKey: ['three-d-category-history', scope, revision, bindings],
@@ -71,11 +76,19 @@ export function useThreeDCategoryHistory(
           const legacy = channels.filter((each) => each.pluginType === other.pluginType).at(-1);
           const { name, category, legacyWorkChannelId } = buildProjectPluginContext(projectId, other, legacy);
           const context: GenerationContext = {
-            ...{ projectId, pluginType: other.pluginType, category, pluginName: name },
+            projectId,
+            pluginType: other.pluginType,
+            category,
+            pluginName: name,
             ...(legacyWorkChannelId && { legacyWorkChannelId }),
           };
           const repository = new ThreeDHistoryRepository({
-            ...{ context, generation: threeDGeneration, mediaHistory, artifacts, scopedFs },
+            context,
+            generation: threeDGeneration,
+            mediaHistory,
+            artifacts,
+            scopedFs,
+            since: openedAt,
           });
           const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
             const key = ['three-d-history-source', scope, other.pluginType, kind];
@@ -126,7 +139,10 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
     const channels = await workChannels.listByProject(projectId);
     const legacy = channels.find((each) => each.pluginType === pluginType);
     return {
-      ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+      projectId,
+      pluginType,
+      category,
+      pluginName: plugin.displayName,
       ...(legacy && { legacyWorkChannelId: legacy.id }),
     };
   };

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { explainFailure, explainUnsaved } from '../../../plugins/generation/explainFailure';
+import { explainUnsaved } from '../../../plugins/generation/explainUnsaved';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { failureText } from '../../../ui';
 import { modelsOf, parseThreeDMessageId } from '../model/modelRules';
 import type { HistoryRefresh, ThreeDHistoryRepository } from '../model/threeDHistory';
 import { threeDWorks } from './threeDWork';
@@ -53,7 +54,7 @@ export function useThreeDOperationRunner(context: GenerationContext, repository:
 
   const tellStatus = (): { text: string; failed: boolean } | null => {
     if (run.phase === 'running') return { text: text(run.text), failed: false };
-    if (run.phase === 'failed') return { text: text(explainFailure(run.failure)), failed: true };
+    if (run.phase === 'failed') return { text: failureText(run.failure), failed: true };
     const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
     if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), failed: true };
     if (run.phase === 'idle') return null;

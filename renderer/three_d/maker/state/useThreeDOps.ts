@@ -61,15 +61,19 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const { projectId, pluginType, category, legacyWorkChannelId } = channel;
   const context = useMemo<GenerationContext>(
     () => ({
-      ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+      projectId,
+      pluginType,
+      category,
+      pluginName: plugin.displayName,
       ...(legacyWorkChannelId && { legacyWorkChannelId }),
     }),
     [projectId, pluginType, category, legacyWorkChannelId, plugin.displayName],
   );
   const creditCost = plugin.manifest.creditCost?.base ?? 0;
+  const [openedAt] = useState(() => performance.now());
   const historyRepository = useMemo(
-    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs }),
-    [context, generation, mediaHistory, artifacts, scopedFs],
+    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs, since: openedAt }),
+    [context, generation, mediaHistory, artifacts, scopedFs, openedAt],
   );
 
   const runner = useThreeDOperationRunner(context, historyRepository);
@@ -165,8 +169,17 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   /** Without its ending. */
   const shownName = modelsOf(shownEntry)[0]?.name.replace(/\.[^.]+$/, '');
   return {
-    ...{ entries, serverResults, latest, activeMessageId, activeContent, sourceMessageId, animationSourceMessageId },
-    ...{ shownName, selectedAnimationId, viewerUrl, viewerSrc },
+    entries,
+    serverResults,
+    latest,
+    activeMessageId,
+    activeContent,
+    sourceMessageId,
+    animationSourceMessageId,
+    shownName,
+    selectedAnimationId,
+    viewerUrl,
+    viewerSrc,
     busy: runner.busy,
     statusText: runner.statusText,
     statusFailed: runner.statusFailed,
@@ -207,10 +220,15 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     },
     readyFormats: THREE_D_EXPORT_FORMATS.filter((format) => hasModel && readyUrl(format) !== null),
     convertingFormats: THREE_D_EXPORT_FORMATS.filter((format) => readyUrl(format) === null && isConverting(format)),
-    ...{ canRemesh, canTexture: canRemesh, canAutoRig, canAnimate, canDownload: hasModel },
+    canRemesh,
+    canTexture: canRemesh,
+    canAutoRig,
+    canAnimate,
+    canDownload: hasModel,
     remeshDisabledReason: reason(canRemesh, RIGGED.remesh),
     textureDisabledReason: reason(canRemesh, RIGGED.texture),
-    ...{ autoRigDisabledReason, animateDisabledReason },
+    autoRigDisabledReason,
+    animateDisabledReason,
     downloadDisabledReason: reason(hasModel, GENERATE_FIRST),
 
     generate: ({ imageFile: image, topology }: { imageFile: File; topology: Topology }): Promise<void> =>

@@ -78,8 +78,14 @@ export function useThreeDStaging({
         }
         const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
         const asset: StagedAsset = {
-          ...{ id, sourceId: id, label: name, url: viewerSource, place, transform },
-          ...{ visible: true, status: 'ready' },
+          id,
+          sourceId: id,
+          label: name,
+          url: viewerSource,
+          place,
+          transform,
+          visible: true,
+          status: 'ready',
         };
         change({ assets: [...latest.current.assets, asset], adding, selectedId: id });
       },

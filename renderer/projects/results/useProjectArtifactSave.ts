@@ -1,18 +1,15 @@
 import { useState } from 'react';
 import { useServices } from '../../core/services';
 import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
-import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
-import { localRoot } from '../../projects/model/project';
-import type { PersistArtifactRequest, PersistArtifactResult } from '../../projects/model/projectServices';
-import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import type { PluginDefinition } from '../model/pluginDefinition';
+import { localRoot } from '../model/project';
+import type { PersistArtifactRequest, PersistArtifactResult } from '../model/projectServices';
+import { ProjectDataRevisionStore } from '../model/revisionStores';
 
 type SaveRequest = Omit<PersistArtifactRequest, 'project' | 'plugin'>;
 
 /** Saves files of a plugin into its project, or into a folder that the user picks. */
-export function useProjectArtifactSave(
-  { projectId }: PluginWorkspaceProps['channel'],
-  plugin: PluginWorkspaceProps['plugin'],
-) {
+export function useProjectArtifactSave({ projectId }: { projectId: string }, plugin: PluginDefinition) {
   const { projects, persistCoordinator, scopedFs } = useServices();
   const { revision, bump } = ProjectDataRevisionStore();
   const { data: project } = useLegacyAsyncData(() => projects.getById(projectId), [projects, projectId, revision]);

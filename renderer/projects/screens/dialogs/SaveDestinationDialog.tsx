@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
-import type { PersistDestination } from '../../projects/model/projectServices';
-import { useTranslation } from '../../text';
-import { Button, FormModal } from '../../ui';
+import { useTranslation } from '../../../text';
+import { Button, FormModal } from '../../../ui';
+import type { PersistDestination } from '../../model/projectServices';
 
 interface DialogProps {
   onClose: () => void;

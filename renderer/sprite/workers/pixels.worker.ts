@@ -1,30 +1,37 @@
+import { cleanPixels } from '../cleanup/cleanPixels';
+import { detectUpscaleGrid } from '../cleanup/upscaleGrid';
+import { canvasToPngBytes } from '../codec/encodeApng';
 import { asWords, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import { findChangedTiles, type Tiles } from '../document/pixelRecord';
 import type { Rect } from '../document/spriteProject';
 import type { CleanupSettings } from '../state/cleanupSettings';
-import { cleanPixels } from './cleanPixels';
-import { detectUpscaleGrid } from './upscaleGrid';
 
-export type CleanupTask =
-  | { kind: 'clean' | 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
-  | { kind: 'detect'; bitmap: ImageBitmap };
+export type PixelTask =
+  | { kind: 'clean'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
+  | { kind: 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
+  | { kind: 'detect'; bitmap: ImageBitmap }
+  | { kind: 'encode'; bitmap: ImageBitmap };
 
 /** What a cleanup changes of a frame; null when it changes nothing. */
 export type CleanedPart = { area: Rect; before: Tiles; now: ImageBitmap } | null;
 
-type CleanTask = Exclude<CleanupTask, { kind: 'detect' }>;
+type CleanTask = Extract<PixelTask, { settings: unknown }>;
 
 // Kept from frame to frame: fresh memory for each would take longer than the cleaning.
 let canvas: FrameCanvas = createCanvas(1, 1);
 let before = new Uint32Array(0);
 
-function read(bitmap: ImageBitmap): ImageData {
+function draw(bitmap: ImageBitmap): void {
   if (canvas.width !== bitmap.width || canvas.height !== bitmap.height) {
     canvas = createCanvas(bitmap.width, bitmap.height);
   }
   const context = contextOf(canvas);
   context.globalCompositeOperation = 'copy';
   context.drawImage(bitmap, 0, 0);
+}
+
+function read(bitmap: ImageBitmap): ImageData {
+  draw(bitmap);
   return readPixels(canvas);
 }
 
@@ -48,9 +55,17 @@ function preview({ bitmap, settings, area }: CleanTask): ImageBitmap {
   return canvas.transferToImageBitmap();
 }
 
-self.addEventListener('message', ({ data: task }: MessageEvent<CleanupTask>) => {
+async function encode(bitmap: ImageBitmap): Promise<void> {
+  draw(bitmap);
+  const png = await canvasToPngBytes(canvas);
+  self.postMessage(png, { transfer: [png.buffer] });
+}
+
+self.addEventListener('message', ({ data: task }: MessageEvent<PixelTask>) => {
   if (task.kind === 'detect') {
     self.postMessage(detectUpscaleGrid(read(task.bitmap)));
+  } else if (task.kind === 'encode') {
+    encode(task.bitmap).catch(reportError);
   } else if (task.kind === 'preview') {
     const whole = preview(task);
     self.postMessage(whole, { transfer: [whole] });

@@ -1,10 +1,10 @@
+// Workers for what takes too long in the page, as many as there are processors.
+import type { UpscaleGrid } from '../cleanup/upscaleGrid';
 import type { FrameCanvas } from '../document/canvas';
-import type { CleanedPart, CleanupTask } from './cleanup.worker';
-import type { UpscaleGrid } from './upscaleGrid';
+import type { CleanedPart, PixelTask } from './pixels.worker';
 
-type WithCurrentBitmap<Task> = Omit<Task, 'bitmap'> & { bitmap(): FrameCanvas };
-type CleanTask = WithCurrentBitmap<Exclude<CleanupTask, { kind: 'detect' }>>;
-type DetectTask = WithCurrentBitmap<Extract<CleanupTask, { kind: 'detect' }>>;
+type WithCurrentBitmap<Task> = Omit<Task, 'bitmap'> & { bitmap(): FrameCanvas | Promise<ImageBitmap> };
+type Task<Kind extends PixelTask['kind']> = WithCurrentBitmap<Extract<PixelTask, { kind: Kind }>> & { kind: Kind };
 
 /** Up to so many pixels the page does it itself: quicker than asking a worker. */
 export const MOST_PIXELS_AT_ONCE = 100_000;
@@ -23,7 +23,7 @@ function takeWorker(): Promise<Worker> {
   if (free) return Promise.resolve(free);
   if (started < mostWorkers()) {
     started += 1;
-    return Promise.resolve(new Worker(new URL('./cleanup.worker.ts', import.meta.url), { type: 'module' }));
+    return Promise.resolve(new Worker(new URL('./pixels.worker.ts', import.meta.url), { type: 'module' }));
   }
   return new Promise((resolve) => waiting.push(resolve));
 }
@@ -43,17 +43,19 @@ function giveBack(worker: Worker): void {
 }
 
 /** The bitmap is taken when a worker is free, so that a long row of frames doesn't fill the memory. */
-export async function askWorker(task: CleanTask & { kind: 'clean' }): Promise<CleanedPart>;
-export async function askWorker(task: CleanTask & { kind: 'preview' }): Promise<ImageBitmap>;
-export async function askWorker(task: DetectTask): Promise<UpscaleGrid>;
-export async function askWorker({ bitmap: currentBitmap, ...task }: CleanTask | DetectTask): Promise<unknown> {
+export async function askWorker(task: Task<'clean'>): Promise<CleanedPart>;
+export async function askWorker(task: Task<'preview'>): Promise<ImageBitmap>;
+export async function askWorker(task: Task<'detect'>): Promise<UpscaleGrid>;
+export async function askWorker(task: Task<'encode'>): Promise<Uint8Array>;
+export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentBitmap<PixelTask>): Promise<unknown> {
   const worker = await takeWorker();
   try {
     // Its pixels are those of this moment; the page itself doesn't have to copy them.
-    const bitmap = await createImageBitmap(currentBitmap());
+    const source = await currentBitmap();
+    const bitmap = source instanceof ImageBitmap ? source : await createImageBitmap(source);
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }) => resolve(data);
-      worker.onerror = ({ message }) => reject(new Error(message || 'The frame could not be cleaned up.'));
+      worker.onerror = ({ message }) => reject(new Error(message || 'The frame could not be read.'));
       worker.postMessage({ ...task, bitmap }, [bitmap]);
     });
   } finally {

@@ -1,4 +1,4 @@
-import type { ApiFormFile } from '../../core/api/apiClient';
+import type { ApiFormFile } from './apiClient';
 
 /** A picked file as a part of a form. The host reads a file on disk itself; any other travels with its content. */
 export async function toUploadFilePart(file: File, field = ''): Promise<ApiFormFile> {

@@ -1,4 +1,4 @@
-import './media.css';
+import './splitPanel.css';
 import type { ReactNode } from 'react';
 
 interface SplitPanelProps {

@@ -1,0 +1,171 @@
+// What people have drawn and not saved, for the next start after a kill or a crash.
+import { z } from 'zod';
+import { AccountPlaces } from '../../core/accountPlaces';
+import type { UnsavedWork } from '../../core/ports/unsavedWork';
+import { type UnsavedContents, UnsavedCopy } from '../../core/unsavedCopy';
+import { parseStoredProject } from '../archive/storedProject';
+import { landingOf } from '../commands/floatingSelection';
+import { type FrameCanvas, paintCanvas } from '../document/canvas';
+import { FrameBitmapStore } from '../document/frameBitmapStore';
+import type { LoadedSprite } from '../document/loadedSprite';
+import { newSpriteId, type Rect } from '../document/spriteProject';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { askWorker } from '../workers/pixelWorkers';
+
+/** A piece of a frame's picture: the frames' own pixels, and above them those that were being moved. */
+const Part = z.object({ piece: z.string(), x: z.number(), y: z.number() });
+type Part = z.infer<typeof Part>;
+const Picture = z.object({ width: z.number(), height: z.number(), parts: z.array(Part) });
+type Picture = z.infer<typeof Picture>;
+/** With a picture for each of the document's frames. */
+const Index = z.object({ document: z.string(), pictures: z.array(Picture) });
+type Index = z.infer<typeof Index>;
+
+const names = new WeakMap<FrameCanvas, string>();
+
+/** Versions count the changes of one canvas only. */
+function nameOf(canvas: FrameCanvas): string {
+  const name = names.get(canvas) ?? newSpriteId('canvas');
+  names.set(canvas, name);
+  return name;
+}
+
+/** So many parts are cut out at once: more would hold up a stroke. */
+const MOST_CUT_AT_ONCE = 8;
+
+/** Copies parts of canvases as they are at this moment, whenever workers have time for them. */
+function beginCopying(): (canvas: FrameCanvas, area: Rect) => Promise<Uint8Array> {
+  const encode = (bitmap: () => Promise<ImageBitmap>) => askWorker({ kind: 'encode', bitmap });
+  const cut = (source: FrameCanvas | ImageBitmap, { x, y, w, h }: Rect) => createImageBitmap(source, x, y, w, h);
+  /** The browser copies their pixels only when they are painted over. */
+  const wholes = new Map<FrameCanvas, { bitmap: Promise<ImageBitmap>; waiting: number }>();
+  let count = 0;
+  return async (canvas, area) => {
+    count += 1;
+    if (count <= MOST_CUT_AT_ONCE) {
+      const part = cut(canvas, area);
+      return encode(() => part);
+    }
+    const whole = wholes.get(canvas) ?? { bitmap: createImageBitmap(canvas), waiting: 0 };
+    wholes.set(canvas, whole);
+    whole.waiting += 1;
+    const bitmap = await whole.bitmap;
+    try {
+      return await encode(() => cut(bitmap, area));
+    } finally {
+      whole.waiting -= 1;
+      if (whole.waiting === 0) bitmap.close();
+    }
+  };
+}
+
+/** null when nothing is unsaved. */
+function takeUnsaved(): UnsavedContents | null {
+  const { project, dirty, selection } = SpriteEditorStore.getState();
+  if (!project || !dirty) return null;
+  const copy = beginCopying();
+  const pieces = new Map<string, () => Promise<Uint8Array>>();
+  const add = (canvas: FrameCanvas, area: Rect, version: number): Part => {
+    const piece = `${nameOf(canvas)} ${area.x},${area.y} ${version}`;
+    pieces.set(piece, () => copy(canvas, area));
+    return { piece, x: area.x, y: area.y };
+  };
+  const { floating } = selection;
+  const pictures = project.frames.map(({ id }): Picture => {
+    const canvas = FrameBitmapStore.get(id);
+    if (!canvas) return { width: project.canvasWidth, height: project.canvasHeight, parts: [] };
+    const parts = FrameBitmapStore.blocks(id).map(({ area, version }) => add(canvas, area, version));
+    if (floating?.frameId === id) {
+      const landing = landingOf(floating);
+      parts.push({ ...add(floating.canvas, { ...landing, x: 0, y: 0 }, 0), x: landing.x, y: landing.y });
+    }
+    return { width: canvas.width, height: canvas.height, parts };
+  });
+  return { index: { document: JSON.stringify(project), pictures } satisfies Index, pieces };
+}
+
+/** The unsaved changes of one project's sprite editor, in the editor and on the disk. */
+export class UnsavedSprite {
+  private readonly copy: UnsavedCopy;
+  /** What was unsaved when the editor closed, until it is opened again; null while it is open. */
+  private left: { contents: UnsavedContents | null } | null = null;
+  private isDiscarded = false;
+
+  constructor(store: UnsavedWork, projectId: string) {
+    this.copy = new UnsavedCopy(store, { projectId, editor: 'sprite' }, () =>
+      this.left ? this.left.contents : takeUnsaved(),
+    );
+  }
+
+  /** What an earlier start of the application has left. */
+  async read(): Promise<LoadedSprite | null> {
+    const left = await this.copy.read();
+    if (!left) return null;
+    const { data: kept, error } = Index.safeParse(left.index);
+    if (!kept) throw new Error(`The project document is damaged: ${error.issues[0]?.path.join('.') || 'its content'}`);
+    const { document, pictures } = kept;
+    const project = parseStoredProject(document);
+    const failures: unknown[] = [];
+    const read = async ({ piece }: Part) => {
+      try {
+        return await createImageBitmap(new Blob([await left.readPiece(piece)]));
+      } catch (error) {
+        // It keeps nothing else from coming back.
+        console.warn('Could not read a piece of the unsaved sprite.', error);
+        failures.push(error);
+        return null;
+      }
+    };
+    const paint = async ({ width, height, parts }: Picture) => {
+      const images = await Promise.all(parts.map(read));
+      const canvas = paintCanvas(width, height, (context) => {
+        for (const [at, { x, y }] of parts.entries()) if (images[at]) context.drawImage(images[at], x, y);
+      });
+      for (const image of images) image?.close();
+      return canvas;
+    };
+    const canvases = await Promise.all(pictures.map(paint));
+    if (failures.length > 0 && failures.length === pictures.flatMap(({ parts }) => parts).length) throw failures[0];
+    const bitmaps = new Map<string, FrameCanvas>();
+    for (const [at, { id }] of project.frames.entries()) if (canvases[at]) bitmaps.set(id, canvases[at]);
+    return { project, bitmaps };
+  }
+
+  /** Keeps up with the editor until the answer is called: the editor closes. */
+  follow(): () => void {
+    this.left = null;
+    this.isDiscarded = false;
+    const stop = SpriteEditorStore.subscribe((now, before) => {
+      const hasChanged =
+        now.project !== before.project ||
+        now.bitmapEpoch !== before.bitmapEpoch ||
+        now.dirty !== before.dirty ||
+        now.selection.floating !== before.selection.floating;
+      if (!hasChanged) return;
+      this.isDiscarded = false;
+      this.copy.changed();
+    });
+    // What an earlier run has left is this editor's own from now on.
+    if (SpriteEditorStore.getState().dirty) this.copy.changed();
+    return () => {
+      stop();
+      this.left = { contents: this.isDiscarded ? null : takeUnsaved() };
+      void (this.isDiscarded ? this.copy.drop() : this.copy.flush());
+    };
+  }
+
+  /** People have said that it may go, once they leave the editor. */
+  discard(): void {
+    this.isDiscarded = true;
+  }
+}
+
+interface Place {
+  projectId: string;
+  store: UnsavedWork;
+}
+
+export const unsavedSprites = new AccountPlaces(
+  ({ projectId }: Place) => projectId,
+  ({ projectId, store }) => new UnsavedSprite(store, projectId),
+);
