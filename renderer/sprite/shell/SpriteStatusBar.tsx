@@ -1,4 +1,5 @@
 import { useUiLanguage, useUiText } from '../../text';
+import { keysOf } from '../commands/editorShortcuts';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { localizeStatusMessage } from './localizeStatusMessage';
@@ -27,7 +28,7 @@ export function SpriteStatusBar() {
   return (
     <footer className="sprite-status">
       <span role="status" className="truncate text-ink">
-        {localizeStatusMessage(message, text, language)}
+        {localizeStatusMessage(message, text, language).replace('Ctrl+Z', keysOf('undo'))}
       </span>
       <span className="min-w-0 flex-1 truncate text-subtle">{text(hints[tool])}</span>
       {count !== undefined && (

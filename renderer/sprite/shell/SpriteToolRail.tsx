@@ -16,10 +16,10 @@ import {
   RotateCw,
   SquareDashed,
 } from 'lucide-react';
-import { useUiText } from '../../text';
+import { useTranslation, useUiText } from '../../text';
 import { FilledSlider } from '../../ui';
 import { flipFrameOrSelection, rotateFrameOrSelection, scaleFrameOrSelection } from '../commands/editingCommands';
-import { toolKey } from '../commands/editorShortcuts';
+import { keysOf, withKeys } from '../commands/editorShortcuts';
 import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 
 type ToolRow = readonly [tool: SpriteTool, icon: LucideIcon, title: string];
@@ -54,7 +54,7 @@ export function SpriteToolRail() {
   const current = SpriteEditorStore((state) => state.tool);
   const tools = (rows: readonly ToolRow[]) =>
     rows.map(([tool, Icon, title]) => {
-      const label = `${title} (${toolKey(tool)})`;
+      const label = withKeys(title, tool);
       return (
         <button
           key={tool}
@@ -96,9 +96,11 @@ export function SpriteToolRail() {
 
 function BrushControls({ disabled }: { disabled: boolean }) {
   const text = useUiText();
+  const { t } = useTranslation();
   const brush = SpriteEditorStore((state) => state.brush);
   const { setBrush } = editor();
   const percent = Math.round(brush.opacity * 100);
+  const size = t('spriteEditor.brushSize', { smaller: keysOf('smallerBrush'), larger: keysOf('largerBrush') });
   return (
     <div className="sprite-rail__brush">
       <input
@@ -109,16 +111,16 @@ function BrushControls({ disabled }: { disabled: boolean }) {
         disabled={disabled}
         onChange={({ target }) => setBrush({ color: target.value })}
       />
-      <span title={text('Brush size ( [ and ] )')}>
+      <span title={size}>
         <FilledSlider
           compact
-          label={text('Brush size ( [ and ] )')}
+          label={size}
           text={`${brush.size}px`}
           value={brush.size}
           min={1}
           max={64}
           disabled={disabled}
-          onChange={(size) => setBrush({ size })}
+          onChange={(value) => setBrush({ size: value })}
         />
       </span>
       <span title={text('Brush opacity')}>

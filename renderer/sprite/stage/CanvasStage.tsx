@@ -219,7 +219,6 @@ function useZoomToFit(stage: React.RefObject<HTMLElement | null>, hasProject: bo
 /** Holding Space pans, wherever in the editor the focus is, unless the focused control uses the key itself. */
 function useSpaceHeld(stage: React.RefObject<HTMLElement | null>): boolean {
   const [held, setHeld] = useState(false);
-  const shortcuts = useMemo(() => [{ id: 'hold-to-pan', keys: 'Space', run: () => setHeld(true) }], []);
   const editorAround = useMemo(
     () => ({
       get current() {
@@ -228,7 +227,7 @@ function useSpaceHeld(stage: React.RefObject<HTMLElement | null>): boolean {
     }),
     [stage],
   );
-  useShortcuts(shortcuts, { scope: editorAround });
+  useShortcuts({ pan: { keys: 'Space', run: () => setHeld(true) } }, editorAround);
   useEffect(() => {
     const letGo = (event: KeyboardEvent) => {
       if (event.key === ' ') setHeld(false);
