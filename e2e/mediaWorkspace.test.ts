@@ -115,7 +115,10 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   const { page, control } = app;
   const question = page.getByRole('region', { name: 'Choose your options' });
   await choose('Use in', 'Sprite sheet');
-  await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();
+  await page
+    .getByRole('img', { name: /^ART_GENERATOR/ })
+    .first()
+    .waitFor();
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
     await control.clearRequests();
@@ -240,6 +243,33 @@ it('keeps generated sound code away from everything, and goes on after code that
   }, 'another sandbox');
   expect(connected).not.toHaveBeenCalled();
   outside.close();
+});
+
+it('keeps every option in sight in small windows, beside the latest results', async () => {
+  const { page } = app;
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  for (const plugin of ['image.artwork', 'sprite.sprite', 'sound.voice']) {
+    await media.openPlugin(plugin);
+    await recent().getByRole('button').first().waitFor();
+    for (const size of [
+      { width: 1280, height: 720 },
+      { width: 960, height: 640 },
+    ]) {
+      await page.setViewportSize(size);
+      const outOfSight = await page.evaluate(() =>
+        [...document.querySelectorAll('.quorvel-generation__input :is(button, textarea, input:not([type=file]))')]
+          .filter((control) => {
+            const { left, right, top, bottom } = control.getBoundingClientRect();
+            return [top + 2, bottom - 2].some(
+              (y) => !control.contains(document.elementFromPoint((left + right) / 2, y)),
+            );
+          })
+          .map((control) => control.ariaLabel ?? control.closest('label')?.textContent ?? control.textContent),
+      );
+      expect(outOfSight, `${plugin} at ${size.width}×${size.height}`).toEqual([]);
+    }
+  }
+  await page.setViewportSize({ width, height });
 });
 
 it('lists what works without the service when the catalogue fails', async () => {

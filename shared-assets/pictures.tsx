@@ -5,23 +5,24 @@ import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/ui/categoryGlyp
 import {
   type IllustratedPluginType,
   pluginMediaPath,
+  type Size,
   sharedAssetPaths,
-  THUMBNAIL_SIZES,
   thumbnailManifest,
+  thumbnails,
 } from '../renderer/ui/sharedAssets';
 import { AstronautArt } from './AstronautArt';
 import { mix } from './drawing';
 import { Landscape } from './Landscape';
 import { PluginIconArt } from './PluginIconArt';
 import { GradientPlaceholder, ImagePlaceholder, SoundPlaceholder } from './placeholders';
-import { PLUGIN_SCENES } from './pluginScenes';
+import { PLUGIN_ART } from './pluginArt';
 
 interface Picture {
   svg: string;
   files: { path: string; width: number; height: number }[];
 }
 
-function picture(path: string, [width, height]: readonly [number, number], drawing: ReactNode): Picture {
+function picture(path: string, [width, height]: Size, drawing: ReactNode): Picture {
   const svg = (
     <svg
       aria-hidden
@@ -40,25 +41,22 @@ function picture(path: string, [width, height]: readonly [number, number], drawi
   };
 }
 
-function thumbnail(type: IllustratedPluginType, seed: number): ReactNode {
-  const [width, height] = THUMBNAIL_SIZES[type];
+function thumbnail(type: IllustratedPluginType, [width, height]: Size, seed: number): ReactNode {
   const tones = CATEGORY_GLYPHS[type.split('.')[0] as GlyphCategory];
   return (
     <>
       <Landscape width={width} height={height} seed={seed} sky={tones.to} hills={mix(tones.from, tones.to, 0.35)} />
       <g transform={`translate(${width / 2} ${height / 2}) scale(${(height / 450) * 1.12})`}>
-        {PLUGIN_SCENES[type](tones)}
+        {PLUGIN_ART[type].scene(tones)}
       </g>
     </>
   );
 }
 
-const pluginTypes = Object.keys(THUMBNAIL_SIZES) as IllustratedPluginType[];
-
 export const pictures: Picture[] = [
-  ...pluginTypes.map((type) => picture(pluginMediaPath('icons', type), [128, 128], <PluginIconArt type={type} />)),
-  ...pluginTypes.map((type, index) =>
-    picture(pluginMediaPath('thumbnails', type), THUMBNAIL_SIZES[type], thumbnail(type, index + 1)),
+  ...thumbnails.map(({ type }) => picture(pluginMediaPath('icons', type), [128, 128], <PluginIconArt type={type} />)),
+  ...thumbnails.map(({ type, size }, index) =>
+    picture(pluginMediaPath('thumbnails', type), size, thumbnail(type, size, index + 1)),
   ),
   picture(sharedAssetPaths.placeholder, [256, 256], <ImagePlaceholder />),
   picture(sharedAssetPaths.soundPlaceholder, [768, 768], <SoundPlaceholder />),

@@ -17,7 +17,7 @@ interface ImageSlotProps {
   renderImage?: (src: string) => ReactNode;
 }
 
-const SLOT = 'relative aspect-square w-full overflow-hidden rounded-xl border';
+const SLOT = 'quorvel-image-slot relative aspect-square w-full overflow-hidden border';
 
 /** A square place for one reference image. */
 export function ImageSlot({
@@ -51,20 +51,11 @@ export function ImageSlot({
     );
   }
   return (
-    <div title={name} className={classNames(SLOT, 'group border-line-soft bg-surface-muted', className)}>
+    <div title={name} className={classNames(SLOT, 'border-line-soft bg-surface-muted', className)}>
       {renderImage?.(src) || (
         <img src={src} alt={name ?? ''} decoding="async" className="pointer-events-none size-full object-contain" />
       )}
-      <button
-        type="button"
-        aria-label={removeLabel}
-        onClick={onRemove}
-        className={classNames(
-          'absolute grid size-6 place-items-center rounded-full bg-black/70 text-h3 leading-none text-white transition hover:bg-danger-button',
-          // On a small one it would hide the image.
-          primary ? 'top-1.5 right-1.5' : 'inset-0 m-auto opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
-        )}
-      >
+      <button type="button" aria-label={removeLabel} onClick={onRemove} className="quorvel-image-slot__remove">
         ×
       </button>
     </div>

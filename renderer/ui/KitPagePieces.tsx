@@ -5,7 +5,6 @@ import {
   CATEGORY_GLYPHS,
   CategoryGlyph,
   type GlyphCategory,
-  type IllustratedPluginType,
   Image,
   InfoNotice,
   MessageListSkeleton,
@@ -19,28 +18,7 @@ import {
   WorkspaceSkeleton,
 } from '.';
 import { KitGroup } from './KitGroup';
-
-const PLUGINS: Record<IllustratedPluginType, readonly [english: string, korean: string]> = {
-  'planning.game_planning': ['Game planning', '게임 기획'],
-  'image.artwork': ['Artwork', '아트워크'],
-  'image.standing_image': ['Standing image', '스탠딩 이미지'],
-  'image.turnaround_sheet': ['Turnaround', '턴어라운드'],
-  'sprite.sprite': ['Sprite sheet', '스프라이트 시트'],
-  'sprite.sprite_editor': ['Sprite editor', '스프라이트 편집기'],
-  'ui_icon.ui_panel': ['UI panel', 'UI 패널'],
-  'ui_icon.ingame_icon': ['In-game icon', '인게임 아이콘'],
-  'ui_icon.skill_icon': ['Skill icon', '스킬 아이콘'],
-  'ui_icon.app_icon': ['App icon', '앱 아이콘'],
-  'three_d.ai_maker': ['AI 3D maker', 'AI 3D 메이커'],
-  'three_d.character_curation': ['3D characters', '3D 캐릭터'],
-  'three_d.prop_curation': ['3D props', '3D 소품'],
-  'three_d.environment_curation': ['3D environments', '3D 환경'],
-  'sound.bgm': ['Music', '배경 음악'],
-  'sound.sfx': ['Sound effects', '효과음'],
-  'code.godot': ['Godot code', 'Godot 코드'],
-  'code.unity': ['Unity code', 'Unity 코드'],
-  'code.roblox_lua': ['Roblox code', 'Roblox 코드'],
-};
+import { thumbnails } from './sharedAssets';
 
 const TEXTS = {
   tabs: ['Plugins', '플러그인'],
@@ -64,22 +42,20 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
   const column = korean ? 1 : 0;
   const text = (key: keyof typeof TEXTS) => TEXTS[key][column];
   const list = (key: keyof typeof TEXTS) => text(key).split(',');
-  const plugins = Object.entries(PLUGINS).map(([type, names]) => ({
-    type,
-    name: names[column],
-    category: type.split('.')[0] as GlyphCategory,
-  }));
 
   return (
     <>
       <KitGroup title="Plugin icons: the pictures; then what stands in for them; avatars">
         <div className="grid grid-cols-[repeat(auto-fill,minmax(6.5rem,1fr))] gap-4">
-          {plugins.map((one) => (
-            <div key={one.type} className="flex flex-col items-center gap-2 text-caption text-muted">
-              <PluginIcon pluginType={one.type} category={one.category} size={52} />
-              <span className="max-w-full truncate">{one.name}</span>
-            </div>
-          ))}
+          {thumbnails.map(({ type }) => {
+            const [category = '', name] = type.split('.');
+            return (
+              <div key={type} className="flex flex-col items-center gap-2 text-caption text-muted">
+                <PluginIcon pluginType={type} category={category as GlyphCategory} size={52} />
+                <span className="max-w-full truncate">{name}</span>
+              </div>
+            );
+          })}
         </div>
         <div className="mt-5 flex flex-wrap items-center gap-3">
           {(Object.keys(CATEGORY_GLYPHS) as GlyphCategory[]).map((one) => (
@@ -115,7 +91,7 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
       <KitGroup title="Thumbnails, placeholders">
         <div className="grid grid-cols-[repeat(auto-fill,minmax(13rem,1fr))] gap-3">
           {[
-            ...plugins.map((one) => pluginThumbnailPath(one.type)),
+            ...thumbnails.map(({ type }) => pluginThumbnailPath(type)),
             sharedAssetPaths.placeholder,
             sharedAssetPaths.soundPlaceholder,
             sharedAssetPaths.gradientPlaceholder,

@@ -29,8 +29,10 @@ export { Modal } from './Modal';
 export { mapInOrder } from './mapInOrder';
 export { PageTabsFrame } from './PageTabsFrame';
 export { PluginIcon } from './PluginIcon';
+export { Popover } from './Popover';
 export { PromptTextarea } from './PromptTextarea';
 export { desktopAssetPath, pluginThumbnailPath } from './pluginMedia';
+export { type PopoverPlace, placeAtControl, placeAtPoint, type Surroundings } from './popoverPlacement';
 export { RangeInput } from './RangeInput';
 export { ScrollStrip } from './ScrollStrip';
 export { SelectBox, type SelectOption, StringSelectBox } from './SelectBox';
@@ -43,7 +45,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { type IllustratedPluginType, sharedAssetPaths } from './sharedAssets';
+export { sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
@@ -56,7 +58,7 @@ export { JoinedAction, JoinedList } from './workspace/JoinedList';
 export { lazyWorkspace, preloadWhenIdle, preloadWorkspaces } from './workspace/lazyWorkspace';
 export { Rail, type RailItem } from './workspace/Rail';
 export { Splitter } from './workspace/Splitter';
-export { isTextField, type Shortcut, shortcutText } from './workspace/shortcuts';
+export { isTextField, matchesShortcut, type Shortcut, shortcutText } from './workspace/shortcuts';
 export { ToolbarSelect } from './workspace/ToolbarSelect';
 export { UnderlinedTabs } from './workspace/UnderlinedTabs';
 export { useFollowScroll } from './workspace/useFollowScroll';

@@ -1,4 +1,5 @@
 // The pictures that are served with the page, and the smaller copies of them that a build makes.
+import type { PluginType } from '../core/plugins/pluginTypes';
 
 interface ImageVariant {
   src: string;
@@ -19,10 +20,10 @@ export function pluginMediaPath(kind: 'icons' | 'thumbnails', name: string, ext 
   return `/shared-assets/plugins/${kind}/${encodeURIComponent(name)}.${ext}`;
 }
 
-type Size = readonly [width: number, height: number];
+export type Size = readonly [width: number, height: number];
 
-/** The size of every plugin's thumbnail. Each of them has an icon too. */
-export const THUMBNAIL_SIZES = {
+/** The size of every plugin's thumbnail. Each of them has an icon too; null for those that show their category's. */
+const THUMBNAIL_SIZES = {
   'planning.game_planning': [800, 450],
   'image.artwork': [800, 450],
   // A row of figures: wider than the others.
@@ -40,12 +41,16 @@ export const THUMBNAIL_SIZES = {
   'three_d.environment_curation': [800, 450],
   'sound.bgm': [800, 450],
   'sound.sfx': [800, 450],
+  'sound.voice': null,
+  'sound.code': null,
   'code.godot': [640, 360],
   'code.unity': [640, 360],
   'code.roblox_lua': [640, 360],
-} satisfies Record<string, Size>;
+} as const satisfies Record<PluginType, Size | null>;
 
-export type IllustratedPluginType = keyof typeof THUMBNAIL_SIZES;
+export type IllustratedPluginType = {
+  [Type in PluginType]: (typeof THUMBNAIL_SIZES)[Type] extends Size ? Type : never;
+}[PluginType];
 
 /** One copy for each target width, which its name carries; none is wider than the picture, and no width comes twice. */
 function copiesOf(path: string, [width, height]: Size, targets: readonly number[]): [string, ImageVariant[]] {
@@ -57,12 +62,14 @@ function copiesOf(path: string, [width, height]: Size, targets: readonly number[
   return [path, copies.filter((copy, index) => copy.width !== copies[index - 1]?.width)];
 }
 
-const thumbnails = Object.entries(THUMBNAIL_SIZES);
+export const thumbnails = Object.entries(THUMBNAIL_SIZES).flatMap(([type, size]) =>
+  size ? [{ type: type as IllustratedPluginType, size }] : [],
+);
 
 /** The full-size pictures and their copies, the narrowest first. */
 export const thumbnailManifest: ReadonlyMap<string, readonly ImageVariant[]> = new Map([
-  ...thumbnails.map(([type]) => copiesOf(pluginMediaPath('icons', type), [128, 128], [128])),
-  ...thumbnails.map(([type, size]) => copiesOf(pluginMediaPath('thumbnails', type), size, [384, 768])),
+  ...thumbnails.map(({ type }) => copiesOf(pluginMediaPath('icons', type), [128, 128], [128])),
+  ...thumbnails.map(({ type, size }) => copiesOf(pluginMediaPath('thumbnails', type), size, [384, 768])),
   copiesOf(sharedAssetPaths.placeholder, [256, 256], [384, 768]),
   copiesOf(sharedAssetPaths.soundPlaceholder, [768, 768], [384, 768]),
   copiesOf(sharedAssetPaths.gradientPlaceholder, [800, 450], [384, 768]),

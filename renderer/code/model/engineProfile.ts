@@ -1,3 +1,5 @@
+import { type PluginTypeIn, rowOfPlugin } from '../../core/plugins/pluginTypes';
+
 export interface EngineProfile {
   id: 'unity' | 'godot' | 'roblox';
   engineName: string;
@@ -6,13 +8,13 @@ export interface EngineProfile {
 }
 
 const UNITY: EngineProfile = { id: 'unity', engineName: 'Unity', language: 'C#', ext: 'cs' };
-const PROFILES: Readonly<Record<string, EngineProfile>> = {
+const PROFILES: Readonly<Record<PluginTypeIn<'code'>, EngineProfile>> = {
   'code.unity': UNITY,
   'code.godot': { id: 'godot', engineName: 'Godot', language: 'GDScript', ext: 'gd' },
   'code.roblox_lua': { id: 'roblox', engineName: 'Roblox', language: 'Luau', ext: 'lua' },
 };
 
-export const engineProfileOf = (pluginType: string): EngineProfile => PROFILES[pluginType] ?? UNITY;
+export const engineProfileOf = (pluginType: string): EngineProfile => rowOfPlugin(PROFILES, pluginType) ?? UNITY;
 
 /** What a code folder that lives in the page only begins with. */
 export const MOCK_SAMPLE_SOURCES: Readonly<Record<EngineProfile['id'], string>> = {

@@ -1,4 +1,5 @@
 import { LEGACY_PLUGIN_KEY_ALIASES } from './pluginServerKeys';
+import { serverPlugins } from './pluginTypes';
 
 /** The server's categories of plugins with the name that each has in addresses. The labels are source texts. */
 export const PLUGIN_CATEGORIES = [
@@ -11,34 +12,24 @@ export const PLUGIN_CATEGORIES = [
 
 type CategorySegment = (typeof PLUGIN_CATEGORIES)[number]['segment'];
 
-/** The server's names of the plugins in addresses. Some of the plugins work on the web only. */
+/** The names in addresses of what works on the web only. */
+const WEB_PLUGIN_SLUGS = {
+  PIXEL_WIZARD: 'pixel-wizard',
+  LORA_CHARACTER_GENERATOR: 'lora-character',
+  LORA_CONCEPT_GENERATOR: 'lora-concept',
+  LORA_ICON_GENERATOR: 'lora-icon',
+  LORA_DARKFANTASY_GENERATOR: 'lora-darkfantasy',
+  LORA_FANTASY_GENERATOR: 'lora-fantasy',
+  LORA_SCIFI_GENERATOR: 'lora-scifi',
+  LORA_CYBERPUNK_GENERATOR: 'lora-cyberpunk',
+  LORA_POSTAPOCALYPTIC_GENERATOR: 'lora-postapocalyptic',
+  LORA_PIXEL_ART_GENERATOR: 'lora-pixel-art',
+};
+
+/** By the server's names of the plugins. */
 const PLUGIN_KEY_SLUGS: ReadonlyMap<string, string> = new Map([
-  ['ART_GENERATOR', 'art-generator'],
-  ['LUA_VIBE_CODING_AGENT', 'lua-vibe-coding'],
-  ['UNITY_VIBE_CODING_AGENT', 'unity-vibe-coding'],
-  ['GODOT_VIBE_CODING_AGENT', 'godot-vibe-coding'],
-  ['PIXEL_WIZARD', 'pixel-wizard'],
-  ['GENERAL_3D_GENERATOR', '3d-generator'],
-  ['PLAN_AGENT', 'game-design-agent'],
-  ['LORA_CHARACTER_GENERATOR', 'lora-character'],
-  ['LORA_CONCEPT_GENERATOR', 'lora-concept'],
-  ['LORA_ICON_GENERATOR', 'lora-icon'],
-  ['LORA_DARKFANTASY_GENERATOR', 'lora-darkfantasy'],
-  ['LORA_FANTASY_GENERATOR', 'lora-fantasy'],
-  ['LORA_SCIFI_GENERATOR', 'lora-scifi'],
-  ['LORA_CYBERPUNK_GENERATOR', 'lora-cyberpunk'],
-  ['LORA_POSTAPOCALYPTIC_GENERATOR', 'lora-postapocalyptic'],
-  ['LORA_PIXEL_ART_GENERATOR', 'lora-pixel-art'],
-  ['CURATION_SOUND_BGM_GENERATOR', 'curation-sound-bgm'],
-  ['CURATION_SOUND_SFX_GENERATOR', 'curation-sound-sfx'],
-  ['CURATION_SOUND_VOICE_GENERATOR', 'curation-sound-voice'],
-  ['CURATION_SOUND_CODE_GENERATOR', 'curation-sound-code'],
-  ['CURATION_SPRITE_SHEET_GENERATOR', 'curation-sprite-sheet'],
-  ['CURATION_CHARACTER_TURNAROUND_GENERATOR', 'character-turnaround'],
-  ['CURATION_UI_GENERATOR', 'ui'],
-  ['CURATION_GAME_ICON_GENERATOR', 'game-icon'],
-  ['CURATION_SKILL_ICON_GENERATOR', 'skill-icon'],
-  ['CURATION_INGAME_ICON_GENERATOR', 'ingame-icon'],
+  ...serverPlugins.map(({ key, slug }) => [key, slug] as const),
+  ...Object.entries(WEB_PLUGIN_SLUGS),
 ]);
 
 /** The tab of a project under which a category works; null for one that has none. */

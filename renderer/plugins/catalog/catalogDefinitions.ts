@@ -1,4 +1,4 @@
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
+import { pluginKeyToType } from '../../core/plugins/pluginServerKeys';
 import {
   type PluginCategory,
   type PluginDefinition,
@@ -56,7 +56,7 @@ const PROFILES: Record<PluginCategory, CategoryProfile> = {
   },
 };
 
-const SERVER_PLUGIN_TYPES: ReadonlySet<string> = new Set(PLUGIN_TYPES_BY_SERVER_KEY.values());
+const SERVER_PLUGIN_TYPES: ReadonlySet<string> = new Set(pluginKeyToType.values());
 
 /** A plugin of the server; without its entry in the catalogue a disabled one. null for a type that isn't the server's. */
 export function pluginFromCatalogEntry(pluginType: string, entry?: CatalogPlugin): PluginDefinition | null {

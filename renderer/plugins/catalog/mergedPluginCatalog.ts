@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { PLUGIN_TYPES_BY_SERVER_KEY } from '../../core/plugins/pluginServerKeys';
+import { pluginKeyToType } from '../../core/plugins/pluginServerKeys';
 import { SessionStore } from '../../core/sessionStore';
 import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
@@ -38,7 +38,7 @@ export class MergedPluginCatalog implements PluginCatalog {
     return entries
       .map(({ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum = 0 }) => ({
         ...{ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum },
-        pluginType: PLUGIN_TYPES_BY_SERVER_KEY.get(pluginKey) ?? null,
+        pluginType: pluginKeyToType.get(pluginKey) ?? null,
       }))
       .filter(({ pluginType }) => pluginType === null || !isHiddenPluginType(pluginType))
       .sort((a, b) => a.sortNum - b.sortNum);
@@ -91,7 +91,7 @@ function oncePerLanguage<T>(load: (language: UiLanguage) => Promise<T>): (langua
 function mergePlugins(builtins: PluginDefinition[], entries: CatalogPlugin[]): PluginDefinition[] {
   const builtinByType = new Map(builtins.map((plugin) => [plugin.pluginType, plugin]));
   const offered = entries.flatMap((entry) => {
-    const pluginType = PLUGIN_TYPES_BY_SERVER_KEY.get(entry.pluginKey);
+    const pluginType = pluginKeyToType.get(entry.pluginKey);
     if (!pluginType) return [];
     const builtin = builtinByType.get(pluginType);
     return (builtin ? mergeCatalogEntry(builtin, entry) : pluginFromCatalogEntry(pluginType, entry)) ?? [];

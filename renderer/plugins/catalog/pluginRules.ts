@@ -1,6 +1,7 @@
+import type { PluginType } from '../../core/plugins/pluginTypes';
 import type { PersistPolicy, PluginCategory } from '../../projects/model/pluginDefinition';
 
-const HIDDEN_PLUGIN_TYPES: ReadonlySet<string> = new Set(['code.unity', 'code.roblox_lua']);
+const HIDDEN_PLUGIN_TYPES: ReadonlySet<string> = new Set<PluginType>(['code.unity', 'code.roblox_lua']);
 
 /** Plugins that no list shows. Projects that have one can still open it. */
 export function isHiddenPluginType(pluginType: string): boolean {

@@ -1,19 +1,11 @@
 // What the service wants to know before it makes something: it reads the prompt, and its reply becomes questions.
 import type { ApiClient } from '../../core/api/apiClient';
+import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
 import type { CurationGroup } from '../inputs/mediaInputConfig';
+import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import type { CurationQuestions } from './mediaGeneration';
 import { CurationAnalysis, SoundCurationAnalysis } from './serviceReplies';
-
-const ANALYZE_SLUGS: ReadonlyMap<string, string> = new Map([
-  ['image.turnaround_sheet', 'character-turnaround'],
-  ['ui_icon.ui_panel', 'ui'],
-  ['ui_icon.ingame_icon', 'ingame-icon'],
-  ['ui_icon.skill_icon', 'skill-icon'],
-  ['ui_icon.app_icon', 'game-icon'],
-  ['sound.bgm', 'sound/bgm'],
-  ['sound.sfx', 'sound/sfx'],
-]);
 
 interface AnalysisRequest {
   prompt: string;
@@ -26,9 +18,9 @@ export async function analyzeCuration(
   api: ApiClient,
   { prompt, pluginType, hasReference = false }: AnalysisRequest,
 ): Promise<CurationQuestions | null> {
-  const slug = ANALYZE_SLUGS.get(pluginType);
-  if (!slug) return null;
-  const path = `/plugins/curation-generator/${slug}/analyze`;
+  const endpoint = rowOfPlugin(mediaInputConfigs, pluginType)?.endpoint;
+  if (!endpoint?.analyzesPrompt) return null;
+  const path = `${endpoint.path}/analyze`;
   return pluginType.startsWith('sound.')
     ? soundQuestions(await api.post(path, { user_prompt: prompt }, SoundCurationAnalysis))
     : imageQuestions(await api.post(path, { user_prompt: prompt, has_reference: hasReference }, CurationAnalysis));

@@ -1,6 +1,9 @@
 // How the inputs of an earlier generation are read back from the service's message of it.
 import { z } from 'zod';
-import type { MediaHistoryInputs, MediaOutputKind } from '../../projects/model/mediaHistory';
+import { rowOfPlugin } from '../../core/plugins/pluginTypes';
+import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
+import type { MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
+import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 
 interface HistoryInspector {
   /** The addresses of the reference images. */
@@ -66,8 +69,7 @@ export function historyInputs(content: unknown): MediaHistoryInputs {
 }
 
 /** What a result is that the service lists under a category. */
-export function historyOutputKind(pluginType: string | null, categoryCode: string): MediaOutputKind {
-  if (pluginType === 'sound.code') return 'sound_code';
-  if (categoryCode === 'SOUND_GENERATION') return 'audio';
-  return pluginType === 'sprite.sprite' ? 'spritesheet' : 'image';
+export function historyOutputKind(pluginType: string | null, categoryCode: string): MediaWorkspaceOutputKind {
+  const maker = rowOfPlugin(mediaInputConfigs, pluginType ?? '');
+  return maker?.outputKind ?? (categoryCode === 'SOUND_GENERATION' ? 'audio' : 'image');
 }

@@ -1,8 +1,10 @@
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
+import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { extensionFromUrl, fileNameFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
+import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import { isResult, messageIdOf, readContent } from './channelHistory';
 import { historyInputs } from './historyInspector';
 import type { PluginRequestAccepted, WorkChannelHistoryMessage } from './serviceReplies';
@@ -88,16 +90,11 @@ function storedOutputs(
   media: MediaResult,
 ): MediaHistoryOutput[] {
   const prefix = serverKeyForPluginType(pluginType);
-  const fields = { messageId, kind: outputKindOf(pluginType), seed: messageId, aspect: '1:1' };
+  const kind = rowOfPlugin(mediaInputConfigs, pluginType)?.outputKind ?? 'image';
+  const fields = { messageId, kind, seed: messageId, aspect: '1:1' };
   return buildOutputs(media, fields, (form, url) => {
     if (url === undefined) return resultFileName(prefix, createdAt, '.js');
     const index = media.apng ? (form === 'still' ? 0 : 1) : undefined;
     return resultFileName(prefix, createdAt, extensionFromUrl(url), index);
   });
-}
-
-function outputKindOf(pluginType: string): MediaWorkspaceOutputKind {
-  if (pluginType === 'sprite.sprite') return 'spritesheet';
-  if (pluginType === 'sound.code') return 'sound_code';
-  return pluginType.startsWith('sound.') ? 'audio' : 'image';
 }

@@ -2,7 +2,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { ApiClient } from '../../core/api/apiClient';
-import { PLUGIN_TYPES_BY_SERVER_KEY, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
+import { pluginKeyToType, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { useServices } from '../../core/services';
 import { extensionFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
@@ -52,7 +52,7 @@ function readItem(item: ProjectHistoryItem, category: string): ServerHistoryItem
   const result = RESULT_FIELDS.map((field) => textOf(content[field])).find(Boolean);
   if (!result && status === 'completed') return null;
 
-  const pluginType = PLUGIN_TYPES_BY_SERVER_KEY.get(pluginKey ?? '') ?? null;
+  const pluginType = pluginKeyToType.get(pluginKey ?? '') ?? null;
   const kind = historyOutputKind(pluginType, category);
   const prefix = pluginType ? serverKeyForPluginType(pluginType) : pluginKey || 'result';
   const output = (part: string, url: string, index?: number): MediaHistoryOutput => ({

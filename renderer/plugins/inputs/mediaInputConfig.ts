@@ -1,10 +1,15 @@
+import { type PluginTypeIn, rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { ValueFormatSpec } from '../../text';
+import type { MediaEndpoint } from './mediaEndpoints';
 import { mediaInputConfigs } from './mediaInputConfigs';
 
+/** The plugins that generate pictures and sounds. */
+export type MediaPluginType = Exclude<PluginTypeIn<'image' | 'sprite' | 'ui_icon' | 'sound'>, 'sprite.sprite_editor'>;
+
 /**
- * What a media plugin asks people for, what that costs, and what kind of result it gives. What it asks the service for
- * stands in `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
+ * What a media plugin asks people for, what that costs, how it asks the service, and what kind of result it gives. Labels
+ * that begin with "media." are text keys; any other label is shown as it is.
  */
 export interface MediaInputConfig {
   readonly referenceLabel: string;
@@ -16,6 +21,7 @@ export interface MediaInputConfig {
   readonly dropdowns: readonly DropdownSpec[];
   /** Asked before a generation; without any it begins at once. */
   readonly curation: readonly CurationGroup[];
+  readonly endpoint: MediaEndpoint;
   readonly outputKind: MediaWorkspaceOutputKind;
   readonly supportsTransparentBackground?: boolean;
   /** Credits for one generation. The catalogue's price replaces it. */
@@ -60,10 +66,8 @@ export interface CreditTier {
   readonly feature: string;
 }
 
-const CONFIGS_BY_TYPE: ReadonlyMap<string, MediaInputConfig> = new Map(Object.entries(mediaInputConfigs));
-
 /** The types whose record stands in for those of their category that have none. */
-const CATEGORY_FALLBACKS: Partial<Record<PluginCategory, keyof typeof mediaInputConfigs>> = {
+const CATEGORY_FALLBACKS: Partial<Record<PluginCategory, MediaPluginType>> = {
   image: 'image.standing_image',
   sprite: 'sprite.sprite',
   ui_icon: 'ui_icon.ui_panel',
@@ -71,5 +75,7 @@ const CATEGORY_FALLBACKS: Partial<Record<PluginCategory, keyof typeof mediaInput
 };
 
 export function getMediaInputConfig(pluginType: string, category: PluginCategory): MediaInputConfig {
-  return CONFIGS_BY_TYPE.get(pluginType) ?? mediaInputConfigs[CATEGORY_FALLBACKS[category] ?? 'image.artwork'];
+  return (
+    rowOfPlugin(mediaInputConfigs, pluginType) ?? mediaInputConfigs[CATEGORY_FALLBACKS[category] ?? 'image.artwork']
+  );
 }

@@ -1,6 +1,20 @@
+import { loadTexts } from '../../text';
 import { IMAGE_SIZE_LABELS, IMAGE_SIZES } from './imageSizes';
-import type { CurationGroup, DropdownSpec, MediaInputConfig } from './mediaInputConfig';
+import {
+  APP_ICON_TYPES,
+  artEndpoint,
+  curationEndpoint,
+  effectEndpoint,
+  musicEndpoint,
+  soundCodeEndpoint,
+  spriteSheetEndpoint,
+  voiceEndpoint,
+} from './mediaEndpoints';
+import type { CurationGroup, DropdownSpec, MediaInputConfig, MediaPluginType } from './mediaInputConfig';
 import { MAX_VOICE_SCRIPT_LENGTH } from './voiceScript';
+
+// The services read this table as well, and come before any workspace.
+await loadTexts('media');
 
 const ratio: DropdownSpec = {
   id: 'ratio',
@@ -106,21 +120,27 @@ const sound = {
   outputKind: 'audio',
 } as const satisfies Partial<MediaInputConfig>;
 
-/** By plugin type. */
-export const mediaInputConfigs = {
+export const mediaInputConfigs: Readonly<Record<MediaPluginType, MediaInputConfig>> = {
   'image.artwork': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
     dropdowns: [imageDetail, ratio],
     curation: [],
+    endpoint: artEndpoint,
   },
   'image.standing_image': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
     dropdowns: [imageDetail, ratio],
     curation: [genre, style],
+    endpoint: artEndpoint,
   },
-  'image.turnaround_sheet': { ...image, promptPlaceholder: 'media.promptTurnaround', curation: [genre, style] },
+  'image.turnaround_sheet': {
+    ...image,
+    promptPlaceholder: 'media.promptTurnaround',
+    curation: [genre, style],
+    endpoint: curationEndpoint('character-turnaround'),
+  },
   'sprite.sprite': {
     ...image,
     referenceSlots: 1,
@@ -128,26 +148,55 @@ export const mediaInputConfigs = {
     promptPlaceholder: 'media.promptSprite',
     dropdowns: [],
     curation: [],
+    endpoint: spriteSheetEndpoint,
     outputKind: 'spritesheet',
     creditCost: 65,
   },
-  'ui_icon.ui_panel': { ...image, promptPlaceholder: 'media.promptUiPanel', curation: [genre, style, uiCategory] },
-  'ui_icon.ingame_icon': { ...image, promptPlaceholder: 'media.promptIcon', curation: [genre, style, uiCategory] },
-  'ui_icon.skill_icon': { ...image, promptPlaceholder: 'media.promptSkillIcon', curation: [genre, style, uiCategory] },
-  'ui_icon.app_icon': { ...image, promptPlaceholder: 'media.promptAppIcon', curation: [genre, style] },
+  'ui_icon.ui_panel': {
+    ...image,
+    promptPlaceholder: 'media.promptUiPanel',
+    curation: [genre, style, uiCategory],
+    endpoint: curationEndpoint('ui'),
+  },
+  'ui_icon.ingame_icon': {
+    ...image,
+    promptPlaceholder: 'media.promptIcon',
+    curation: [genre, style, uiCategory],
+    endpoint: curationEndpoint('ingame-icon'),
+  },
+  'ui_icon.skill_icon': {
+    ...image,
+    promptPlaceholder: 'media.promptSkillIcon',
+    curation: [genre, style, uiCategory],
+    endpoint: curationEndpoint('skill-icon'),
+  },
+  'ui_icon.app_icon': {
+    ...image,
+    promptPlaceholder: 'media.promptAppIcon',
+    curation: [genre, style],
+    endpoint: curationEndpoint('game-icon', APP_ICON_TYPES),
+  },
   'sound.bgm': {
     ...sound,
     promptPlaceholder: 'media.promptBgm',
     dropdowns: [duration],
     curation: [genre, mood],
+    endpoint: musicEndpoint,
     creditCost: 50,
     creditFeatureDropdownId: duration.id,
   },
-  'sound.sfx': { ...sound, promptPlaceholder: 'media.promptSfx', curation: [mood], creditCost: 20 },
+  'sound.sfx': {
+    ...sound,
+    promptPlaceholder: 'media.promptSfx',
+    curation: [mood],
+    endpoint: effectEndpoint,
+    creditCost: 20,
+  },
   'sound.voice': {
     ...sound,
     promptPlaceholder: 'media.promptVoice',
     dropdowns: [voice, language, speed],
+    endpoint: voiceEndpoint,
     creditCost: 10,
     promptCreditTiers: [
       { boundary: 200, feature: '200' },
@@ -157,5 +206,11 @@ export const mediaInputConfigs = {
     maxPromptLength: MAX_VOICE_SCRIPT_LENGTH,
     promptEditor: 'voiceScript',
   },
-  'sound.code': { ...sound, promptPlaceholder: 'media.promptCodeSound', outputKind: 'sound_code', creditCost: 20 },
-} satisfies Record<string, MediaInputConfig>;
+  'sound.code': {
+    ...sound,
+    promptPlaceholder: 'media.promptCodeSound',
+    endpoint: soundCodeEndpoint,
+    outputKind: 'sound_code',
+    creditCost: 20,
+  },
+};

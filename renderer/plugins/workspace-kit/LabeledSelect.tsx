@@ -1,4 +1,5 @@
-import { StringSelectBox } from '../../ui';
+import './workspaceKit.css';
+import { classNames, StringSelectBox } from '../../ui';
 
 interface LabeledSelectProps {
   label: string;
@@ -14,10 +15,8 @@ interface LabeledSelectProps {
 
 export function LabeledSelect({ label, className, invalid, ...select }: LabeledSelectProps) {
   return (
-    <div className={className}>
-      <span aria-hidden className="mb-1.5 block text-label font-semibold">
-        {label}
-      </span>
+    <div className={classNames('quorvel-labeled', className)}>
+      <span aria-hidden>{label}</span>
       <StringSelectBox {...select} ariaLabel={label} error={invalid} />
     </div>
   );

@@ -1,49 +1,57 @@
 // The names and descriptions of plugins where the catalogue has none, or where the application knows better.
+import { type PluginType, rowOfPlugin } from '../../core/plugins/pluginTypes';
+import type { localPlugins } from '../../text/catalog/localPlugins';
 import type { PluginDefinition } from '../model/pluginDefinition';
 
 type Translate = (key: string) => string;
+type LocalPluginText = keyof typeof localPlugins;
 
-const NAME_KEYS: ReadonlyMap<string, string> = new Map([
-  ['planning.game_planning', 'planningGamePlanningName'],
-  ['image.artwork', 'imageArtworkName'],
-  ['image.turnaround_sheet', 'imageTurnaroundName'],
-  ['sprite.sprite', 'spriteSpriteName'],
-  ['ui_icon.ui_panel', 'uiPanelName'],
-  ['ui_icon.ingame_icon', 'uiIngameIconName'],
-  ['ui_icon.skill_icon', 'uiSkillIconName'],
-  ['ui_icon.app_icon', 'uiAppIconName'],
-  ['three_d.ai_maker', 'threeDAiMakerName'],
-  ['sound.bgm', 'soundBgmName'],
-  ['sound.sfx', 'soundSfxName'],
-  ['sound.voice', 'soundVoiceName'],
-  ['sound.code', 'soundCodeName'],
-  ['code.godot', 'codeEditorName'],
-  ['code.unity', 'codeUnityName'],
-  ['code.roblox_lua', 'codeRobloxName'],
-  ['sprite.sprite_editor', 'spriteEditorName'],
-]);
+interface PluginTexts {
+  name: LocalPluginText;
+  /** Given only for plugins that run on this computer: whatever the catalogue says, they have these texts. */
+  description?: LocalPluginText;
+}
 
-/** The plugins that run on this computer: whatever the catalogue says, they have these texts. */
-const LOCAL_PLUGIN_TEXTS: ReadonlyMap<string, { name: string; description: string }> = new Map([
-  ['code.godot', { name: 'codeEditorName', description: 'codeEditorDesc' }],
-  ['sprite.sprite_editor', { name: 'spriteEditorName', description: 'spriteEditorDesc' }],
-]);
+/** null for plugins that no catalogue has; their type names them. */
+const PLUGIN_TEXTS: Record<PluginType, PluginTexts | null> = {
+  'planning.game_planning': { name: 'planningGamePlanningName' },
+  'image.artwork': { name: 'imageArtworkName' },
+  'image.standing_image': null,
+  'image.turnaround_sheet': { name: 'imageTurnaroundName' },
+  'sprite.sprite': { name: 'spriteSpriteName' },
+  'sprite.sprite_editor': { name: 'spriteEditorName', description: 'spriteEditorDesc' },
+  'ui_icon.ui_panel': { name: 'uiPanelName' },
+  'ui_icon.ingame_icon': { name: 'uiIngameIconName' },
+  'ui_icon.skill_icon': { name: 'uiSkillIconName' },
+  'ui_icon.app_icon': { name: 'uiAppIconName' },
+  'three_d.ai_maker': { name: 'threeDAiMakerName' },
+  'three_d.character_curation': null,
+  'three_d.prop_curation': null,
+  'three_d.environment_curation': null,
+  'sound.bgm': { name: 'soundBgmName' },
+  'sound.sfx': { name: 'soundSfxName' },
+  'sound.voice': { name: 'soundVoiceName' },
+  'sound.code': { name: 'soundCodeName' },
+  'code.godot': { name: 'codeEditorName', description: 'codeEditorDesc' },
+  'code.unity': { name: 'codeUnityName' },
+  'code.roblox_lua': { name: 'codeRobloxName' },
+};
 
 export function localPluginName({ pluginType, displayName }: PluginDefinition, t: Translate): string {
-  const texts = LOCAL_PLUGIN_TEXTS.get(pluginType);
-  return texts ? t(`localPlugins.${texts.name}`) : displayName;
+  const texts = rowOfPlugin(PLUGIN_TEXTS, pluginType);
+  return texts?.description ? t(`localPlugins.${texts.name}`) : displayName;
 }
 
 export function localPluginDescription({ pluginType, shortDescription }: PluginDefinition, t: Translate): string {
-  const texts = LOCAL_PLUGIN_TEXTS.get(pluginType);
-  return texts ? t(`localPlugins.${texts.description}`) : shortDescription;
+  const description = rowOfPlugin(PLUGIN_TEXTS, pluginType)?.description;
+  return description ? t(`localPlugins.${description}`) : shortDescription;
 }
 
 /** The catalogue's name, which can be missing or be just the type; the plugin may also be one that is long gone. */
 export function pluginDisplayName(pluginType: string, catalogName: string | undefined, t: Translate): string {
   if (catalogName && catalogName !== pluginType) return catalogName;
-  const key = NAME_KEYS.get(pluginType);
-  if (key) return t(`localPlugins.${key}`);
+  const texts = rowOfPlugin(PLUGIN_TEXTS, pluginType);
+  if (texts) return t(`localPlugins.${texts.name}`);
   const words = pluginType.split(/[._-]+/).filter(Boolean);
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' ');
 }

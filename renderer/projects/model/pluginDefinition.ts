@@ -1,11 +1,12 @@
 import { z } from 'zod';
 import { PluginId } from '../../core/ids';
+import { pluginCategories } from '../../core/plugins/pluginTypes';
 import { JsonMap, NonEmptyText, OutputKind, PositiveInt } from './recordValues';
 
 /** What the catalogue says about a plugin, one production tool that works in a project. */
 
 /** The part of a plugin's type before the dot. */
-export const PluginCategory = z.enum(['planning', 'image', 'sprite', 'ui_icon', 'three_d', 'sound', 'code']);
+export const PluginCategory = z.enum(pluginCategories);
 export type PluginCategory = z.infer<typeof PluginCategory>;
 
 /** The category under which the server lists what plugins of this one make. */

@@ -105,86 +105,92 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
       onDrop={drop}
       onPaste={paste}
     >
-      {restoreFailureCount > 0 && (
-        <p role="alert" className="text-caption text-warning">
-          {t('media.referenceRestoreFailed', { count: restoreFailureCount })}
-        </p>
-      )}
-      {media.unreadableFiles.length > 0 && (
-        <p role="alert" className="text-caption wrap-anywhere text-danger">
-          {t('media.referenceUnreadable', { names: media.unreadableFiles.join(', ') })}
-        </p>
-      )}
-      <div>
-        <div className="mb-1.5 flex items-baseline justify-between gap-2">
-          <h2 className="text-label font-semibold">
-            {translateMediaLabel(config.referenceLabel, language)}
-            {referenceRequired && (
-              <span title={t('media.requiredTitle')} className="ml-1 text-danger">
-                *
+      <div className="quorvel-form-controls__options">
+        {restoreFailureCount > 0 && (
+          <p role="alert" className="text-caption text-warning">
+            {t('media.referenceRestoreFailed', { count: restoreFailureCount })}
+          </p>
+        )}
+        {media.unreadableFiles.length > 0 && (
+          <p role="alert" className="text-caption wrap-anywhere text-danger">
+            {t('media.referenceUnreadable', { names: media.unreadableFiles.join(', ') })}
+          </p>
+        )}
+        <div className="quorvel-reference-field">
+          <header>
+            <h2 className="text-label font-semibold">
+              {translateMediaLabel(config.referenceLabel, language)}
+              {referenceRequired && (
+                <span title={t('media.requiredTitle')} className="ml-1 text-danger">
+                  *
+                </span>
+              )}
+            </h2>
+            {media.isReadingReferences && (
+              <span role="status" className="quorvel-reading">
+                {t('media.readingReferences')}
               </span>
             )}
-          </h2>
-          {media.isReadingReferences && (
-            <span role="status" className="quorvel-reading">
-              {t('media.readingReferences')}
-            </span>
-          )}
-        </div>
-        <SlotGrid
-          count={referenceSlots}
-          renderSlot={(index, primary) => (
-            <div data-slot={index}>
-              <ImageSlot
-                src={references[index]?.previewUrl}
-                name={references[index]?.fileName}
-                uploadLabel={uploadLabel(index)}
-                removeLabel={t('media.removeReference')}
-                primary={primary}
-                className={primary ? 'aspect-video' : 'rounded-lg'}
-                onPick={() => {
-                  pickedSlot.current = index;
-                  picker.current?.click();
-                }}
-                onRemove={() => media.removeReference(index)}
-              />
-            </div>
-          )}
-        />
-        <input
-          ref={picker}
-          type="file"
-          hidden
-          accept="image/*"
-          multiple={referenceSlots > 1}
-          onChange={({ currentTarget }) => {
-            void media.addReferencesAt(pickedSlot.current, [...(currentTarget.files ?? [])]);
-            currentTarget.value = '';
-          }}
-        />
-      </div>
-      {dropdowns.map(({ id, label, options, optionLabels, display }) => (
-        <LabeledSelect
-          key={id}
-          label={translateMediaLabel(label, language)}
-          options={options.map((value) => ({
-            value,
-            label: dropdownOptionLabel({ optionLabels, display }, value, language),
-          }))}
-          value={dropdownValues[id] ?? ''}
-          onChange={(value) => media.setDropdown(id, value)}
-        />
-      ))}
-      {supportsTransparentBackground && (
-        <label className="flex w-fit items-center gap-2">
-          <input
-            type="checkbox"
-            checked={media.transparentBackground}
-            onChange={({ currentTarget }) => media.setTransparentBackground(currentTarget.checked)}
+          </header>
+          <SlotGrid
+            count={referenceSlots}
+            renderSlot={(index, primary) => (
+              <div data-slot={index}>
+                <ImageSlot
+                  src={references[index]?.previewUrl}
+                  name={references[index]?.fileName}
+                  uploadLabel={uploadLabel(index)}
+                  removeLabel={t('media.removeReference')}
+                  primary={primary}
+                  className={primary ? 'aspect-auto h-full' : undefined}
+                  onPick={() => {
+                    pickedSlot.current = index;
+                    picker.current?.click();
+                  }}
+                  onRemove={() => media.removeReference(index)}
+                />
+              </div>
+            )}
           />
-          {t('media.transparentBackground')}
-        </label>
-      )}
+          <input
+            ref={picker}
+            type="file"
+            hidden
+            accept="image/*"
+            multiple={referenceSlots > 1}
+            onChange={({ currentTarget }) => {
+              void media.addReferencesAt(pickedSlot.current, [...(currentTarget.files ?? [])]);
+              currentTarget.value = '';
+            }}
+          />
+        </div>
+        {dropdowns.length > 0 && (
+          <div className="quorvel-fields">
+            {dropdowns.map(({ id, label, options, optionLabels, display }) => (
+              <LabeledSelect
+                key={id}
+                label={translateMediaLabel(label, language)}
+                options={options.map((value) => ({
+                  value,
+                  label: dropdownOptionLabel({ optionLabels, display }, value, language),
+                }))}
+                value={dropdownValues[id] ?? ''}
+                onChange={(value) => media.setDropdown(id, value)}
+              />
+            ))}
+          </div>
+        )}
+        {supportsTransparentBackground && (
+          <label className="flex w-fit items-center gap-2">
+            <input
+              type="checkbox"
+              checked={media.transparentBackground}
+              onChange={({ currentTarget }) => media.setTransparentBackground(currentTarget.checked)}
+            />
+            {t('media.transparentBackground')}
+          </label>
+        )}
+      </div>
       <div className="quorvel-form-controls__action">
         {config.promptEditor === 'voiceScript' ? (
           <VoiceScriptEditor
@@ -195,7 +201,7 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
           />
         ) : (
           <PromptTextarea
-            className="min-h-18 flex-[1_0_4.5rem]"
+            className="quorvel-form-controls__prompt"
             aria-label={t('media.prompt')}
             placeholder={translateMediaLabel(config.promptPlaceholder, language)}
             value={prompt}

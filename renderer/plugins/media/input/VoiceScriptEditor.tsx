@@ -58,7 +58,7 @@ export function VoiceScriptEditor({ prompt, onPromptChange, maxLength, onSubmit 
   };
 
   return (
-    <section aria-label={labels.title} className="quorvel-script">
+    <section aria-label={labels.title} className="quorvel-form-controls__prompt quorvel-script">
       <header>
         <span>{labels.title}</span>
         <small className="tabular-nums">{counter}</small>

@@ -1,4 +1,5 @@
 // What each library plugin shows and offers. Labels are keys of texts, or English with its texts in the catalogue.
+import { type PluginTypeIn, rowOfPlugin } from '../../../core/plugins/pluginTypes';
 import type { CurationKind } from '../../../projects/model/pluginDefinition';
 import { desktopAssetPath } from '../../../ui';
 import type { ControlGroupSpec } from '../../kit/controls/controlSpec';
@@ -279,10 +280,11 @@ const ENVIRONMENT: ProductionConfig = {
   },
 };
 
-const CONFIGS: ReadonlyMap<string, ProductionConfig> = new Map([
-  ['three_d.character_curation', CHARACTER],
-  ['three_d.prop_curation', PROP],
-  ['three_d.environment_curation', ENVIRONMENT],
-]);
+const CONFIGS: Readonly<Record<Exclude<PluginTypeIn<'three_d'>, 'three_d.ai_maker'>, ProductionConfig>> = {
+  'three_d.character_curation': CHARACTER,
+  'three_d.prop_curation': PROP,
+  'three_d.environment_curation': ENVIRONMENT,
+};
 
-export const getProductionConfig = (pluginType: string): ProductionConfig => CONFIGS.get(pluginType) ?? CHARACTER;
+export const getProductionConfig = (pluginType: string): ProductionConfig =>
+  rowOfPlugin(CONFIGS, pluginType) ?? CHARACTER;
