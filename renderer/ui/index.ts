@@ -58,7 +58,7 @@ export { JoinedAction, JoinedList } from './workspace/JoinedList';
 export { lazyWorkspace, preloadWhenIdle, preloadWorkspaces } from './workspace/lazyWorkspace';
 export { Rail, type RailItem } from './workspace/Rail';
 export { Splitter } from './workspace/Splitter';
-export { isTextField, type Shortcut, shortcutText } from './workspace/shortcuts';
+export { isTextField, matchesShortcut, type Shortcut, shortcutText } from './workspace/shortcuts';
 export { ToolbarSelect } from './workspace/ToolbarSelect';
 export { UnderlinedTabs } from './workspace/UnderlinedTabs';
 export { useFollowScroll } from './workspace/useFollowScroll';
