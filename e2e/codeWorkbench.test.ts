@@ -147,7 +147,7 @@ it('brings back what was typed before a kill, also where its file has gone, and 
   await app.start();
   await app.page.goto(address);
   await app.page.getByRole('tab', { name: /Unsaved changes.*e\.gd.*no longer exists/ }).click();
-  await editor().getByText('survivor').waitFor();
+  await editor().getByText('survivor').click();
   await app.page.keyboard.press('Control+s');
   await waitFor(() => read('e.gd') === '# e\nvar survivor = 1\n', 'the file');
   await app.page.getByText('Saved', { exact: true }).waitFor();

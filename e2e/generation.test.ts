@@ -71,6 +71,8 @@ beforeAll(async () => {
     write: false,
     format: 'iife',
     globalName: 'parts',
+    // Nothing here asks for it, and what waits for its texts fits into no such bundle.
+    external: ['./state/planningChats'],
     jsx: 'automatic',
     loader: { '.svg': 'dataurl' },
   });

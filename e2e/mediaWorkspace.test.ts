@@ -118,7 +118,10 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   const { page, control } = app;
   const question = page.getByRole('region', { name: 'Choose your options' });
   await choose('Use in', 'Sprite sheet');
-  await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();
+  await page
+    .getByRole('img', { name: /^ART_GENERATOR/ })
+    .first()
+    .waitFor();
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
     await control.clearRequests();

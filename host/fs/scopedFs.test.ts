@@ -216,7 +216,7 @@ describe('file operations', () => {
     expect(await ops.listDir(missing, page)).toEqual({ entries: [] });
     expect(await ops.delete(missing, page)).toEqual(missing);
     await expect(ops.writeFileBytes({ path: '/etc/x', bytes: [1] }, page)).rejects.toThrow('requires a byte array');
-    const longName = join(project, '아주 긴 이름'.repeat(40), 'a.txt');
+    const longName = join(project, 'name'.repeat(70), 'a.txt');
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 

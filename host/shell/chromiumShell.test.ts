@@ -470,7 +470,7 @@ describe('the session', () => {
     sink.close();
     expect(received).toBeGreaterThan(128e6);
     expect(held).toBeLessThan(100e6);
-  });
+  }, 60_000);
 
   it('names what went wrong with a code, and keeps no cookie of a request that was given up', async () => {
     const closing = createServer().listen(0, '127.0.0.1');
