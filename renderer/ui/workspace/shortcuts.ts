@@ -2,7 +2,10 @@
 import { keyName } from '../../text';
 
 export interface Shortcut {
-  /** Such as "Mod+Shift+S", "Delete" or "?": Mod is ⌘ on a Mac and Ctrl elsewhere, Ctrl is Ctrl everywhere. Several mean the same. */
+  /**
+   * Such as "Mod+Shift+S", "Delete" or "?". Mod is ⌘ on a Mac and Ctrl elsewhere, Ctrl is that key everywhere. Several
+   * mean the same.
+   */
   keys: string | readonly string[];
   run(event: KeyboardEvent): void;
   /** Also while somebody is writing; only for keys with Mod, or for Escape. */
@@ -53,8 +56,9 @@ const MAC_SIGNS = { Alt: '⌥', Shift: '⇧', Mod: '⌘' };
 export function shortcutText({ keys }: Pick<Shortcut, 'keys'>, mac = isMac()): string {
   const parts = (typeof keys === 'string' ? keys : (keys[0] ?? '')).split(/\+(?=.)/);
   const key = keyName(parts.pop() ?? '');
-  if (!mac || parts.includes('Ctrl'))
+  if (!mac || parts.includes('Ctrl')) {
     return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : keyName(part))), key].join('+');
+  }
   const signs = Object.entries(MAC_SIGNS).filter(([modifier]) => parts.includes(modifier));
   return signs.map(([, sign]) => sign).join('') + key;
 }
