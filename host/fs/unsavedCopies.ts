@@ -20,26 +20,44 @@ export class UnsavedCopies {
   readonly #last = new Map<string, Promise<unknown>>();
   /** What each page works on, and has a copy of. */
   readonly #open = new Map<PageSender, Set<string>>();
+  /** Given up with their page, which may still be writing: nothing is kept until somebody looks for them again. */
+  readonly #givenUp = new Set<string>();
+  /** Pieces that no index needs yet. */
+  readonly #loose = new Map<string, string[]>();
 
   constructor(folder: () => string) {
     this.#folder = folder;
   }
 
   readonly ops: OpHandlers<UnsavedWorkOps> = {
-    keepUnsavedWork: (args, page) => {
-      const work = this.#opened(args.work, page);
+    keepUnsavedWork: async (args, page) => {
+      const work = placeOf(args.work);
+      if (this.#givenUp.has(work)) return { kept: true };
+      this.#openedBy(page).add(work);
       return this.#inTurn(work, async () => {
         const folder = join(this.#folder(), work);
-        await mkdir(folder, { recursive: true });
-        const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
-        await Promise.all(
-          pieces.map(async ({ name, bytes }) => {
+        const loose = this.#loose.get(work) ?? [];
+        this.#loose.set(work, loose);
+        try {
+          await mkdir(folder, { recursive: true });
+          const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
+          const writing = pieces.map(async ({ name, bytes }) => {
             if (!(bytes instanceof Uint8Array)) throw new Error('keepUnsavedWork requires byte arrays.');
-            await writeWhole(join(folder, nameOf(textArg(name))), bytes);
-          }),
-        );
-        if (args.index === undefined) return { kept: true } as const;
-        await writeWhole(join(folder, INDEX), textArg(args.index));
+            const path = join(folder, nameOf(textArg(name)));
+            loose.push(path);
+            await writeWhole(path, bytes);
+          });
+          await Promise.allSettled(writing);
+          await Promise.all(writing);
+          if (args.index === undefined) return { kept: true } as const;
+          await writeWhole(join(folder, INDEX), textArg(args.index));
+          this.#loose.delete(work);
+        } catch (error) {
+          // A copy that doesn't fit would keep the disk full, also for a smaller one.
+          this.#loose.delete(work);
+          await Promise.all(loose.map(remove));
+          throw error;
+        }
         const used = new Set([
           INDEX,
           ...(Array.isArray(args.uses) ? args.uses : []).map((name) => nameOf(textArg(name))),
@@ -49,8 +67,10 @@ export class UnsavedCopies {
         return { kept: true } as const;
       });
     },
-    readUnsavedWork: (args, page) => {
-      const work = this.#opened(args.work, page);
+    // Reading isn't working on it yet: people may turn away before they see what was left.
+    readUnsavedWork: (args) => {
+      const work = placeOf(args.work);
+      this.#givenUp.delete(work);
       return this.#inTurn(work, async () => {
         const index = await readFile(join(this.#folder(), work, INDEX), 'utf8').catch((error: unknown) => {
           if (errorCode(error) === 'ENOENT') return null;
@@ -79,22 +99,20 @@ export class UnsavedCopies {
   }
 
   /** Whoever lets a page go that has asked about unsaved work gives it up. */
-  #opened(place: unknown, page: PageSender): string {
-    const work = placeOf(place);
-    let open = this.#open.get(page);
-    if (!open) {
-      open = new Set();
-      this.#open.set(page, open);
-      const forget = () => this.#open.get(page)?.clear();
-      page.onUnloadConfirmed(() => {
-        for (const given of this.#open.get(page) ?? []) this.#drop(given).catch(console.error);
-        forget();
-      });
-      page.onTopNavigation(forget);
-      page.onDestroyed(() => this.#open.delete(page));
-    }
-    open.add(work);
-    return work;
+  #openedBy(page: PageSender): Set<string> {
+    const known = this.#open.get(page);
+    if (known) return known;
+    const open = new Set<string>();
+    this.#open.set(page, open);
+    page.onUnloadConfirmed(() => {
+      for (const work of open) {
+        this.#givenUp.add(work);
+        this.#drop(work).catch(console.error);
+      }
+    });
+    page.onTopNavigation(() => open.clear());
+    page.onDestroyed(() => this.#open.delete(page));
+    return open;
   }
 
   #drop(work: string): Promise<void> {
@@ -120,12 +138,17 @@ export class UnsavedCopies {
 /** A file that is there is whole, also after a power cut. */
 async function writeWhole(path: string, contents: string | Uint8Array): Promise<void> {
   const partial = `${path}.${randomUUID()}`;
-  const file = await open(partial, 'wx');
   try {
-    await file.writeFile(contents);
-    await file.sync();
-  } finally {
-    await file.close();
+    const file = await open(partial, 'wx');
+    try {
+      await file.writeFile(contents);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await replace(partial, path);
+  } catch (error) {
+    await remove(partial);
+    throw error;
   }
-  await replace(partial, path);
 }

@@ -19,7 +19,7 @@ export function addPastWork(state: ServiceState, files: ResultFiles): void {
   const turnaround = (name: string): Content => {
     const file = `turnarounds/${name}.jpg`;
     const recipe: Recipe = { kind: 'picture', file, whole: true, width: 2048, height: 1152, repeats: 0 };
-    return { result: files.add(`${name}.png`, recipe) };
+    return { result: files.add(`${name}.png`, recipe), inspector_tags: [{ aspect_ratio: '2048x1152' }] };
   };
   const sprite = (name: string): Content => {
     const { milliseconds } = pieces('sprite').find(({ file }) => file === `sprites/${name}.apng`)!;
@@ -44,10 +44,10 @@ export function addPastWork(state: ServiceState, files: ResultFiles): void {
     };
   };
   const music = (mood: string): Content => ({
-    result: files.add(`${mood}.wav`, { kind: 'music', mood, seconds: 60, seed: 'Skyforge' }),
+    result: files.add(`${mood}.mp3`, { kind: 'music', file: `sounds/${mood}.mp3`, seconds: 60, first: 0 }),
   });
   const effect = (name: string): Content => ({
-    result: files.add(`${name}.wav`, { kind: 'effect', effect: name, seed: 'Skyforge' }),
+    result: files.add(`${name}.ogg`, { kind: 'effect', file: `sounds/${name}-1.ogg` }),
   });
 
   /** Oldest first. */

@@ -2,8 +2,20 @@ import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useServices } from '../../core/services';
-import { useUiText } from '../../text';
-import { Button, classNames, IconButton, isSubmitEnter, useFollowScroll, useRovingFocus } from '../../ui';
+import { useTranslation, useUiText } from '../../text';
+import {
+  Button,
+  classNames,
+  IconButton,
+  isSubmitEnter,
+  matchesShortcut,
+  Popover,
+  placeAtControl,
+  shortcutText,
+  useFollowScroll,
+  useRovingFocus,
+} from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { browseHistory, LineTerminals, type ShownLine } from './lineTerminals';
 import { SHELL_CHOICES, shellPrompt } from './shells';
 import { TerminalError } from './TerminalError';
@@ -20,6 +32,8 @@ interface CommandTerminalPanelProps {
 /** A terminal without a screen of its own: each command runs to its end and prints lines. */
 export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTerminalPanelProps) {
   const ui = useUiText();
+  const { t } = useTranslation();
+  const interruptKeys = shortcutText(codeShortcuts.interrupt);
   const { terminalForRoot } = useServices();
   const terminals = useMemo(
     () => new LineTerminals(terminalForRoot(rootPath), live, prepareRoot),
@@ -37,7 +51,7 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
     if (isSubmitEnter(event)) {
       event.preventDefault();
       terminals.run(active);
-    } else if (event.ctrlKey && event.code === 'KeyC' && active.busy) {
+    } else if (active.busy && matchesShortcut(event, codeShortcuts.interrupt)) {
       event.preventDefault();
       terminals.interrupt(active);
     } else if ((event.key === 'ArrowUp' || event.key === 'ArrowDown') && !event.nativeEvent.isComposing) {
@@ -66,14 +80,18 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
                   id="code-terminal-input"
                   ref={field}
                   value={active.input}
-                  placeholder={ui(active.busy ? 'Running… (Ctrl+C to interrupt)' : 'Type a command…')}
+                  placeholder={active.busy ? t('code.runningCommand', { keys: interruptKeys }) : ui('Type a command…')}
                   spellCheck={false}
                   autoComplete="off"
                   onChange={(event) => terminals.change(active.id, { input: event.target.value, historyAt: null })}
                   onKeyDown={press}
                 />
                 {active.busy && (
-                  <Button size="sm" title={ui('Interrupt (Ctrl+C)')} onClick={() => terminals.interrupt(active)}>
+                  <Button
+                    size="sm"
+                    title={`${ui('Interrupt')} (${interruptKeys})`}
+                    onClick={() => terminals.interrupt(active)}
+                  >
                     {ui('Stop')}
                   </Button>
                 )}
@@ -130,33 +148,17 @@ interface NewTerminalMenuProps {
 function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
   const ui = useUiText();
   const [open, setOpen] = useState(false);
-  const menu = useRef<HTMLDivElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(list);
-
   useEffect(() => {
-    if (!open) return;
-    list.current?.querySelector('button')?.focus();
-    const closeBeside = (event: MouseEvent) => {
-      if (!menu.current?.contains(event.target as Node)) setOpen(false);
-    };
-    window.addEventListener('mousedown', closeBeside);
-    return () => window.removeEventListener('mousedown', closeBeside);
+    if (open) list.current?.querySelector('button')?.focus();
   }, [open]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its button and its entries are what is used.
-    <div
-      ref={menu}
-      className="relative"
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape' || !open) return;
-        event.stopPropagation();
-        setOpen(false);
-        menu.current?.querySelector('button')?.focus();
-      }}
-    >
+    <>
       <IconButton
+        ref={button}
         size="sm"
         label={ui('New terminal')}
         icon={<Plus />}
@@ -166,12 +168,15 @@ function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
         onClick={() => setOpen(!open)}
       />
       {open && (
-        <div
+        <Popover
           ref={list}
+          trigger={button}
+          place={(around) => placeAtControl(around, { align: 'right' })}
+          onClose={() => setOpen(false)}
           role="menu"
           aria-label={ui('New terminal')}
           tabIndex={-1}
-          className="terminal__menu quorvel-popover"
+          className="min-w-40"
           {...roving}
         >
           {SHELL_CHOICES.map(({ id, label }) => (
@@ -188,8 +193,8 @@ function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
               {ui(label)}
             </button>
           ))}
-        </div>
+        </Popover>
       )}
-    </div>
+    </>
   );
 }
