@@ -36,7 +36,8 @@ export function ExplorerMenu({ x, y, onClose, children }: ExplorerMenuProps) {
   }, []);
 
   const press = (event: KeyboardEvent<HTMLElement>) => {
-    event.stopPropagation();
+    // Those with Ctrl still mean the same, such as saving.
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
     if (event.key === 'Escape' || event.key === 'Tab') {
       event.preventDefault();
       onClose();

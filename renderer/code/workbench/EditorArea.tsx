@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useTranslation, useUiText } from '../../text';
-import { ConfirmDialog, failureText, UnsavedChangesDialog } from '../../ui';
+import { ConfirmDialog, failureText, UnsavedChangesDialog, useShortcuts } from '../../ui';
 import { EditorPane } from '../editor/EditorPane';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useDiagnostics } from '../language/diagnosticMarkers';
@@ -23,6 +23,11 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
   const { files, activeId, missing } = useStore(texts.state);
   const { countsOf, mark } = useDiagnostics(folder);
   const [closingId, setClosingId] = useState<string | null>(null);
+  const saveActive = () => {
+    if (activeId !== null) void folder.save(activeId);
+  };
+  // Wherever the focus is: on a tab, in the chat, in the search of a panel. The editor itself comes first.
+  useShortcuts([{ id: 'save', keys: 'Mod+S', inTextFields: true, run: saveActive }]);
   return (
     <>
       <EditorPane
@@ -33,7 +38,11 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
         preferences={preferences}
         review={review}
         referencePath={activeId === null ? null : relativeCodePath(folder.rootPath, activeId)}
-        onSelectTab={(id) => texts.activate(id)}
+        onSelectTab={(id) => {
+          texts.activate(id);
+          // One that isn't shown yet gets the focus with its text.
+          texts.find(id)?.focus();
+        }}
         onCloseTab={(id) => {
           const file = texts.find(id);
           if (file && isFileDirty(file)) setClosingId(id);
