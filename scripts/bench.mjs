@@ -9,10 +9,11 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { measureCode } from './benchCode.mjs';
 import { measureConversation } from './benchConversation.mjs';
+import { LENGTHS, measureGrowth } from './benchGrowth.mjs';
 import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
 import { measureModels } from './benchModels.mjs';
 import { measureScreens } from './benchScreens.mjs';
-import { measureSprites } from './benchSprites.mjs';
+import { measureSprites, SAVED } from './benchSprites.mjs';
 import { ensureBrowser, ensurePackages, root } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 
@@ -291,8 +292,22 @@ const PARTS = {
     report('Scrolling through it', `${longest.toFixed(0)} ms (${besides})`, 'at most 50 ms', longest / 50);
   },
 
+  async growth() {
+    const { results, talks } = await measureGrowth({ ...workspace('growth'), url });
+    for (const [name, { few, many }] of [
+      ['One more result', results],
+      ['One more message', talks],
+    ]) {
+      const figure = `${many.requests} requests above ${LENGTHS.many}, ${few.requests} above ${LENGTHS.few}`;
+      report(name, figure, 'at most 1.5 ×', many.requests / few.requests / 1.5);
+      report('Meanwhile', `${many.halt.toFixed(0)} ms, the longest halt`, 'at most 100 ms', many.halt / 100);
+    }
+  },
+
   async sprites() {
-    const { stroke, memory, sheet, cleanup, strokes } = await measureSprites(workspace('sprites'));
+    const { saved, stroke, memory, sheet, cleanup, strokes } = await measureSprites(workspace('sprites'));
+    const opening = `${saved.toFixed(0)} ms to the first picture of ${SAVED}`;
+    report('Saved animations', opening, 'at most 1,000 ms', saved / 1000);
     const ofFrames = 'of 200 frames of 256×256';
     report(
       'Painting a stroke',

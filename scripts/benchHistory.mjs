@@ -7,15 +7,16 @@ export const HISTORY_LENGTHS = { short: 20, long: 5000 };
 const OPENINGS = 5;
 const SCROLL_SECONDS = 3;
 
-const control = async (webUrl, method, body) => {
-  const reply = await fetch(`${webUrl}/__fixture`, { method, body: body && JSON.stringify(body) });
-  if (!reply.ok) throw new Error(`The service refuses the bench's data: ${await reply.text()}`);
+/** Asks the service for what tests may. */
+export async function steer(webUrl, method, path, body) {
+  const reply = await fetch(webUrl + path, { method, body: body && JSON.stringify(body) });
+  if (!reply.ok) throw new Error(`The service refuses the bench's wish: ${await reply.text()}`);
   return reply.json();
-};
+}
 
 /** Gives the account of the service, and the profile of the application, a project for each length. */
 export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS) {
-  const [account] = (await control(webUrl, 'GET')).accounts;
+  const [account] = (await steer(webUrl, 'GET', '/__fixture')).accounts;
   const picture = account.messages.find(({ content }) => /\.png$/.test(content.result)).content;
   const projects = [];
   const index = [];
@@ -83,7 +84,7 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
   mkdirSync(join(profile, 'permissions'), { recursive: true });
   writeFileSync(join(profile, 'permissions/granted-folders.json'), JSON.stringify([join(profile, 'projects')]));
   writeFileSync(join(profile, 'quorvel.projects.index.json'), JSON.stringify({ schemaVersion: 1, projects: index }));
-  await control(webUrl, 'PATCH', { accounts: [{ email: account.email, projects, messages }] });
+  await steer(webUrl, 'PATCH', '/__fixture', { accounts: [{ email: account.email, projects, messages }] });
 }
 
 /** Runs in the page, in a project whose images aren't shown: milliseconds until the first pictures of their history. */

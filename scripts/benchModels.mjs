@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { build } from 'esbuild';
 import WebSocket from 'ws';
+import { steer } from './benchHistory.mjs';
 import { median, processSizes, signIn } from './benchScreens.mjs';
 import { root } from './prepare.mjs';
 
@@ -152,12 +153,7 @@ async function buildBarePage() {
 
 /** Gives the account a project whose history has a model for each address. */
 async function writeProject({ url, userDataDir }, results) {
-  const fixture = async (method, body) => {
-    const reply = await fetch(`${url}/__fixture`, { method, body: JSON.stringify(body) });
-    if (!reply.ok) throw new Error(`The service refuses the bench's data: ${await reply.text()}`);
-    return reply.json();
-  };
-  const [account] = (await fixture('GET')).accounts;
+  const [account] = (await steer(url, 'GET', '/__fixture')).accounts;
   const [remoteProjectId, workChannelId] = [90_001, 90_002];
   const rootPath = join(userDataDir, 'projects/models');
   const now = new Date().toISOString();
@@ -192,7 +188,7 @@ async function writeProject({ url, userDataDir }, results) {
     content: { mode: 'image', result, result_format: 'glb' },
   }));
   const projects = [{ id: remoteProjectId, name: 'Models', workChannels }];
-  await fixture('PATCH', { accounts: [{ email: account.email, projects, messages }] });
+  await steer(url, 'PATCH', '/__fixture', { accounts: [{ email: account.email, projects, messages }] });
 }
 
 /** Runs in the page, with the history open: milliseconds from the click on a tile until its model stands there. */

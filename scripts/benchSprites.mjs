@@ -1,5 +1,5 @@
 // What long animations cost in the sprite editor, measured in the built application.
-import { writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import UPNG from 'upng-js';
@@ -12,6 +12,7 @@ const LARGE_SIDE = 1024;
 const HUGE_SIDE = 4096;
 const MOVES = 200;
 const LONG_STROKES = 64;
+export const SAVED = 300;
 
 /** A figure with soft edges on a clear ground, another one in each frame. */
 function drawFrames(count, side) {
@@ -121,6 +122,46 @@ async function timeWork([name, done]) {
   return { milliseconds: performance.now() - started, longest };
 }
 
+/** Puts as many saved animations into the project's history, which all look the same. */
+function writeSaved(project) {
+  const [results, plugin] = ['sprite-editor', '.quorvel/plugins/sprite.sprite_editor'].map((name) =>
+    join(project, name),
+  );
+  for (const folder of [results, plugin]) mkdirSync(folder, { recursive: true });
+  const first = join(results, 'saved-0.png');
+  writeFileSync(first, drawFrames(30, 512));
+  const entries = Array.from({ length: SAVED }, (_, age) => {
+    const localPath = join(results, `saved-${age}.png`);
+    if (age > 0) linkSync(first, localPath);
+    const output = {
+      id: 'apng',
+      name: `saved-${age}.png`,
+      kind: 'spritesheet',
+      seed: '',
+      aspect: '1:1',
+      animated: true,
+    };
+    return {
+      ...{ id: `edit_${age}`, origin: 'local', createdAt: new Date(Date.now() - age * 60_000).toISOString() },
+      ...{ inputs: { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} }, creditCost: 0 },
+      outputs: [{ ...output, localPath }],
+    };
+  });
+  writeFileSync(join(plugin, 'history.json'), JSON.stringify({ schemaVersion: 1, entries }));
+}
+
+/** Runs in the page: milliseconds from the click on the tab until the newest saved animation has its picture. */
+async function timeSaved() {
+  const started = performance.now();
+  [...document.querySelectorAll('[role=tab]')].find(({ textContent }) => textContent === 'History').click();
+  const isDrawn = () => {
+    const picture = document.querySelector('.rightpanel button canvas');
+    return picture?.getContext('2d').getImageData(picture.width / 2, picture.height / 2, 1, 1).data[3] > 0;
+  };
+  while (!isDrawn()) await new Promise(requestAnimationFrame);
+  return performance.now() - started;
+}
+
 export async function measureSprites({ start, userDataDir, control, account }) {
   let { page, end } = await start();
   await signIn(page, account);
@@ -135,6 +176,9 @@ export async function measureSprites({ start, userDataDir, control, account }) {
     await page.getByText(`"${name.replace('.png', '')}" · ${frames} frames`).waitFor();
   };
   const panel = (name) => page.getByRole('tab', { name, exact: true }).click();
+
+  writeSaved(join(userDataDir, 'games/Skyforge'));
+  const saved = await page.evaluate(timeSaved);
 
   const watched = await watchPage(page);
   await open('long.png', drawFrames(FRAMES, SIDE), FRAMES);
@@ -173,5 +217,5 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   await page.keyboard.press('b');
   const strokes = await drawLongStrokes(page, await watchPage(page));
   await end();
-  return { stroke, memory, sheet: median(sheets), cleanup, strokes };
+  return { saved, stroke, memory, sheet: median(sheets), cleanup, strokes };
 }

@@ -32,6 +32,19 @@ it('keeps the latest copy of each place of work, with no more than its own piece
   expect(readdirSync(folder)).toEqual([]);
 });
 
+it('leaves nothing of a copy that could not be finished: a full disk would stay full', async () => {
+  const page = new TestPage();
+  const { ops } = new UnsavedCopies(() => folder);
+  const files = () => readdirSync(folder, { recursive: true }).length;
+  await ops.keepUnsavedWork({ work: 'a', index: '1', pieces: [piece('one')], uses: ['one'] }, page);
+  const before = files();
+  await ops.keepUnsavedWork({ work: 'a', pieces: [piece('two')] }, page);
+  const broken = { name: 'four', bytes: 'no bytes' as unknown as Uint8Array };
+  await expect(ops.keepUnsavedWork({ work: 'a', pieces: [piece('three'), broken] }, page)).rejects.toThrow();
+  expect(files()).toBe(before);
+  expect(await ops.readUnsavedWork({ work: 'a' }, page)).toEqual({ index: '1' });
+});
+
 it('drops what lies within a place together with it', async () => {
   const page = new TestPage();
   const { ops } = new UnsavedCopies(() => folder);
@@ -49,6 +62,8 @@ it('gives up what the page had open when people let it go, and nothing of other 
   const keep = (work: string) => copies.ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [] }, page);
   await keep('left by a crash');
   page.reload();
+  // Somebody has turned away before it was open again.
+  await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
   await keep('open');
   page.confirmUnload();
   await copies.finish();

@@ -20,6 +20,8 @@ export class UnsavedCopies {
   readonly #last = new Map<string, Promise<unknown>>();
   /** What each page works on, and has a copy of. */
   readonly #open = new Map<PageSender, Set<string>>();
+  /** Pieces that no index needs yet. */
+  readonly #loose = new Map<string, string[]>();
 
   constructor(folder: () => string) {
     this.#folder = folder;
@@ -30,16 +32,28 @@ export class UnsavedCopies {
       const work = this.#opened(args.work, page);
       return this.#inTurn(work, async () => {
         const folder = join(this.#folder(), work);
-        await mkdir(folder, { recursive: true });
-        const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
-        await Promise.all(
-          pieces.map(async ({ name, bytes }) => {
+        const loose = this.#loose.get(work) ?? [];
+        this.#loose.set(work, loose);
+        try {
+          await mkdir(folder, { recursive: true });
+          const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
+          const writing = pieces.map(async ({ name, bytes }) => {
             if (!(bytes instanceof Uint8Array)) throw new Error('keepUnsavedWork requires byte arrays.');
-            await writeWhole(join(folder, nameOf(textArg(name))), bytes);
-          }),
-        );
-        if (args.index === undefined) return { kept: true } as const;
-        await writeWhole(join(folder, INDEX), textArg(args.index));
+            const path = join(folder, nameOf(textArg(name)));
+            loose.push(path);
+            await writeWhole(path, bytes);
+          });
+          await Promise.allSettled(writing);
+          await Promise.all(writing);
+          if (args.index === undefined) return { kept: true } as const;
+          await writeWhole(join(folder, INDEX), textArg(args.index));
+          this.#loose.delete(work);
+        } catch (error) {
+          // A copy that doesn't fit would keep the disk full, also for a smaller one.
+          this.#loose.delete(work);
+          await Promise.all(loose.map(remove));
+          throw error;
+        }
         const used = new Set([
           INDEX,
           ...(Array.isArray(args.uses) ? args.uses : []).map((name) => nameOf(textArg(name))),
@@ -49,8 +63,9 @@ export class UnsavedCopies {
         return { kept: true } as const;
       });
     },
-    readUnsavedWork: (args, page) => {
-      const work = this.#opened(args.work, page);
+    // Reading isn't working on it yet: people may turn away before they see what was left.
+    readUnsavedWork: (args) => {
+      const work = placeOf(args.work);
       return this.#inTurn(work, async () => {
         const index = await readFile(join(this.#folder(), work, INDEX), 'utf8').catch((error: unknown) => {
           if (errorCode(error) === 'ENOENT') return null;
@@ -120,12 +135,17 @@ export class UnsavedCopies {
 /** A file that is there is whole, also after a power cut. */
 async function writeWhole(path: string, contents: string | Uint8Array): Promise<void> {
   const partial = `${path}.${randomUUID()}`;
-  const file = await open(partial, 'wx');
   try {
-    await file.writeFile(contents);
-    await file.sync();
-  } finally {
-    await file.close();
+    const file = await open(partial, 'wx');
+    try {
+      await file.writeFile(contents);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await replace(partial, path);
+  } catch (error) {
+    await remove(partial);
+    throw error;
   }
-  await replace(partial, path);
 }

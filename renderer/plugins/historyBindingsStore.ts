@@ -7,8 +7,10 @@ interface HistoryBindings {
   workspaces: Readonly<Record<number, number>>;
   /** Counts the connections of the progress stream: what changed before one is unknown. */
   connectionRevision: number;
+  /** The revision with which each message was reported last: work on a model is written into the message of the model. */
+  messages: ReadonlyMap<number, number>;
   /** The history of the work channel has changed; without an id any may have. */
-  invalidate(workChannelId?: number): void;
+  invalidate(workChannelId?: number, messageId?: number | null): void;
 }
 
 /** Tells screens which histories on the server to read again. */
@@ -16,9 +18,11 @@ export const historyBindingsStore = create<HistoryBindings>()((set) => ({
   revision: 0,
   workspaces: {},
   connectionRevision: 0,
-  invalidate: (workChannelId) =>
-    set(({ revision, workspaces, connectionRevision }) => ({
+  messages: new Map(),
+  invalidate: (workChannelId, messageId) =>
+    set(({ revision, workspaces, connectionRevision, messages }) => ({
       revision: revision + 1,
+      ...(messageId != null && { messages: new Map(messages).set(messageId, revision + 1) }),
       ...(workChannelId === undefined
         ? { connectionRevision: connectionRevision + 1 }
         : { workspaces: { ...workspaces, [workChannelId]: (workspaces[workChannelId] ?? 0) + 1 } }),

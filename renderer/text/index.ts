@@ -23,6 +23,7 @@ export {
   formatValue,
   type ValueFormatSpec,
 } from './formatters';
+export { keyName } from './keyName';
 export {
   categoryLabel,
   channelStatusLabel,

@@ -86,9 +86,13 @@ const saving = {
   noFolderSelected,
 };
 
+/** How a generation may end, also where its workspace isn't open: in the queue, in a conversation. */
+const { resultUnconfirmed, requestUnanswered, endedWithoutResult } = media;
+
 export const textRooms = {
   application: {
     keyed: {
+      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult },
       quantity,
       checkoutTitle,
       billing,

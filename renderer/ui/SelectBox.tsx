@@ -1,11 +1,12 @@
 import { Check, ChevronDown, X } from 'lucide-react';
-import { type KeyboardEvent, useCallback, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../text';
 import { classNames } from './classNames';
 import { CONTROL_SURFACE } from './looks';
 import { Modal } from './Modal';
-import { type ListPlacement, placeList } from './selectPlacement';
+import { Popover } from './Popover';
+import { placeList } from './popoverPlacement';
 
 type SelectValue = string | number;
 
@@ -74,7 +75,6 @@ export function SelectBox<V extends SelectValue>({
   const [sheet, setSheet] = useState(false);
   const [active, setActive] = useState(0);
   const [highlighted, setHighlighted] = useState(false);
-  const [placement, setPlacement] = useState<ListPlacement | null>(null);
 
   const locked = disabled || readonly;
   if (opened && locked) setOpened(false);
@@ -95,7 +95,6 @@ export function SelectBox<V extends SelectValue>({
     setHighlighted(highlight);
     setSheet(isNarrow());
     setActive(Math.max(0, enabled.find((index) => items[index]?.value === current) ?? 0));
-    setPlacement(null);
     setOpened(true);
   };
 
@@ -126,14 +125,7 @@ export function SelectBox<V extends SelectValue>({
   const handleButtonKey = (event: KeyboardEvent) => {
     if (locked) return;
     const { key } = event;
-    if (key === 'Escape' && open) {
-      // Goes no further: the next Escape is for the dialog around the control.
-      event.preventDefault();
-      event.stopPropagation();
-      close(true);
-    } else if (key === 'Tab' && open) {
-      close(false);
-    } else if (key === 'Enter' || key === ' ') {
+    if (key === 'Enter' || key === ' ') {
       event.preventDefault();
       if (open) choose(activeIndex);
       else show();
@@ -155,84 +147,44 @@ export function SelectBox<V extends SelectValue>({
     }
   };
 
-  const place = useCallback(() => {
-    if (!button.current) return;
-    const viewport = { width: window.innerWidth, height: window.innerHeight };
-    setPlacement(placeList(button.current.getBoundingClientRect(), viewport, { reverse, align }));
-  }, [reverse, align]);
+  useEffect(() => {
+    if (!open) return;
+    const closeAtOtherWidth = () => {
+      if (isNarrow() !== sheet) setOpened(false);
+    };
+    window.addEventListener('resize', closeAtOtherWidth);
+    return () => window.removeEventListener('resize', closeAtOtherWidth);
+  }, [open, sheet]);
 
   useLayoutEffect(() => {
     if (!open) return;
-    if (!sheet) place();
-    const onResize = () => {
-      if (isNarrow() !== sheet) setOpened(false);
-      else if (!sheet) place();
-    };
-    const onScroll = (event: Event) => {
-      if (!sheet && !list.current?.contains(event.target as Node)) place();
-    };
-    window.addEventListener('resize', onResize);
-    window.addEventListener('scroll', onScroll, true);
-    return () => {
-      window.removeEventListener('resize', onResize);
-      window.removeEventListener('scroll', onScroll, true);
-    };
-  }, [open, sheet, place]);
-
-  useEffect(() => {
-    if (!floating) return;
-    const onPress = (event: PointerEvent) => {
-      const target = event.target as Node;
-      if (!button.current?.contains(target) && !list.current?.contains(target)) setOpened(false);
-    };
-    document.addEventListener('pointerdown', onPress, true);
-    return () => document.removeEventListener('pointerdown', onPress, true);
-  }, [floating]);
-
-  const placed = placement !== null;
-  useLayoutEffect(() => {
-    // The list has its height, and so can scroll, only once it is placed.
-    if (!open || !(placed || sheet)) return;
     list.current?.querySelector(`[data-option-index="${activeIndex}"]`)?.scrollIntoView?.({ block: 'nearest' });
-  }, [open, sheet, placed, activeIndex]);
+  }, [open, activeIndex]);
 
-  const optionList = open && (
-    <div
-      ref={list}
-      id={listId}
-      role="listbox"
-      aria-label={name}
-      tabIndex={-1}
-      className={sheet ? 'flex flex-col overflow-y-auto overscroll-contain p-2' : 'quorvel-popover fixed z-[1100]'}
-      style={sheet ? undefined : (placement ?? { visibility: 'hidden' })}
-      onKeyDown={sheet ? handleSheetKey : undefined}
-      // A press on the floating list leaves the focus on the button.
-      onMouseDown={sheet ? undefined : (event) => event.preventDefault()}
-    >
-      {items.map((item, index) => (
-        <button
-          key={item.value}
-          type="button"
-          role="option"
-          id={`${listId}-${index}`}
-          data-option-index={index}
-          data-highlighted={(highlighted && index === activeIndex) || undefined}
-          aria-selected={item.value === current}
-          disabled={item.disabled}
-          tabIndex={sheet ? undefined : -1}
-          className={classNames('quorvel-option', sheet && 'min-h-11')}
-          onFocus={() => setActive(index)}
-          onClick={(event) => {
-            event.stopPropagation();
-            choose(index);
-          }}
-        >
-          <span className="min-w-0 flex-1 break-words">{translateLabel(item.label)}</span>
-          {item.value === current && <Check aria-hidden />}
-        </button>
-      ))}
-    </div>
-  );
+  const listProps = { ref: list, id: listId, 'aria-label': name, tabIndex: -1 };
+  const showOptions = () =>
+    items.map((item, index) => (
+      <button
+        key={item.value}
+        type="button"
+        role="option"
+        id={`${listId}-${index}`}
+        data-option-index={index}
+        data-highlighted={(highlighted && index === activeIndex) || undefined}
+        aria-selected={item.value === current}
+        disabled={item.disabled}
+        tabIndex={sheet ? undefined : -1}
+        className={classNames('quorvel-option', sheet && 'min-h-11')}
+        onFocus={() => setActive(index)}
+        onClick={(event) => {
+          event.stopPropagation();
+          choose(index);
+        }}
+      >
+        <span className="min-w-0 flex-1 break-words">{translateLabel(item.label)}</span>
+        {item.value === current && <Check aria-hidden />}
+      </button>
+    ));
 
   return (
     <>
@@ -283,7 +235,21 @@ export function SelectBox<V extends SelectValue>({
           className={classNames('size-4 flex-none text-muted transition-transform', open && 'rotate-180')}
         />
       </button>
-      {floating && createPortal(optionList, document.body)}
+      {floating &&
+        createPortal(
+          <Popover
+            {...listProps}
+            role="listbox"
+            trigger={button}
+            place={(around) => placeList(around, { reverse, align })}
+            onClose={() => setOpened(false)}
+            // A press on the list leaves the focus on the button.
+            onMouseDown={(event) => event.preventDefault()}
+          >
+            {showOptions()}
+          </Popover>,
+          document.body,
+        )}
       <Modal
         open={open && sheet}
         onClose={() => close(false)}
@@ -302,7 +268,14 @@ export function SelectBox<V extends SelectValue>({
             <X aria-hidden className="size-5" />
           </button>
         </header>
-        {optionList}
+        <div
+          {...listProps}
+          role="listbox"
+          className="flex flex-col overflow-y-auto overscroll-contain p-2"
+          onKeyDown={handleSheetKey}
+        >
+          {showOptions()}
+        </div>
       </Modal>
     </>
   );

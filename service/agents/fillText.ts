@@ -2,6 +2,9 @@
 
 export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** What a line of Markdown begins with. */
+export const boldIn = (line: string): string => /\*\*(.+?)\*\*/.exec(line)![1]!;
+
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** Inside a sentence; names that carry capitals of their own stay as they are. */

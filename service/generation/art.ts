@@ -1,10 +1,9 @@
 // The finished pieces in `service/art`, and how a prompt finds one.
-import { existsSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { readFileSync } from 'node:fs';
 import { z } from 'zod';
 import { random } from '../drawing/random';
 import type { Account } from '../records';
+import { serviceFile } from '../serviceFile';
 import { wordIn, wordsOf } from './words';
 
 const Piece = z.object({
@@ -20,6 +19,9 @@ const Piece = z.object({
     'app-icon',
     'ui-panels',
     'model',
+    'music',
+    'effect',
+    'sound-code',
   ]),
   width: z.number().default(0),
   height: z.number().default(0),
@@ -34,15 +36,7 @@ const Piece = z.object({
 });
 export type Piece = z.infer<typeof Piece>;
 
-/** The sources and the built program lie at different depths. */
-function findArtFolder(): string {
-  let folder = dirname(fileURLToPath(import.meta.url));
-  while (!existsSync(join(folder, 'service/art')) && folder !== dirname(folder)) folder = dirname(folder);
-  return join(folder, 'service/art');
-}
-
-const artFolder = findArtFolder();
-export const artFile = (file: string): string => join(artFolder, file);
+export const artFile = (file: string): string => serviceFile(`art/${file}`);
 
 let read: Piece[] | undefined;
 export function pieces(...kinds: Piece['kind'][]): Piece[] {

@@ -196,12 +196,19 @@ it('draws icons, panels and turnarounds', async () => {
 
 describe('sounds', () => {
   const path = (kind: string) => `/plugins/curation-generator/sound/${kind}`;
-  const secondsOf = (wav: Buffer) => wav.readUInt32LE(40) / wav.readUInt32LE(28);
+  /** Of MP3 with 128 kbit/s, Ogg Vorbis and WAV. */
+  const secondsOf = (sound: Buffer) => {
+    if (sound[0] === 0xff) return sound.length / 16_000;
+    const lastPage = sound.lastIndexOf('OggS');
+    if (lastPage > 0) return Number(sound.readBigInt64LE(lastPage + 6)) / 44_100;
+    return sound.readUInt32LE(40) / sound.readUInt32LE(28);
+  };
 
   it('last as long as they should and cost what the catalogue says', async () => {
     const mina = await Member.join();
     const cases: [kind: string, fields: Record<string, string>, price: number, seconds: [number, number]][] = [
-      ['bgm', { prompt: 'Epic battle', duration: '60', answers: '{"mood":"Epic","tempo":115}' }, 90, [60, 60]],
+      ['bgm', { prompt: 'A battle', duration: '30', answers: '{"mood":"Epic","tempo":115}' }, 50, [30, 30.1]],
+      ['bgm', { prompt: 'A battle', duration: '190' }, 240, [190, 190.2]],
       ['sfx', { prompt: 'A door opens' }, 20, [1, 4]],
       ['voice', { prompt: 'Hello there, traveller.', voice: 'calm_male', language: 'auto', speed: '1.0' }, 10, [1, 4]],
       [
@@ -218,6 +225,32 @@ describe('sounds', () => {
       const seconds = secondsOf(await read(result));
       expect(seconds).toBeGreaterThanOrEqual(shortest);
       expect(seconds).toBeLessThanOrEqual(longest);
+    }
+  });
+
+  it('are what was asked for, in three languages, and something usual else', async () => {
+    const mina = await Member.join();
+    const nameOf = async (kind: string, fields: Record<string, string>) => {
+      const { result } = await mina.generate(path(kind), form({ projectId: '105', ...fields }));
+      return /([a-z-]+)(?:-\d\.ogg|\.mp3)$/.exec(result ?? '')?.[1];
+    };
+    for (const [prompt, effect] of [
+      ['Rain on a window', 'water'],
+      ['A castle gate opens', 'door'],
+      ['Level up!', 'power-up'],
+      ['발소리', 'footsteps'],
+      ['Une porte qui grince', 'door'],
+      ['Something new', 'click'],
+    ] as const) {
+      expect([prompt, await nameOf('sfx', { prompt })]).toEqual([prompt, effect]);
+    }
+    for (const [prompt, answers, mood] of [
+      ['A knight at home', '{}', 'calm'],
+      ['긴장되는', '{}', 'tense'],
+      ['8-bit', '{}', 'retro'],
+      ['A calm village', '{"mood":"Épique"}', 'epic'],
+    ] as const) {
+      expect([prompt, await nameOf('bgm', { prompt, answers, duration: '30' })]).toEqual([prompt, mood]);
     }
   });
 
@@ -252,7 +285,7 @@ it('asks what the prompt leaves open, in the language of the request', async () 
   expect(await ask('ingame-icon', { user_prompt: 'A sword', has_reference: false })).toMatchObject({ options: {} });
   expect(await ask('sound/bgm', { user_prompt: 'Music' })).toMatchObject({
     questions: { mood: '어떤 분위기의 음악인가요?' },
-    options: { tempo: [70, 90, 115, 140] },
+    options: { mood: expect.arrayContaining(['잔잔한']) },
   });
 });
 

@@ -44,10 +44,10 @@ export function addPastWork(state: ServiceState, files: ResultFiles): void {
     };
   };
   const music = (mood: string): Content => ({
-    result: files.add(`${mood}.wav`, { kind: 'music', mood, seconds: 60, seed: 'Skyforge' }),
+    result: files.add(`${mood}.mp3`, { kind: 'music', file: `sounds/${mood}.mp3`, seconds: 60, first: 0 }),
   });
   const effect = (name: string): Content => ({
-    result: files.add(`${name}.wav`, { kind: 'effect', effect: name, seed: 'Skyforge' }),
+    result: files.add(`${name}.ogg`, { kind: 'effect', file: `sounds/${name}-1.ogg` }),
   });
 
   /** Oldest first. */

@@ -3,9 +3,8 @@ import { Hono } from 'hono';
 import { z } from 'zod';
 import { readBody, type ServiceEnv, signedIn } from '../http';
 import { type Language, languageOf } from '../language';
-import { effects } from '../sound/effects';
-import { moods } from '../sound/music';
 import type { ServiceState } from '../state';
+import { anyFits, type Piece, pieces } from './art';
 import { prompt } from './forms';
 import { wordsOf } from './words';
 
@@ -136,52 +135,40 @@ function askOfPicture(
 }
 
 interface SoundQuestion {
+  /** Pieces of this kind are handed out. */
+  kind: Piece['kind'];
+  key: string;
   question: Words;
-  options: (Words | number)[];
+  options: Words[];
 }
 
-const soundQuestions: Record<string, { isOpen: (text: string) => boolean; questions: Record<string, SoundQuestion> }> =
-  {
-    bgm: {
-      isOpen: (text) => !moods.slice(0, -1).some(({ words }) => words.test(text)),
-      questions: {
-        mood: {
-          question: [
-            'What mood should the music have?',
-            '어떤 분위기의 음악인가요?',
-            'Quelle ambiance pour la musique ?',
-          ],
-          options: [
-            ['Calm', '잔잔한', 'Calme'],
-            ['Upbeat', '경쾌한', 'Joyeuse'],
-            ['Epic', '웅장한', 'Épique'],
-            ['Tense', '긴장되는', 'Tendue'],
-            ['Combat', '전투', 'Combat'],
-            ['Melancholy', '우울한', 'Mélancolique'],
-          ],
-        },
-        tempo: {
-          question: ['How many beats a minute?', '분당 몇 박자인가요?', 'Combien de battements par minute ?'],
-          options: [70, 90, 115, 140],
-        },
-      },
-    },
-    sfx: {
-      isOpen: (text) => !effects.slice(0, -1).some(({ words }) => words.test(text)),
-      questions: {
-        kind: {
-          question: ['What makes the sound?', '무엇이 내는 소리인가요?', 'Qu’est-ce qui produit le son ?'],
-          options: [
-            ['A button click', '버튼 클릭', 'Un clic de bouton'],
-            ['An impact', '타격', 'Un impact'],
-            ['Magic', '마법', 'De la magie'],
-            ['A machine', '기계', 'Une machine'],
-            ['Water', '물소리', 'De l’eau'],
-          ],
-        },
-      },
-    },
-  };
+const soundQuestions: Record<string, SoundQuestion> = {
+  bgm: {
+    kind: 'music',
+    key: 'mood',
+    question: ['What mood should the music have?', '어떤 분위기의 음악인가요?', 'Quelle ambiance pour la musique ?'],
+    options: [
+      ['Calm', '잔잔한', 'Calme'],
+      ['Upbeat', '경쾌한', 'Joyeuse'],
+      ['Epic', '웅장한', 'Épique'],
+      ['Tense', '긴장되는', 'Tendue'],
+      ['Combat', '전투', 'Combat'],
+      ['Melancholy', '우울한', 'Mélancolique'],
+    ],
+  },
+  sfx: {
+    kind: 'effect',
+    key: 'kind',
+    question: ['What makes the sound?', '무엇이 내는 소리인가요?', 'Qu’est-ce qui produit le son ?'],
+    options: [
+      ['A button click', '버튼 클릭', 'Un clic de bouton'],
+      ['An impact', '타격', 'Un impact'],
+      ['Magic', '마법', 'De la magie'],
+      ['A machine', '기계', 'Une machine'],
+      ['Water', '물소리', 'De l’eau'],
+    ],
+  },
+};
 
 export function questionsApi(state: ServiceState): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
@@ -194,21 +181,16 @@ export function questionsApi(state: ServiceState): Hono<ServiceEnv> {
     });
   }
 
-  for (const [kind, { isOpen, questions }] of Object.entries(soundQuestions)) {
-    api.post(path(`sound/${kind}`), signedIn(state), async (c) => {
+  for (const [curationType, { kind, key, question, options }] of Object.entries(soundQuestions)) {
+    api.post(path(`sound/${curationType}`), signedIn(state), async (c) => {
       const { user_prompt: text } = await readBody(c, z.strictObject({ user_prompt: prompt }));
       const language = languageOf(c);
-      const asked = isOpen(text) ? Object.entries(questions) : [];
+      const isSaid = anyFits(pieces(kind), text);
       return c.json({
-        curationType: kind,
+        curationType,
         fields: {},
-        questions: Object.fromEntries(asked.map(([key, { question }]) => [key, inWords(question, language)])),
-        options: Object.fromEntries(
-          asked.map(([key, { options }]) => [
-            key,
-            options.map((option) => (typeof option === 'number' ? option : inWords(option, language))),
-          ]),
-        ),
+        questions: isSaid ? {} : { [key]: inWords(question, language) },
+        options: isSaid ? {} : { [key]: options.map((option) => inWords(option, language)) },
       });
     });
   }

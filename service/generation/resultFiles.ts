@@ -1,13 +1,21 @@
 // The files that generations leave: each has an address of its own that nobody can guess, and is made when it is first
 // read.
 import { createHash, randomUUID } from 'node:crypto';
-import { type EffectRecipe, playEffect } from '../sound/effects';
+import { readFile } from 'node:fs/promises';
 import { type MusicRecipe, playMusic } from '../sound/music';
 import { speak, type VoiceRecipe } from '../sound/voice';
 import type { ServiceState } from '../state';
+import { artFile } from './art';
 import type { ModelLook, ModelRecipe, PortraitRecipe } from './models';
 import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe, type RedrawingRecipe, redraw } from './pictures';
 import { drawSprite, type SpriteRecipe } from './sprites';
+
+/** A finished piece, as it is. */
+interface EffectRecipe {
+  kind: 'effect';
+  /** Below `service/art`. */
+  file: string;
+}
 
 export type Recipe =
   | PictureRecipe
@@ -29,6 +37,8 @@ interface ResultFile {
 const TYPES: Record<string, string> = {
   png: 'image/png',
   apng: 'image/apng',
+  mp3: 'audio/mpeg',
+  ogg: 'audio/ogg',
   wav: 'audio/wav',
   glb: 'model/gltf-binary',
   gltf: 'model/gltf+json',
@@ -121,7 +131,7 @@ export class ResultFiles {
       case 'music':
         return playMusic(recipe);
       case 'effect':
-        return playEffect(recipe);
+        return readFile(artFile(recipe.file));
       case 'voice':
         return speak(recipe);
     }

@@ -1,12 +1,12 @@
 // The sound plugins: from a form to the order of music, an effect, a voice or a program.
-import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import { z } from 'zod';
 import { pluginOfKey } from '../pluginCatalog';
-import { effectOf } from '../sound/effects';
-import { moodOf } from '../sound/music';
+import type { Account } from '../records';
 import { isSpoken } from '../sound/phonemes';
-import { writeSoundCode } from '../sound/soundCode';
 import { speakerNames } from '../sound/voice';
+import { anyFits, artFile, type Choice, choosePiece, type Piece, pieces } from './art';
 import { answers, ids, prompt } from './forms';
 import { GenerationEnded } from './generations';
 import { mediaPlugin } from './mediaPlugin';
@@ -20,8 +20,17 @@ const LONGEST_SCRIPT = 5000;
 const featuresOf = (pluginKey: string) =>
   pluginOfKey(pluginKey)!.creditPrice.items!.map(({ feature }) => Number(feature));
 
-const spoken = (fields: { prompt: string; answers?: Record<string, string | number> | undefined }) =>
-  [fields.prompt, ...Object.values(fields.answers ?? {})].join(', ');
+interface Wish {
+  prompt: string;
+  answers?: Record<string, string | number> | undefined;
+}
+
+/** What was answered counts more than the prompt. Who names nothing that is known here gets what is usual. */
+function chooseSound(account: Account, kind: Piece['kind'], { prompt, answers = {} }: Wish, usual: string): Choice {
+  const candidates = pieces(kind);
+  const wishes = [Object.values(answers).join(', '), prompt];
+  return choosePiece(account, candidates, wishes.find((wish) => anyFits(candidates, wish)) ?? usual);
+}
 
 const music = mediaPlugin({
   pluginKey: 'CURATION_SOUND_BGM_GENERATOR',
@@ -39,11 +48,10 @@ const music = mediaPlugin({
   seconds: 6,
   feature: ({ duration }) => String(duration),
   tags: ({ duration, answers }) => ({ duration, ...answers }),
-  make({ fields, files }) {
-    const mood = moodOf(spoken(fields)).name;
-    const tempo = Number(fields.answers?.tempo) || undefined;
-    const recipe = { kind: 'music', mood, tempo, seconds: fields.duration, seed: randomUUID() } as const;
-    return { result: files.add(`${mood}.wav`, recipe) };
+  make({ account, fields, files }) {
+    const { piece, repeats } = chooseSound(account, 'music', fields, 'calm');
+    const { file } = piece;
+    return { result: files.add(basename(file), { kind: 'music', file, seconds: fields.duration, first: repeats }) };
   },
 });
 
@@ -54,9 +62,9 @@ const effect = mediaPlugin({
   pictures,
   seconds: 3,
   tags: ({ answers }) => answers ?? {},
-  make({ fields, files }) {
-    const name = effectOf(spoken(fields));
-    return { result: files.add(`${name}.wav`, { kind: 'effect', effect: name, seed: randomUUID() }) };
+  make({ account, fields, files }) {
+    const { file } = chooseSound(account, 'effect', fields, 'click').piece;
+    return { result: files.add(basename(file), { kind: 'effect', file }) };
   },
 });
 
@@ -90,13 +98,26 @@ const voice = mediaPlugin({
   },
 });
 
+/** A program for a game, written for the synthesis library's global `Tone`: the same again sounds higher. */
+function soundCode(asked: string, { piece, repeats }: Choice): string {
+  // A line break would end the comment and let the prompt run as code.
+  const comment = asked
+    .replace(/[\p{C}\p{Zl}\p{Zp}\s]+/gu, ' ')
+    .trim()
+    .slice(0, 80);
+  const program = readFileSync(artFile(piece.file), 'utf8').replace('higher = 0', `higher = ${repeats % 12}`);
+  return `// ${comment}\nasync function playSound() {\n${program.replace(/^(?=.)/gm, '  ')}}\n`;
+}
+
 const code = mediaPlugin({
   pluginKey: 'CURATION_SOUND_CODE_GENERATOR',
   path: path('code'),
   fields: z.strictObject({ ...ids, prompt }),
   pictures,
   seconds: 3,
-  make: ({ fields }) => ({ result: writeSoundCode(fields.prompt, randomUUID()) }),
+  make: ({ account, fields }) => ({
+    result: soundCode(fields.prompt, chooseSound(account, 'sound-code', fields, 'calm')),
+  }),
 });
 
 export const soundPlugins = [music, effect, voice, code];

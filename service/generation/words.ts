@@ -138,6 +138,38 @@ const translations: Record<string, readonly [korean: string, french: string]> = 
   jump: ['점프', 'saut, sauter'],
   attack: ['공격', 'attaque, attaquer'],
   idle: ['대기, 서 있는, 가만히', 'repos, attente'],
+  // moods
+  calm: ['잔잔, 평화, 고요', 'calme, paisible, doux, douce'],
+  upbeat: [
+    '경쾌, 신나, 밝은, 즐거, 축제, 발랄',
+    'joyeux, joyeuse, entrainant, entrainante, festif, festive, gai, gaie',
+  ],
+  epic: ['웅장, 장엄, 서사', 'epique, heroique, grandiose'],
+  victory: ['승리, 성공, 업적', 'victoire, reussite, succes'],
+  tense: ['긴장, 잠입, 위험', 'tendu, tendue, furtif, furtive, inquietant, inquietante'],
+  combat: ['전투, 싸움, 전쟁, 추격, 액션', 'combat, bataille, guerre, poursuite'],
+  melancholy: ['우울, 슬픈, 슬픔, 외로, 이별, 쓸쓸', 'triste, melancolie, melancolique, solitude, adieu'],
+  mysterious: ['신비, 우주, 꿈속', 'mystere, mysterieux, mysterieuse, reve, espace'],
+  horror: ['공포, 무서운, 유령, 악몽', 'horreur, effrayant, effrayante, hante, hantee, fantome'],
+  retro: ['8비트, 레트로, 픽셀, 오락실', 'retro'],
+  // noises
+  button: ['버튼, 클릭', 'bouton, clic'],
+  footsteps: ['발소리, 발걸음, 걷는 소리', 'pas'],
+  reward: ['획득, 보상', 'recompense, piece'],
+  'level-up': ['레벨업, 레벨 업, 강화, 파워업', 'niveau'],
+  defeat: ['패배, 실패, 게임 오버, 죽는', 'defaite, echec, mort'],
+  laser: ['레이저, 광선', 'laser, rayon'],
+  explosion: ['폭발, 펑', 'explosion, detonation'],
+  thunder: ['천둥, 폭풍', 'tonnerre, orage'],
+  gun: ['총소리, 총을, 권총, 대포', 'fusil, pistolet, canon'],
+  door: ['문이, 문을, 문 여는, 문 닫, 삐걱', 'porte'],
+  hit: ['타격, 주먹, 충격, 피격, 때리', 'coup, choc'],
+  rain: ['빗소리, 빗속, 비 오는', 'pluie'],
+  splash: ['물소리, 첨벙', 'eclaboussure, vague, bulle'],
+  roar: ['포효, 으르렁, 드래곤', 'rugissement, grognement'],
+  alarm: ['경보, 경고, 사이렌', 'alarme, sirene, alerte'],
+  engine: ['엔진, 기계, 자동차', 'moteur, machine, voiture'],
+  heartbeat: ['두근', 'battement, battements'],
 };
 
 const lower = (text: string) =>
@@ -150,7 +182,7 @@ const lower = (text: string) =>
 /** The same for one and for many. */
 const stem = (word: string) => (word.length > 3 ? word.replace(/[sx]$/, '') : word);
 
-const latinWords = (text: string) => lower(text).match(/[a-z]+(?:-[a-z]+)*/g) ?? [];
+const latinWords = (text: string) => lower(text).match(/[a-z\d]+(?:-[a-z\d]+)*/g) ?? [];
 
 const foreign = Object.entries(translations).map(([english, [korean, french]]) => ({
   english: stem(english),
@@ -160,7 +192,10 @@ const foreign = Object.entries(translations).map(([english, [korean, french]]) =
 
 /** What a text speaks of; ask it with `wordIn`. */
 export function wordsOf(text: string): ReadonlySet<string> {
-  const words = new Set(latinWords(text).flatMap((word) => [word, ...word.split('-')].map(stem)));
+  const written = latinWords(text);
+  // "Level up" is "level-up", too.
+  const pairs = written.slice(1).map((word, index) => `${written[index]}-${word}`);
+  const words = new Set([...written, ...written.flatMap((word) => word.split('-')), ...pairs].map(stem));
   for (const { english, korean, french } of foreign) {
     if (korean.some((word) => text.includes(word)) || french.some((word) => words.has(word))) words.add(english);
   }

@@ -52,9 +52,10 @@ export function useExplorerSelection(
     // Closing menus and dialogs give the focus back to where it was; this comes after them.
     const frame = requestAnimationFrame(() => {
       const area = scroller.current;
-      // Whoever has gone on to another panel meanwhile stays there.
+      // Whoever has gone on to another panel or menu meanwhile stays there.
       const holder = document.activeElement;
-      if (!area || (holder && holder !== document.body && !area.parentElement?.contains(holder))) return;
+      const isElsewhere = holder?.closest('[role="menu"]') || !area?.parentElement?.contains(holder);
+      if (!area || (holder && holder !== document.body && isElsewhere)) return;
       const { rows, root } = latest.current;
       const index = rows.findIndex(({ node }) => node.id === wanted.id);
       const neighbour = rows[Math.min(Math.max(wanted.index, 0), rows.length - 1)];

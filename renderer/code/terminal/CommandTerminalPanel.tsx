@@ -3,7 +3,16 @@ import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from '
 import { useStore } from 'zustand';
 import { useServices } from '../../core/services';
 import { useUiText } from '../../text';
-import { Button, classNames, IconButton, isSubmitEnter, useFollowScroll, useRovingFocus } from '../../ui';
+import {
+  Button,
+  classNames,
+  IconButton,
+  isSubmitEnter,
+  Popover,
+  placeAtControl,
+  useFollowScroll,
+  useRovingFocus,
+} from '../../ui';
 import { browseHistory, LineTerminals, type ShownLine } from './lineTerminals';
 import { SHELL_CHOICES, shellPrompt } from './shells';
 import { TerminalError } from './TerminalError';
@@ -130,33 +139,17 @@ interface NewTerminalMenuProps {
 function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
   const ui = useUiText();
   const [open, setOpen] = useState(false);
-  const menu = useRef<HTMLDivElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(list);
-
   useEffect(() => {
-    if (!open) return;
-    list.current?.querySelector('button')?.focus();
-    const closeBeside = (event: MouseEvent) => {
-      if (!menu.current?.contains(event.target as Node)) setOpen(false);
-    };
-    window.addEventListener('mousedown', closeBeside);
-    return () => window.removeEventListener('mousedown', closeBeside);
+    if (open) list.current?.querySelector('button')?.focus();
   }, [open]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its button and its entries are what is used.
-    <div
-      ref={menu}
-      className="relative"
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape' || !open) return;
-        event.stopPropagation();
-        setOpen(false);
-        menu.current?.querySelector('button')?.focus();
-      }}
-    >
+    <>
       <IconButton
+        ref={button}
         size="sm"
         label={ui('New terminal')}
         icon={<Plus />}
@@ -166,12 +159,15 @@ function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
         onClick={() => setOpen(!open)}
       />
       {open && (
-        <div
+        <Popover
           ref={list}
+          trigger={button}
+          place={(around) => placeAtControl(around, { align: 'right' })}
+          onClose={() => setOpen(false)}
           role="menu"
           aria-label={ui('New terminal')}
           tabIndex={-1}
-          className="terminal__menu quorvel-popover"
+          className="min-w-40"
           {...roving}
         >
           {SHELL_CHOICES.map(({ id, label }) => (
@@ -188,8 +184,8 @@ function NewTerminalMenu({ disabled, onChoose }: NewTerminalMenuProps) {
               {ui(label)}
             </button>
           ))}
-        </div>
+        </Popover>
       )}
-    </div>
+    </>
   );
 }

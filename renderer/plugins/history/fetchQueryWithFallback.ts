@@ -3,13 +3,15 @@ import { isAccessError } from '../../projects/model/useScopedFallbackData';
 
 /**
  * Reads the data anew, and gives what the cache still holds when nobody answers. After a refusal the cache forgets it too:
- * this account may not see it any more.
+ * this account may not see it any more. `signal` tells when nobody wants the data any more.
  */
 export async function fetchQueryWithFallback<T>(
   queries: QueryClient,
   queryKey: QueryKey,
   fetch: (options: { signal: AbortSignal }) => Promise<T>,
+  signal?: AbortSignal,
 ): Promise<{ data: T | undefined; failed: boolean }> {
+  signal?.addEventListener('abort', () => void queries.cancelQueries({ queryKey, exact: true }), { once: true });
   try {
     // Comparing thousands of entries with those before would hold up the page.
     const options = { staleTime: 0, retry: false, structuralSharing: false };

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ApiClient } from '../../core/api/apiClient';
 import { SessionStore } from '../../core/sessionStore';
+import { historyBindingsStore } from '../historyBindingsStore';
 import { noteDeletedMessages, ServerHistory } from './serverHistory';
 
 const PAGE = 10;
@@ -79,6 +80,17 @@ it('reads on to the oldest that was pending, but not to one that never ends', as
   server.add(message(101));
   expect(await server.cost()).toBe(4);
   server.add(message(102));
+  expect(await server.cost()).toBe(1);
+});
+
+it('reads on to a message that was reported: work on a model is written into its message', async () => {
+  const server = new Server(100);
+  await server.cost();
+  server.messages[35]!.status = 'failed';
+  server.version += 1;
+  historyBindingsStore.getState().invalidate(7, server.messages[35]!.id);
+  expect([await server.cost(), await server.cost()]).toEqual([4, 0]);
+  server.add(message(101));
   expect(await server.cost()).toBe(1);
 });
 

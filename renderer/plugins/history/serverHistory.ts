@@ -4,6 +4,7 @@ import { isTerminalStreamStatus } from '../../core/pluginStreamEvent';
 import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
+import { historyBindingsStore } from '../historyBindingsStore';
 import type { HistoryReading } from './historyReading';
 
 export interface ServerMessage {
@@ -35,14 +36,21 @@ interface Known<Message extends ServerMessage, Cursor> {
   next: Cursor | null | undefined;
   usedCursors: Set<Cursor>;
   version: string;
+  /** What the server had reported when it was asked for its newest messages. */
+  revision: number;
   begunAt: number;
   /** Serves all who wait. */
   reading: Promise<void> | null;
 }
 
 const begin = <Message extends ServerMessage, Cursor>(): Known<Message, Cursor> => ({
-  ...{ messages: new Map(), next: undefined, usedCursors: new Set(), version: '' },
-  ...{ begunAt: performance.now(), reading: null },
+  messages: new Map(),
+  next: undefined,
+  usedCursors: new Set(),
+  version: '',
+  revision: 0,
+  begunAt: performance.now(),
+  reading: null,
 });
 
 /** What is pending for longer never ends, and every reading would go down to it. */
@@ -61,7 +69,7 @@ export function noteDeletedMessages(api: ApiClient, ids: readonly number[]): voi
 
 /**
  * A history that the server keeps, as far as it is known here. What is new costs the same however long the history is:
- * reading goes down to the first message that is known, and on to the oldest that was pending.
+ * reading goes down to the first message that is known, and on to the oldest that was pending or has been reported since.
  */
 export class ServerHistory<Message extends ServerMessage, Cursor> {
   private known: Known<Message, Cursor> = begin();
@@ -128,14 +136,18 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
 
   private async readOn(known: Known<Message, Cursor>, atLeast: number): Promise<void> {
     const version = this.version();
+    const { revision } = historyBindingsStore.getState();
     if (known.next === undefined || known.version === version) await this.addPage(known, atLeast - known.messages.size);
     else await this.addNew(known);
-    known.version = version;
+    Object.assign(known, { version, revision });
   }
 
   private async addNew(known: Known<Message, Cursor>): Promise<void> {
     const before = [...known.messages.values()];
-    const deepest = Math.max(0, before.findLastIndex(isPending));
+    const { messages: reported } = historyBindingsStore.getState();
+    const isOutdated = (message: Message) =>
+      isPending(message) || (reported.get(Number(message.id)) ?? 0) > known.revision;
+    const deepest = Math.max(0, before.findLastIndex(isOutdated));
     const top = begin<Message, Cursor>();
     let reached = -1;
     while (top.next !== null && reached < deepest) {

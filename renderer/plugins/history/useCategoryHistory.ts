@@ -52,7 +52,7 @@ export function useCategoryHistory(
       ...['media-category-history', projectId, category, metadataScope, dataRevision, bindingsRevision],
       channel.pluginType,
     ],
-    queryFn: () => readOthers(services, { projectId, category, scope, queries }, channel.pluginType),
+    queryFn: ({ signal }) => readOthers(services, { projectId, category, scope, queries, signal }, channel.pluginType),
     // Comparing thousands of entries takes longer than showing the newest.
     structuralSharing: false,
     retry: false,
@@ -86,11 +86,12 @@ interface CategoryScope {
   category: PluginCategory;
   scope: string;
   queries: ReturnType<typeof useQueryClient>;
+  signal: AbortSignal;
 }
 
 async function readOthers(
   services: HistoryServices,
-  { projectId, category, scope, queries }: CategoryScope,
+  { projectId, category, scope, queries, signal }: CategoryScope,
   shownType: string,
 ): Promise<CategoryHistory> {
   const all = await pluginsOfCategory(services, projectId, category);
@@ -98,7 +99,7 @@ async function readOthers(
   const histories = await Promise.all(
     plugins.map(async ({ plugin, channel, context }) => {
       const source = <T>(name: string, read: Parameters<typeof fetchQueryWithFallback<T>>[2]) =>
-        fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read);
+        fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read, signal);
       const [local, server] = await Promise.all([
         source('local', () => readLocalHistory(services, context)),
         source(

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useServices } from '../../core/services';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
+import { historyBindingsStore } from '../historyBindingsStore';
 import { projectMediaHistory } from './projectMediaHistory';
 import { pluginsOfCategory } from './useCategoryHistory';
 
@@ -42,5 +43,11 @@ export function useCompleteReading(
       return since;
     },
   });
-  return { isReading: query.isFetching, hasFailed: query.isError, readAgain: () => setSince(performance.now()) };
+  const { isFetching, isError, refetch } = query;
+  const connection = historyBindingsStore((state) => state.connectionRevision);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has failed is tried again with the next connection.
+  useEffect(() => {
+    if (isError) void refetch();
+  }, [connection]);
+  return { isReading: isFetching, hasFailed: isError, readAgain: () => setSince(performance.now()) };
 }

@@ -1,3 +1,4 @@
+import { loadTexts } from '../../text';
 import { IMAGE_SIZE_LABELS, IMAGE_SIZES } from './imageSizes';
 import {
   APP_ICON_TYPES,
@@ -11,6 +12,9 @@ import {
 } from './mediaEndpoints';
 import type { CurationGroup, DropdownSpec, MediaInputConfig, MediaPluginType } from './mediaInputConfig';
 import { MAX_VOICE_SCRIPT_LENGTH } from './voiceScript';
+
+// The services read this table as well, and come before any workspace.
+await loadTexts('media');
 
 const ratio: DropdownSpec = {
   id: 'ratio',

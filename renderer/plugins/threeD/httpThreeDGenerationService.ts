@@ -4,7 +4,7 @@ import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import type { GenerationContext } from '../../projects/model/generationContext';
-import { listAllProjectHistory } from '../../projects/model/projectHistory';
+import { readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
 import { awaitGenerationOutcome, awaitSharedOutcome } from '../generation/awaitOutcome';
@@ -14,6 +14,8 @@ import { GenerationJobs, type GenerationPorts, type RunningJob } from '../genera
 import { JobRecovery } from '../generation/jobRecovery';
 import { buildPluginForm, type PluginFormFields, postPluginForm } from '../generation/pluginForm';
 import { PluginRequestAccepted, PluginStreamEventData } from '../generation/serviceReplies';
+import { projectHistories } from '../history/projectHistories';
+import { historyBindingsStore } from '../historyBindingsStore';
 import type { ModelPart } from './modelFiles';
 import { ModelSearch, THREE_D_PATH } from './modelSearch';
 import {
@@ -64,8 +66,13 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   private readonly recovery: JobRecovery;
   /** The work channel of each result that the history has shown, by the project and the result's message or address. */
   private readonly historyWorkspaces = new Map<string, number>();
+  private readonly histories;
 
   constructor(private readonly ports: GenerationPorts) {
+    this.histories = projectHistories(ports.api, async (...wanted) => {
+      const { items: messages, ...page } = await readProjectHistoryPage(ports.api, ...wanted);
+      return { ...page, messages };
+    });
     this.jobs = new GenerationJobs(ports);
     this.search = new ModelSearch(ports);
     this.recovery = new JobRecovery(ports, this.jobs, this.search);
@@ -171,7 +178,8 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   async listHistory(context: GenerationContext, options: ThreeDHistoryOptions = {}): Promise<ThreeDHistoryPage> {
     const { remoteProjectId, workChannelId } = await this.readPlace(context);
     if (remoteProjectId !== undefined) {
-      return { items: await this.listProjectHistory(context, remoteProjectId), nextCursor: null, hasNext: false };
+      const items = await this.listProjectHistory(context, remoteProjectId, options);
+      return { items, nextCursor: null, hasNext: false };
     }
     if (workChannelId === undefined) return { items: [], nextCursor: null, hasNext: false };
     const { limit = HISTORY_PAGE_SIZE, cursor, sortOrder } = options;
@@ -247,7 +255,15 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     return awaitOutcome(operation, {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
-      recheck: async () => (job.isOwnerHere() ? this.search.findOutcome(operation) : null),
+      recheck: async () => {
+        const outcome = job.isOwnerHere() ? await this.search.findOutcome(operation) : null;
+        // Nobody has reported what the histories lack.
+        if (outcome) {
+          const { work_channel_id, work_channel_message_id } = outcome;
+          historyBindingsStore.getState().invalidate(work_channel_id, work_channel_message_id);
+        }
+        return outcome;
+      },
     });
   }
 
@@ -263,8 +279,9 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   private async listProjectHistory(
     { pluginType }: GenerationContext,
     remoteProjectId: number,
+    { since }: ThreeDHistoryOptions,
   ): Promise<ThreeDHistoryItem[]> {
-    const all = await listAllProjectHistory(this.ports.api, remoteProjectId, 'THREE_DIMENSION_GENERATION');
+    const all = await this.histories.at({ remoteProjectId, category: 'THREE_DIMENSION_GENERATION' }).read({ since });
     const own = all.filter(({ pluginKey }) => pluginKey && pluginTypeForServerKey(pluginKey) === pluginType);
     for (const { id, workChannelId, content } of own) {
       if (!workChannelId) continue;

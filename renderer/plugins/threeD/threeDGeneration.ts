@@ -1,6 +1,7 @@
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { Kept } from '../generation/keepResult';
+import type { HistoryReading } from '../history/historyReading';
 import type { AnimationPresetCatalog, RigCatalog, ThreeDHistoryPage } from './threeDRecords';
 
 /** The sides that a model can be made from, in the order in which they are sent. */
@@ -67,7 +68,7 @@ export interface AnimationRetargetRequest extends ThreeDRequest {
   animationIdentifier: string;
 }
 
-export interface ThreeDHistoryOptions {
+export interface ThreeDHistoryOptions extends Pick<HistoryReading, 'since'> {
   limit?: number;
   cursor?: number | null;
   sortOrder?: 'asc' | 'desc';

@@ -68,16 +68,6 @@ it('opens from its button and closes on every way out', async () => {
   expect(onPricing).toHaveBeenCalledOnce();
 });
 
-it('stays closed when the browser has closed it on the press that becomes the click', async () => {
-  const { trigger } = renderMenu();
-  await userEvent.click(trigger);
-  await userEvent.pointer({ keys: '[MouseLeft>]', target: trigger });
-  const closed = Object.assign(new Event('toggle'), { newState: 'closed' });
-  dialog()?.dispatchEvent(closed);
-  await userEvent.pointer({ keys: '[/MouseLeft]', target: trigger });
-  expect(dialog()).toBeNull();
-});
-
 it('signs out once at a time and says when it failed', async () => {
   let fail = (_: Error) => {};
   const signOut = vi.fn(() => new Promise<void>((_, reject) => (fail = reject)));

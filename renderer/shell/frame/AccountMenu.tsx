@@ -1,7 +1,7 @@
 import { ArrowRight, ChevronRight, ChevronsUpDown, LogOut, UserRound } from 'lucide-react';
-import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
-import { Avatar, classNames } from '../../ui';
-import { accountMenuWidth, placeAccountMenu } from './placeAccountMenu';
+import { type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { Avatar, classNames, Popover } from '../../ui';
+import { placeAccountMenu } from './placeAccountMenu';
 
 interface AccountMenuProps {
   name: string;
@@ -23,8 +23,6 @@ export function AccountMenu(props: AccountMenuProps) {
   const { name, avatar, collapsed, open, onOpenChange, labels, onSignOut, guardSignOut } = props;
   const trigger = useRef<HTMLButtonElement>(null);
   const popoverId = useId();
-  // The browser closes the popover when its button is pressed, and the click that follows must not open it again.
-  const openAtPress = useRef(false);
   const { signingOut, failed, signOut } = useSignOut(onSignOut);
 
   return (
@@ -38,10 +36,7 @@ export function AccountMenu(props: AccountMenuProps) {
         aria-haspopup="dialog"
         aria-expanded={open}
         aria-controls={open ? popoverId : undefined}
-        onPointerDown={() => {
-          openAtPress.current = open;
-        }}
-        onClick={({ detail }) => onOpenChange(!(detail > 0 ? openAtPress.current : open))}
+        onClick={() => onOpenChange(!open)}
       >
         <Avatar src={avatar} name={name} />
         {!collapsed && (
@@ -113,48 +108,24 @@ function AccountPopover({
   onSignOutClick,
 }: AccountPopoverProps) {
   const popover = useRef<HTMLDivElement>(null);
-  usePlacement(popover, trigger, collapsed);
-  const close = useRef(() => {});
-  close.current = () => onOpenChange(false);
-
-  useEffect(() => {
-    popover.current?.querySelector('button')?.focus();
-    const isOutside = (target: EventTarget | null) =>
-      target instanceof Node && !popover.current?.contains(target) && !trigger.current?.contains(target);
-    const closeOutside = ({ target }: Event) => {
-      if (isOutside(target)) close.current();
-    };
-    document.addEventListener('pointerdown', closeOutside, true);
-    document.addEventListener('focusin', closeOutside);
-    return () => {
-      document.removeEventListener('pointerdown', closeOutside, true);
-      document.removeEventListener('focusin', closeOutside);
-    };
-  }, [trigger]);
+  useEffect(() => popover.current?.querySelector('button')?.focus(), []);
 
   const select = (action: () => void) => () => {
     onOpenChange(false);
     trigger.current?.focus();
     action();
   };
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
-    onOpenChange(false);
-    trigger.current?.focus();
-  };
 
   return (
-    <div
+    <Popover
       ref={popover}
       id={id}
-      popover="auto"
+      trigger={trigger}
+      place={(around) => placeAccountMenu(around, { collapsed, sidebarWidth: sidebarWidthAt(trigger.current) })}
+      onClose={() => onOpenChange(false)}
       role="dialog"
       aria-label={labels.account}
-      className="quorvel-account-menu quorvel-popover"
-      onToggle={({ newState }) => newState === 'closed' && onOpenChange(false)}
-      onKeyDown={closeOnEscape}
+      className="quorvel-account-menu"
     >
       <div className="quorvel-account-menu__summary">
         <div className="flex items-end justify-between gap-3">
@@ -187,48 +158,11 @@ function AccountPopover({
           {labels.error}
         </p>
       )}
-    </div>
+    </Popover>
   );
 }
 
-/** Shows the popover and keeps it at its button, whatever moves or changes size. */
-function usePlacement(
-  popover: RefObject<HTMLDivElement | null>,
-  trigger: RefObject<HTMLButtonElement | null>,
-  collapsed: boolean,
-) {
-  useLayoutEffect(() => {
-    const menu = popover.current;
-    const button = trigger.current;
-    if (!menu || !button) return;
-    if ('showPopover' in menu) {
-      if (!menu.matches(':popover-open')) menu.showPopover();
-    } else (menu as HTMLElement).removeAttribute('popover');
-
-    const place = () => {
-      const sidebarWidth = Number.parseFloat(getComputedStyle(button).getPropertyValue('--quorvel-sidebar-width'));
-      const around = {
-        trigger: button.getBoundingClientRect(),
-        collapsed,
-        sidebarWidth: sidebarWidth || 256,
-        window: { width: window.innerWidth, height: window.innerHeight },
-      };
-      // The height follows from the width.
-      menu.style.width = `${accountMenuWidth(around)}px`;
-      const { left, top } = placeAccountMenu(around, menu.offsetHeight);
-      menu.style.left = `${left}px`;
-      menu.style.top = `${top}px`;
-    };
-    place();
-    const sizes = new ResizeObserver(place);
-    sizes.observe(menu);
-    sizes.observe(button);
-    window.addEventListener('resize', place);
-    window.addEventListener('scroll', place, true);
-    return () => {
-      sizes.disconnect();
-      window.removeEventListener('resize', place);
-      window.removeEventListener('scroll', place, true);
-    };
-  }, [popover, trigger, collapsed]);
+function sidebarWidthAt(trigger: HTMLElement | null): number {
+  const width = trigger && getComputedStyle(trigger).getPropertyValue('--quorvel-sidebar-width');
+  return Number.parseFloat(width ?? '') || 256;
 }

@@ -1,21 +1,17 @@
 import { expect, it } from 'vitest';
-import { accountMenuWidth, placeAccountMenu } from './placeAccountMenu';
+import { placeAccountMenu } from './placeAccountMenu';
 
-const window = { width: 1440, height: 900 };
-const expanded = {
-  trigger: { left: 12, right: 243, top: 830, width: 231 },
-  collapsed: false,
-  sidebarWidth: 256,
-  window,
-};
-const collapsed = { ...expanded, trigger: { left: 12, right: 52, top: 600, width: 40 }, collapsed: true };
+const expanded = { trigger: { left: 12, right: 243, top: 830, bottom: 870, width: 231 }, collapsed: false };
+const collapsed = { trigger: { left: 12, right: 52, top: 600, bottom: 640, width: 40 }, collapsed: true };
+const low = { ...collapsed, trigger: { ...collapsed.trigger, top: 850 } };
 
 it.each([
-  ['above its button, as wide as it', expanded, 200, { width: 231, left: 12, top: 622 }],
-  ['beside its button while collapsed', collapsed, 200, { width: 232, left: 64, top: 600 }],
-  ['inside the lower edge', { ...collapsed, trigger: { ...collapsed.trigger, top: 850 } }, 200, { left: 64, top: 688 }],
-  ['at the upper edge when it is too high', expanded, 900, { top: 12 }],
-  ['narrowed to a small window', { ...expanded, window: { width: 200, height: 900 } }, 200, { width: 176, left: 12 }],
-])('stands %s', (_, around, height, expected) => {
-  expect({ width: accountMenuWidth(around), ...placeAccountMenu(around, height) }).toMatchObject(expected);
+  ['above its button, as wide as it', expanded, 200, 1440, { width: 231, left: 12, top: 622 }],
+  ['beside its button while collapsed', collapsed, 200, 1440, { width: 232, left: 64, top: 600 }],
+  ['inside the lower edge', low, 200, 1440, { left: 64, top: 688 }],
+  ['at the upper edge when it is too high', expanded, 900, 1440, { top: 12 }],
+  ['narrowed to a small window', expanded, 200, 200, { width: 176, left: 12 }],
+])('stands %s', (_, { trigger, collapsed }, height, width, expected) => {
+  const around = { trigger, popup: { width: 300, height }, window: { width, height: 900 } };
+  expect(placeAccountMenu(around, { collapsed, sidebarWidth: 256 })).toMatchObject(expected);
 });

@@ -14,13 +14,13 @@ export function useGenerationStream(enabled: boolean): void {
   const queries = useQueryClient();
   useEffect(() => {
     if (!pluginStream || !enabled) return;
-    const readAgain = (workChannelId?: number) => {
-      historyBindingsStore.getState().invalidate(workChannelId);
+    const readAgain = (workChannelId?: number, messageId?: number | null) => {
+      historyBindingsStore.getState().invalidate(workChannelId, messageId);
       void queries.invalidateQueries({ queryKey: queryKeys.plan.all });
       void refreshQueries(queries, [queryKeys.creditUsage.all]);
     };
     const endEvents = pluginStream.subscribe((event) => {
-      if (isTerminalStreamStatus(event.status)) readAgain(event.work_channel_id);
+      if (isTerminalStreamStatus(event.status)) readAgain(event.work_channel_id, event.work_channel_message_id);
     });
     // Whatever ended while the stream was interrupted has not been reported.
     const endConnections = pluginStream.subscribeConnection(() => readAgain());

@@ -9,6 +9,7 @@ import { createSpriteFrame, type SpriteProject } from '../document/spriteProject
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
 import { loadProjectFile, saveProjectFile } from './projectArchive';
+import { parseStoredProject } from './storedProject';
 import { readStoredZip, StoredZipWriter } from './storedZip';
 
 const text = (content: string) => new TextEncoder().encode(content);
@@ -158,6 +159,13 @@ describe('project files', () => {
     const bitmap = FrameBitmapStore.get('frm_1');
     await expect(loadProjectFile(file)).rejects.toThrow(message);
     expect([SpriteEditorStore.getState().project, FrameBitmapStore.get('frm_1')]).toEqual([project, bitmap]);
+  });
+
+  it('may hold less than an editor that has grown: what it had open opens again', () => {
+    const project = openAnimation();
+    const frames = Array.from({ length: 40 }, (_, at) => ({ ...project.frames[0], id: `frm_${at}` }));
+    const grown = parseStoredProject(JSON.stringify({ ...project, canvasWidth: 4096, canvasHeight: 4096, frames }));
+    expect(grown.frames).toHaveLength(40);
   });
 
   it('that the host can’t keep fail', async () => {

@@ -1,3 +1,4 @@
+import { assertFramesFit } from '../codec/assertFramesFit';
 import { type Bytes, isPng } from '../codec/pngChunks';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
@@ -27,6 +28,7 @@ export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {
   const document = entries.get(DOCUMENT);
   if (!document) throw new Error('project.json missing from archive');
   const project = parseStoredProject(new TextDecoder().decode(document));
+  assertFramesFit(project.canvasWidth, project.canvasHeight, project.frames.length);
   const pictures = new Map([...entries].flatMap(([name, data]) => framePicture(name, data)));
   return { project, bitmaps: await decodeBitmaps(project, pictures) };
 }

@@ -1,5 +1,4 @@
 import { safeFileName } from '../../projects/model/files/fileNames';
-import { assertFramesFit } from '../codec/assertFramesFit';
 import { SpriteProject } from '../document/spriteProject';
 
 const hasOwnIds = ({ frames }: SpriteProject) =>
@@ -18,7 +17,6 @@ export function parseStoredProject(json: string): SpriteProject {
   if (!Number.isInteger(canvasWidth) || !Number.isInteger(canvasHeight)) {
     throw new Error('The project document is damaged: canvas size');
   }
-  assertFramesFit(canvasWidth, canvasHeight, frames.length);
   return {
     ...project,
     frames: frames.map((frame) => ({ ...frame, durationMs: Math.max(10, Math.round(frame.durationMs)) })),

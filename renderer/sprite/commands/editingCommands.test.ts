@@ -83,8 +83,7 @@ it('brings pixels home while they float, still selected, and puts them back wher
 });
 
 it('puts down what floats with Escape, and deletes with Delete only', () => {
-  const press = (wanted: string) =>
-    editorShortcuts.find(({ id }) => id === wanted)?.run({ shiftKey: false } as KeyboardEvent);
+  const press = (name: 'leave' | 'delete') => editorShortcuts[name].run();
   float();
   press('leave');
   expect([box(), editor().selection]).toEqual([moved, { rect: null, floating: null }]);

@@ -1,5 +1,6 @@
-import { type RefObject, useMemo } from 'react';
-import { type Shortcut, useShortcuts } from '../../ui';
+import type { RefObject } from 'react';
+import { type Shortcut, shortcutText, useShortcuts } from '../../ui';
+import { spriteTools } from '../stage/spriteTools';
 import { clampZoom } from '../stage/stageGeometry';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
@@ -7,21 +8,6 @@ import { UndoHistory } from '../state/undoHistory';
 import { settle } from '../state/unfinishedWork';
 import { deleteSelectionPixels, nudgeSelectionOrFrames } from './editingCommands';
 import { togglePlayback } from './playback';
-
-const toolKeyMap: Readonly<Record<string, SpriteTool>> = {
-  B: 'brush',
-  E: 'eraser',
-  I: 'eyedropper',
-  M: 'marquee',
-  V: 'move',
-  G: 'pan',
-  P: 'pivot',
-  S: 'socket',
-  H: 'hitbox',
-};
-
-export const toolKey = (tool: SpriteTool): string | undefined =>
-  Object.keys(toolKeyMap).find((key) => toolKeyMap[key] === tool);
 
 const editor = () => SpriteEditorStore.getState();
 
@@ -91,34 +77,46 @@ function leave(): void {
 const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
 
-/** Every key of the editor but Space, which pans: that is the stage's own. */
-export const editorShortcuts: readonly Shortcut[] = [
-  { id: 'undo', keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
-  { id: 'redo', keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },
-  { id: 'duplicate', keys: ['Mod+D', 'Ctrl+D'], run: duplicateSelectedFrames },
-  ...Object.entries(toolKeyMap).map(([keys, tool]) => ({ id: tool, keys, run: () => editor().setTool(tool) })),
-  { id: 'smaller-brush', keys: '[', run: () => changeBrushSize(-1) },
-  { id: 'larger-brush', keys: ']', run: () => changeBrushSize(1) },
-  { id: 'previous-frame', keys: [',', '<'], run: step(-1) },
-  { id: 'next-frame', keys: ['.', '>'], run: step(1) },
-  { id: 'move-frame-back', keys: withControl('PageUp'), run: () => moveFrame(editor().currentIndex, -1) },
-  { id: 'move-frame-on', keys: withControl('PageDown'), run: () => moveFrame(editor().currentIndex, 1) },
-  { id: 'commit', keys: 'Enter', run: commitOrPlay },
-  { id: 'onion', keys: ['O', 'Shift+O'], run: toggleOnionSkin },
-  { id: 'left', keys: arrow('ArrowLeft'), run: nudge(-1, 0) },
-  { id: 'right', keys: arrow('ArrowRight'), run: nudge(1, 0) },
-  { id: 'up', keys: arrow('ArrowUp'), run: nudge(0, -1) },
-  { id: 'down', keys: arrow('ArrowDown'), run: nudge(0, 1) },
-  { id: 'delete', keys: ['Delete', 'Backspace'], run: deleteWhatIsSelected },
-  { id: 'leave', keys: 'Escape', run: leave },
-  { id: 'fit', keys: '0', run: () => editor().requestFit() },
-  { id: 'actual-pixels', keys: '1', run: showActualPixels },
-  { id: 'zoom-in', keys: ['+', '='], run: () => zoomBy(1.25) },
-  { id: 'zoom-out', keys: '-', run: () => zoomBy(1 / 1.25) },
-];
+const toolKeyMap = Object.fromEntries<Shortcut>(
+  Object.entries(spriteTools).map(([tool, { key }]) => [
+    tool,
+    { keys: key, run: () => editor().setTool(tool as SpriteTool) },
+  ]),
+) as Record<SpriteTool, Shortcut>;
+
+/** Every key of the editor but Space, which pans: that is the stage's own. Menus and tooltips read it too. */
+export const editorShortcuts = {
+  undo: { keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
+  redo: { keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },
+  duplicate: { keys: ['Mod+D', 'Ctrl+D'], run: duplicateSelectedFrames },
+  ...toolKeyMap,
+  smallerBrush: { keys: '[', run: () => changeBrushSize(-1) },
+  largerBrush: { keys: ']', run: () => changeBrushSize(1) },
+  previousFrame: { keys: [',', '<'], run: step(-1) },
+  nextFrame: { keys: ['.', '>'], run: step(1) },
+  moveFrameBack: { keys: withControl('PageUp'), run: () => moveFrame(editor().currentIndex, -1) },
+  moveFrameOn: { keys: withControl('PageDown'), run: () => moveFrame(editor().currentIndex, 1) },
+  commitOrPlay: { keys: 'Enter', run: commitOrPlay },
+  onionSkin: { keys: ['O', 'Shift+O'], run: toggleOnionSkin },
+  left: { keys: arrow('ArrowLeft'), run: nudge(-1, 0) },
+  right: { keys: arrow('ArrowRight'), run: nudge(1, 0) },
+  up: { keys: arrow('ArrowUp'), run: nudge(0, -1) },
+  down: { keys: arrow('ArrowDown'), run: nudge(0, 1) },
+  delete: { keys: ['Delete', 'Backspace'], run: deleteWhatIsSelected },
+  leave: { keys: 'Escape', run: leave },
+  fit: { keys: '0', run: () => editor().requestFit() },
+  actualPixels: { keys: '1', run: showActualPixels },
+  zoomIn: { keys: ['+', '='], run: () => zoomBy(1.25) },
+  zoomOut: { keys: '-', run: () => zoomBy(1 / 1.25) },
+} satisfies Record<string, Shortcut>;
+
+type ShortcutName = keyof typeof editorShortcuts;
+
+export const keysOf = (name: ShortcutName): string => shortcutText(editorShortcuts[name]);
+/** For tooltips: "Play / pause (Enter)". */
+export const withKeys = (label: string, name: ShortcutName): string => `${label} (${keysOf(name)})`;
 
 export function useEditorShortcuts(scope: RefObject<HTMLElement | null>): void {
-  const hasProject = SpriteEditorStore(({ project }) => project !== null);
-  const shortcuts = useMemo(() => (hasProject ? editorShortcuts : []), [hasProject]);
-  useShortcuts(shortcuts, { scope });
+  const hasProject = SpriteEditorStore((state) => state.project !== null);
+  useShortcuts(hasProject ? editorShortcuts : {}, scope);
 }

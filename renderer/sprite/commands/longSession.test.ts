@@ -6,7 +6,7 @@ import { applyCleanupToFrames } from '../cleanup/applyCleanup';
 import { type FrameCanvas, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { autoAlignFrames, bakeOffsets } from '../panels/alignment';
-import { beginToolDrag } from '../stage/toolDrags';
+import { beginToolDrag } from '../stage/spriteTools';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { resetSpriteEditor, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
@@ -75,8 +75,8 @@ it.each([1, 2, 3, 4])('takes back and redoes everything, from any frame (session
   };
 
   const place = () => ({ x: random(170) - 10 + random(10) / 10, y: random(160) - 10 });
-  const press = (id: string) =>
-    editorShortcuts.find((shortcut) => shortcut.id === id)?.run({ shiftKey: random(4) === 0 } as KeyboardEvent);
+  const press = (name: keyof typeof editorShortcuts) =>
+    editorShortcuts[name].run({ shiftKey: random(4) === 0 } as KeyboardEvent);
   const drag = (tool = oneOf(TOOLS), start = place()) => {
     editor().setTool(tool);
     const color = `#${(random(0xffffff) + 0x1000000).toString(16).slice(1)}`;
@@ -97,7 +97,7 @@ it.each([1, 2, 3, 4])('takes back and redoes everything, from any frame (session
     ...Array(12).fill(moveSelected),
     () => press(oneOf(['left', 'right', 'up', 'down'])),
     () => press(oneOf(['left', 'right', 'up', 'down'])),
-    () => press(oneOf(['delete', 'leave', 'duplicate', 'previous-frame', 'next-frame'])),
+    () => press(oneOf(['delete', 'leave', 'duplicate', 'previousFrame', 'nextFrame'])),
     () => travel('undo') && travel('undo') && travel('redo'),
     () => travel('undo'),
     () => travel('redo'),

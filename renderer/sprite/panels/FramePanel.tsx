@@ -1,9 +1,10 @@
 import { AlignCenterHorizontal, AlignEndHorizontal, Crosshair, Undo2 } from 'lucide-react';
 import { useState } from 'react';
-import { useUiText } from '../../text';
-import { Button, ChoiceBar, FilledSlider, JoinedAction, JoinedList } from '../../ui';
+import { useTranslation, useUiText } from '../../text';
+import { Button, ChoiceBar, FilledSlider, JoinedAction, JoinedList, shortcutText } from '../../ui';
 import { toWhole } from '../commands/canvasTransforms';
 import { propagateRegion } from '../commands/editingCommands';
+import { keysOf } from '../commands/editorShortcuts';
 import { CheckField } from '../controls/CheckField';
 import { AxisField, NumberField, TypedNumber, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
@@ -14,6 +15,7 @@ import { autoAlignFrames, bakeOffsets, measureJitter } from './alignment';
 /** The Frame tab: time, place and alignment of frames, and what the stage shows beside them. */
 export function FramePanel() {
   const text = useUiText();
+  const { t } = useTranslation();
   const project = SpriteEditorStore((state) => state.project);
   const frame = SpriteEditorStore((state) => state.project?.frames[state.currentIndex]);
   if (!project || !frame) return <PanelSection>{text('Load a sprite to edit frame settings.')}</PanelSection>;
@@ -35,9 +37,7 @@ export function FramePanel() {
           {text('Propagate region to selected frames')}
         </Button>
         <PanelHint>
-          {text(
-            'Select a region (M) on this frame, multi-select frames in the timeline (⌘/Ctrl+click), then propagate.',
-          )}
+          {t('spriteEditor.propagateHint', { region: keysOf('marquee'), add: shortcutText({ keys: 'Mod+click' }) })}
         </PanelHint>
       </PanelSection>
     </>

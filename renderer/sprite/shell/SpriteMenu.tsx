@@ -1,28 +1,19 @@
 import { Check } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
-import { useRovingFocus } from '../../ui';
+import { Popover, useRovingFocus } from '../../ui';
 
 interface SpriteMenuProps {
   label: string;
   children: ReactNode;
 }
 
-/** A menu of the top bar. Any click in its list closes it, as does a press elsewhere. */
+/** A menu of the top bar. Any click in its list closes it. */
 export function SpriteMenu({ label, children }: SpriteMenuProps) {
   const [open, setOpen] = useState(false);
-  const menu = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(list);
 
-  useEffect(() => {
-    if (!open) return;
-    const closeBeside = (event: MouseEvent) => {
-      if (!menu.current?.contains(event.target as Node)) setOpen(false);
-    };
-    window.addEventListener('mousedown', closeBeside);
-    return () => window.removeEventListener('mousedown', closeBeside);
-  }, [open]);
   useEffect(() => {
     // By key somebody wants to go on by key.
     if (open && trigger.current?.matches(':focus-visible')) {
@@ -30,20 +21,14 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
     }
   }, [open]);
 
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && open) {
-      event.stopPropagation();
-      setOpen(false);
-      trigger.current?.focus();
-    } else if (event.key === 'ArrowDown' && !open) {
-      event.preventDefault();
-      setOpen(true);
-    }
+  const openByArrow = (event: KeyboardEvent) => {
+    if (event.key !== 'ArrowDown' || open) return;
+    event.preventDefault();
+    setOpen(true);
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its button and its entries are what is used.
-    <div ref={menu} className="relative" onKeyDown={handleKey}>
+    <>
       <button
         ref={trigger}
         type="button"
@@ -51,17 +36,19 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
         aria-expanded={open}
         className="menu__trigger sprite-text-tool"
         onClick={() => setOpen(!open)}
+        onKeyDown={openByArrow}
       >
         {label}
       </button>
       {open && (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: Enter clicks the entry.
-        <div
+        <Popover
           ref={list}
+          trigger={trigger}
+          onClose={() => setOpen(false)}
           role="menu"
           aria-label={label}
           tabIndex={-1}
-          className="menu__list quorvel-popover"
+          className="menu__list"
           onClick={({ detail }) => {
             setOpen(false);
             // Chosen by key: the entry goes, and would take the focus with it.
@@ -70,9 +57,9 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           {...roving}
         >
           {children}
-        </div>
+        </Popover>
       )}
-    </div>
+    </>
   );
 }
 

@@ -7,6 +7,7 @@ import { loadProjectFile, saveProjectFile } from '../archive/projectArchive';
 import {
   duplicateSelectedFrames,
   insertFrameAfterCurrent,
+  keysOf,
   showActualPixels,
   toggleOnionSkin,
 } from '../commands/editorShortcuts';
@@ -151,13 +152,13 @@ function EditMenu() {
   const floats = SpriteEditorStore((state) => state.selection.floating !== null);
   return (
     <SpriteMenu label="Edit">
-      <SpriteMenuItem shortcut="⌘Z" disabled={!floats && !UndoHistory.canUndo()} onClick={UndoHistory.undo}>
+      <SpriteMenuItem shortcut={keysOf('undo')} disabled={!floats && !UndoHistory.canUndo()} onClick={UndoHistory.undo}>
         {text('Undo')} {floats ? MOVE_SELECTION : undo}
       </SpriteMenuItem>
-      <SpriteMenuItem shortcut="⇧⌘Z" disabled={!UndoHistory.canRedo()} onClick={UndoHistory.redo}>
+      <SpriteMenuItem shortcut={keysOf('redo')} disabled={!UndoHistory.canRedo()} onClick={UndoHistory.redo}>
         {text('Redo')} {redo}
       </SpriteMenuItem>
-      <SpriteMenuItem shortcut="⌘D" disabled={!hasProject} onClick={duplicateSelectedFrames}>
+      <SpriteMenuItem shortcut={keysOf('duplicate')} disabled={!hasProject} onClick={duplicateSelectedFrames}>
         {text('Duplicate frames')}
       </SpriteMenuItem>
       <SpriteMenuItem disabled={!hasProject} onClick={insertFrameAfterCurrent}>
@@ -182,13 +183,13 @@ function ViewMenu() {
       {toggle('showPixelGrid', 'Pixel grid (zoom ≥ 800%)')}
       {toggle('showGuides', 'Center guides')}
       {toggle('showGroundLine', 'Ground line')}
-      <SpriteMenuItem checked={onion} shortcut="O" onClick={toggleOnionSkin}>
+      <SpriteMenuItem checked={onion} shortcut={keysOf('onionSkin')} onClick={toggleOnionSkin}>
         {text('Onion skin')}
       </SpriteMenuItem>
-      <SpriteMenuItem shortcut="0" onClick={() => editor().requestFit()}>
+      <SpriteMenuItem shortcut={keysOf('fit')} onClick={() => editor().requestFit()}>
         {text('Fit to screen')}
       </SpriteMenuItem>
-      <SpriteMenuItem shortcut="1" onClick={showActualPixels}>
+      <SpriteMenuItem shortcut={keysOf('actualPixels')} onClick={showActualPixels}>
         {text('100% pixel view')}
       </SpriteMenuItem>
     </SpriteMenu>

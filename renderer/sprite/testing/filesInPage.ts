@@ -236,9 +236,16 @@ const trials = {
     const copy = await unsaved.read();
     settle();
     const bitmaps = ({ bitmaps: all }: LoadedSprite) => [...all.values()].map(words);
-    return (
-      copy && { notes: copy.project.frames[1]?.notes, wrong: countDifferent(bitmaps(copy), bitmaps(openBitmaps())) }
-    );
+    const wrong = (read: LoadedSprite) => countDifferent(bitmaps(read), bitmaps(openBitmaps()));
+    const { readPiece } = store;
+    store.readPiece = async () => {
+      store.readPiece = readPiece;
+      throw new Error('A piece is gone.');
+    };
+    const damaged = await unsaved.read();
+    if (!copy || !damaged) return null;
+    const framesLost = Math.ceil(wrong(damaged) / (width * height));
+    return { notes: copy.project.frames[1]?.notes, wrong: wrong(copy), framesLost };
   },
 
   /** How many visible pixels a draft has, and the open frame, while one more is being moved over it. */

@@ -12,12 +12,15 @@ import {
   useState,
 } from 'react';
 import { useUiText } from '../../text';
-import { classNames, IconButton, SelectBox, useRovingFocus } from '../../ui';
+import { classNames, IconButton, matchesShortcut, SelectBox, useRovingFocus } from '../../ui';
 import {
   deleteSelectedFrames,
   duplicateSelectedFrames,
+  editorShortcuts,
   insertFrameAfterCurrent,
+  keysOf,
   moveFrame,
+  withKeys,
 } from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
@@ -57,7 +60,7 @@ function Transport({ project }: { project: SpriteProject }) {
   const { setPlayback } = editor();
   const seconds = project.frames.reduce((sum, { durationMs }) => sum + durationMs, 0) / 1000;
   const action = (label: string, title: string, run: () => void) => (
-    <button type="button" className="sprite-text-tool" title={text(title)} onClick={run}>
+    <button type="button" className="sprite-text-tool" title={title} onClick={run}>
       {text(label)}
     </button>
   );
@@ -65,7 +68,7 @@ function Transport({ project }: { project: SpriteProject }) {
   return (
     <div className="sprite-transport">
       <IconButton
-        label={text('Play / pause (Enter)')}
+        label={withKeys(text('Play / pause'), 'commitOrPlay')}
         icon={<Playing aria-hidden className="fill-current" />}
         className="text-ink"
         onClick={togglePlayback}
@@ -96,9 +99,9 @@ function Transport({ project }: { project: SpriteProject }) {
         {text('s / cycle')}
       </span>
       <span className="ml-auto flex flex-none gap-1">
-        {action('Duplicate', 'Duplicate selected frames (⌘/Ctrl+D)', duplicateSelectedFrames)}
-        {action('+ Blank', 'Insert an empty frame after the current one', insertFrameAfterCurrent)}
-        {action('Delete', 'Delete selected frames (Delete)', deleteSelectedFrames)}
+        {action('Duplicate', withKeys(text('Duplicate selected frames'), 'duplicate'), duplicateSelectedFrames)}
+        {action('+ Blank', text('Insert an empty frame after the current one'), insertFrameAfterCurrent)}
+        {action('Delete', withKeys(text('Delete selected frames'), 'delete'), deleteSelectedFrames)}
       </span>
     </div>
   );
@@ -213,10 +216,10 @@ const FrameCell = memo(function FrameCell({
     else editor().setCurrentIndex(index);
   };
   const press = (event: KeyboardEvent) => {
-    const places = { PageUp: -1, PageDown: 1 }[event.key];
-    if (!places || !event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
+    const isBack = matchesShortcut(event, editorShortcuts.moveFrameBack);
+    if (!isBack && !matchesShortcut(event, editorShortcuts.moveFrameOn)) return;
     event.preventDefault();
-    moveFrame(index, places);
+    moveFrame(index, isBack ? -1 : 1);
   };
   const accept = (event: DragEvent) => {
     event.preventDefault();
@@ -252,7 +255,7 @@ const FrameCell = memo(function FrameCell({
         aria-current={isCurrent}
         aria-pressed={selection !== null}
         aria-keyshortcuts="Control+Shift+PageUp Control+Shift+PageDown"
-        title={text('Drag to reorder · Ctrl+Shift+Page Up / Page Down')}
+        title={`${text('Drag to reorder')} · ${keysOf('moveFrameBack')} / ${keysOf('moveFrameOn')}`}
         className="sprite-frame__cell"
         onKeyDown={press}
       >

@@ -101,19 +101,31 @@ export class UnsavedSprite {
   async read(): Promise<LoadedSprite | null> {
     const left = await this.copy.read();
     if (!left) return null;
-    const { document, pictures } = Index.parse(left.index);
+    const { data: kept, error } = Index.safeParse(left.index);
+    if (!kept) throw new Error(`The project document is damaged: ${error.issues[0]?.path.join('.') || 'its content'}`);
+    const { document, pictures } = kept;
     const project = parseStoredProject(document);
+    const failures: unknown[] = [];
+    const read = async ({ piece }: Part) => {
+      try {
+        return await createImageBitmap(new Blob([await left.readPiece(piece)]));
+      } catch (error) {
+        // It keeps nothing else from coming back.
+        console.warn('Could not read a piece of the unsaved sprite.', error);
+        failures.push(error);
+        return null;
+      }
+    };
     const paint = async ({ width, height, parts }: Picture) => {
-      const images = await Promise.all(
-        parts.map(async ({ piece }) => createImageBitmap(new Blob([await left.readPiece(piece)]))),
-      );
+      const images = await Promise.all(parts.map(read));
       const canvas = paintCanvas(width, height, (context) => {
         for (const [at, { x, y }] of parts.entries()) if (images[at]) context.drawImage(images[at], x, y);
       });
-      for (const image of images) image.close();
+      for (const image of images) image?.close();
       return canvas;
     };
     const canvases = await Promise.all(pictures.map(paint));
+    if (failures.length > 0 && failures.length === pictures.flatMap(({ parts }) => parts).length) throw failures[0];
     const bitmaps = new Map<string, FrameCanvas>();
     for (const [at, { id }] of project.frames.entries()) if (canvases[at]) bitmaps.set(id, canvases[at]);
     return { project, bitmaps };
@@ -133,6 +145,8 @@ export class UnsavedSprite {
       this.isDiscarded = false;
       this.copy.changed();
     });
+    // What an earlier run has left is this editor's own from now on.
+    if (SpriteEditorStore.getState().dirty) this.copy.changed();
     return () => {
       stop();
       this.left = { contents: this.isDiscarded ? null : takeUnsaved() };

@@ -28,4 +28,14 @@ export const spriteEditor = {
     'PNG, APNG, GIF 파일을 가져오거나 히스토리에서 애니메이션을 선택하세요.',
     'Importez un fichier PNG, APNG ou GIF, ou choisissez une animation dans l’historique.',
   ],
+  brushSize: [
+    'Brush size ( {{smaller}} and {{larger}} )',
+    '브러시 크기 ( {{smaller}} 및 {{larger}} )',
+    'Taille du pinceau ( {{smaller}} et {{larger}} )',
+  ],
+  propagateHint: [
+    'Select a region ({{region}}) on this frame, multi-select frames in the timeline ({{add}}), then propagate.',
+    '이 프레임에서 영역을 선택({{region}})하고 타임라인에서 여러 프레임을 선택({{add}})한 뒤 복사하세요.',
+    'Sélectionnez une zone ({{region}}) sur cette image, puis plusieurs images dans la chronologie ({{add}}), et propagez.',
+  ],
 } as const satisfies TextRows;

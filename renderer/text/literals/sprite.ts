@@ -1,6 +1,6 @@
 import type { FeatureLiterals } from './rows';
 
-export const sprite: FeatureLiterals = {
+export const sprite = {
   english: [
     ['', ''],
 
@@ -106,7 +106,7 @@ export const sprite: FeatureLiterals = {
       '스프라이트를 가져오거나 만들면 프레임이 여기에 표시됩니다.',
       'Les images s’affichent ici une fois un sprite importé ou créé.',
     ],
-    ['Play / pause (Enter)', '재생 / 일시정지 (Enter)', 'Lecture / pause (Entrée)'],
+    ['Play / pause', '재생 / 일시정지', 'Lecture / pause'],
     ['Stop — return to frame 1', '정지 · 1번 프레임으로 이동', 'Arrêter et revenir à l’image 1'],
     ['Loop playback', '반복 재생', 'Lecture en boucle'],
     ['Playback speed', '재생 속도', 'Vitesse de lecture'],
@@ -116,23 +116,15 @@ export const sprite: FeatureLiterals = {
     ['frames ·', '프레임 ·', 'images ·'],
     ['s / cycle', '초 / 1회', 's / cycle'],
     ['Duplicate', '복제', 'Dupliquer'],
-    [
-      'Duplicate selected frames (⌘/Ctrl+D)',
-      '선택한 프레임 복제 (⌘/Ctrl+D)',
-      'Dupliquer les images sélectionnées (⌘/Ctrl+D)',
-    ],
+    ['Duplicate selected frames', '선택한 프레임 복제', 'Dupliquer les images sélectionnées'],
     ['+ Blank', '+ 빈 프레임', '+ Vide'],
     [
       'Insert an empty frame after the current one',
       '현재 프레임 뒤에 빈 프레임 삽입',
       'Insérer une image vide après l’image actuelle',
     ],
-    ['Delete selected frames (Delete)', '선택한 프레임 삭제 (Delete)', 'Supprimer les images sélectionnées (Suppr)'],
-    [
-      'Drag to reorder · Ctrl+Shift+Page Up / Page Down',
-      '드래그해서 순서 변경 · Ctrl+Shift+Page Up / Page Down',
-      'Glisser pour réordonner · Ctrl+Maj+Page préc. / Page suiv.',
-    ],
+    ['Delete selected frames', '선택한 프레임 삭제', 'Supprimer les images sélectionnées'],
+    ['Drag to reorder', '드래그해서 순서 변경', 'Glisser pour réordonner'],
     [
       'Frame duration — double-click to edit (applies to all selected frames)',
       '프레임 길이 · 두 번 클릭해 수정 (선택한 모든 프레임에 적용)',
@@ -172,7 +164,6 @@ export const sprite: FeatureLiterals = {
       'Réduire ×0,5 (sélection ou contenu de l’image)',
     ],
     ['Brush color', '브러시 색', 'Couleur du pinceau'],
-    ['Brush size ( [ and ] )', '브러시 크기 ( [ 및 ] )', 'Taille du pinceau ( [ et ] )'],
     ['Brush opacity', '브러시 불투명도', 'Opacité du pinceau'],
     ['Hard', '단단하게', 'Dur'],
     ['Soft', '부드럽게', 'Doux'],
@@ -243,11 +234,6 @@ export const sprite: FeatureLiterals = {
       'Copy the marquee region of the current frame into every selected frame at the same coordinates',
       '현재 프레임의 선택 영역을 선택한 모든 프레임의 같은 위치에 복사',
       'Copier la zone sélectionnée de l’image actuelle au même endroit dans toutes les images sélectionnées',
-    ],
-    [
-      'Select a region (M) on this frame, multi-select frames in the timeline (⌘/Ctrl+click), then propagate.',
-      '이 프레임에서 영역을 선택(M)하고 타임라인에서 여러 프레임을 선택(⌘/Ctrl+클릭)한 뒤 복사하세요.',
-      'Sélectionnez une zone (M) sur cette image, puis plusieurs images dans la chronologie (⌘/Ctrl+clic), et propagez.',
     ],
 
     // Meta panel
@@ -563,4 +549,4 @@ export const sprite: FeatureLiterals = {
     ['No saved edits yet.', '아직 저장한 편집이 없습니다.', 'Aucune modification enregistrée pour le moment.'],
     ['Load into the editor', '에디터로 불러오기', 'Charger dans l’éditeur'],
   ],
-};
+} as const satisfies FeatureLiterals;

@@ -2,6 +2,7 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useRef, useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { setCurrentLanguage } from '../../text';
 import { Modal } from '../Modal';
 import { matchesKeys, shortcutText } from './shortcuts';
 import { useShortcuts } from './useShortcuts';
@@ -33,7 +34,10 @@ it.each([
 
 it('writes keys as each system does', () => {
   expect(shortcutText({ keys: ['Mod+Shift+Z', 'Mod+Y'] }, false)).toBe('Ctrl+Shift+Z');
-  expect(shortcutText({ keys: 'Mod+Shift+Z' }, true)).toBe('⌘⇧Z');
+  expect(shortcutText({ keys: 'Mod+Shift+Z' }, true)).toBe('⇧⌘Z');
+  setCurrentLanguage('fr-FR');
+  expect(shortcutText({ keys: 'Mod+Shift+PageUp' }, false)).toBe('Ctrl+Maj+Page préc.');
+  setCurrentLanguage('en');
 });
 
 const actions = { brush: vi.fn(), nudge: vi.fn(), save: vi.fn(), commit: vi.fn() };
@@ -43,13 +47,13 @@ function Workspace() {
   const scope = useRef<HTMLDivElement>(null);
   const [dialog, setDialog] = useState(false);
   useShortcuts(
-    [
-      { id: 'brush', keys: 'B', run: actions.brush },
-      { id: 'nudge', keys: 'ArrowRight', run: actions.nudge },
-      { id: 'save', keys: 'Mod+S', run: actions.save, inTextFields: true },
-      { id: 'commit', keys: 'Enter', run: actions.commit },
-    ],
-    { scope },
+    {
+      brush: { keys: 'B', run: actions.brush },
+      nudge: { keys: 'ArrowRight', run: actions.nudge },
+      save: { keys: 'Mod+S', run: actions.save, inTextFields: true },
+      commit: { keys: 'Enter', run: actions.commit },
+    },
+    scope,
   );
   return (
     <>

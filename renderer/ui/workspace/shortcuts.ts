@@ -1,12 +1,10 @@
 // Keys of a workspace: which press means which shortcut, and how one is written.
+import { keyName } from '../../text';
 
 export interface Shortcut {
-  id: string;
   /** Such as "Mod+Shift+S", "Delete" or "?": Mod is ⌘ on a Mac and Ctrl elsewhere. Several mean the same. */
   keys: string | readonly string[];
   run(event: KeyboardEvent): void;
-  /** Off: the key does what it does elsewhere. */
-  enabled?: boolean;
   /** Also while somebody is writing; only for keys with Mod, or for Escape. */
   inTextFields?: boolean;
 }
@@ -29,6 +27,10 @@ function pressedKeys({ key, code }: KeyPress): string[] {
   return place && !/^[\x20-\x7e]$/.test(key) ? [named, place] : [named];
 }
 
+export function matchesShortcut(press: KeyPress, { keys }: Pick<Shortcut, 'keys'>): boolean {
+  return (typeof keys === 'string' ? [keys] : keys).some((each) => matchesKeys(press, each));
+}
+
 export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boolean {
   const parts = keys.split(/\+(?=.)/);
   const key = parts.pop() ?? '';
@@ -46,23 +48,16 @@ export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boole
   );
 }
 
-const MAC_SIGNS: Record<string, string> = { Mod: '⌘', Ctrl: '⌃', Alt: '⌥', Shift: '⇧' };
-const KEY_SIGNS: Record<string, string> = {
-  ArrowLeft: '←',
-  ArrowRight: '→',
-  ArrowUp: '↑',
-  ArrowDown: '↓',
-  Escape: 'Esc',
-  Delete: 'Del',
-};
+/** In the order in which Macs write them. */
+const MAC_SIGNS = { Ctrl: '⌃', Alt: '⌥', Shift: '⇧', Mod: '⌘' };
 
-/** As menus and tooltips write it: "Ctrl+Shift+S", on a Mac "⌘⇧S". */
+/** As menus and tooltips write it: "Ctrl+Shift+Z", on a Mac "⇧⌘Z". Of several keys the first is shown. */
 export function shortcutText({ keys }: Pick<Shortcut, 'keys'>, mac = isMac()): string {
   const parts = (typeof keys === 'string' ? keys : (keys[0] ?? '')).split(/\+(?=.)/);
-  const key = parts.pop() ?? '';
-  const sign = KEY_SIGNS[key] ?? (key.length === 1 ? key.toUpperCase() : key);
-  if (mac) return parts.map((part) => MAC_SIGNS[part] ?? part).join('') + sign;
-  return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : part)), sign].join('+');
+  const key = keyName(parts.pop() ?? '');
+  if (!mac) return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : keyName(part))), key].join('+');
+  const signs = Object.entries(MAC_SIGNS).filter(([modifier]) => parts.includes(modifier));
+  return signs.map(([, sign]) => sign).join('') + key;
 }
 
 const TEXT_FIELD =

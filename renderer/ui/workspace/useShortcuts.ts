@@ -1,12 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { hasOpenModal } from '../modalStack';
-import { isTextField, matchesKeys, ownsKey, type Shortcut } from './shortcuts';
-
-interface ShortcutScope {
-  /** Keys count when they are aimed into this element, or at nothing in particular (the page or its main area). */
-  scope?: RefObject<HTMLElement | null>;
-  enabled?: boolean;
-}
+import { isTextField, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
 
 /** What the mouse was last pressed on, until the keyboard brings the focus elsewhere. */
 let pressed: Element | null = null;
@@ -24,19 +18,20 @@ function isFocusSeen(control: Element | null): boolean {
 
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
- * composed (Korean, Japanese), and where the focused control uses them itself.
+ * composed (Korean, Japanese), and where the focused control uses them itself. They count when they are aimed into the
+ * scope, or at nothing in particular (the page or its main area).
  */
-export function useShortcuts(shortcuts: readonly Shortcut[], { scope, enabled = true }: ShortcutScope = {}): void {
+export function useShortcuts(
+  shortcuts: Readonly<Record<string, Shortcut>>,
+  scope: RefObject<HTMLElement | null>,
+): void {
   const handle = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || event.keyCode === 229 || hasOpenModal(document)) return;
     const target = event.target instanceof Element ? event.target : null;
-    if (!isInside(target, scope?.current)) return;
+    if (!isInside(target, scope.current)) return;
     const writing = isTextField(target);
-    const shortcut = shortcuts.find(
-      ({ keys, enabled: isOn = true, inTextFields }) =>
-        isOn &&
-        (!writing || inTextFields) &&
-        (typeof keys === 'string' ? [keys] : keys).some((each) => matchesKeys(event, each)),
+    const shortcut = Object.values(shortcuts).find(
+      (each) => (!writing || each.inTextFields) && matchesShortcut(event, each),
     );
     if (!shortcut || (isFocusSeen(target) && ownsKey(target, event))) return;
     event.preventDefault();
@@ -44,14 +39,13 @@ export function useShortcuts(shortcuts: readonly Shortcut[], { scope, enabled = 
   });
 
   useEffect(() => {
-    if (!enabled) return;
     const listener = (event: KeyboardEvent) => handle(event);
     window.addEventListener('keydown', listener);
     return () => window.removeEventListener('keydown', listener);
-  }, [enabled]);
+  }, []);
 }
 
-function isInside(target: Element | null, scope: HTMLElement | null | undefined): boolean {
+function isInside(target: Element | null, scope: HTMLElement | null): boolean {
   if (!scope || !target) return true;
   return scope.contains(target) || target === document.body || target.matches('main') || target.contains(scope);
 }

@@ -2,7 +2,6 @@
 import type { Language } from '../../language';
 import { capitalised, fillText, inSentence } from '../fillText';
 import type { Block, Design, Section } from './design';
-import { flowing } from './draftDesign';
 import { findInDesign } from './findInDesign';
 import { renameInDesign } from './renameInDesign';
 import type { SectionWriter } from './sectionWriter';
@@ -97,10 +96,11 @@ export function changeDesign(design: Design, wish: Wish, writer: SectionWriter, 
     case 'longer':
       return { design: longer(design, writer), summary: changes.longer };
     case 'riskier':
-    case 'gentler': {
-      const rule = flowing(words[wish.kind], words);
-      return { design: withItem(design, 'rules', headings.rules, rule), summary: changes[wish.kind] };
-    }
+    case 'gentler':
+      return {
+        design: withItem(design, 'rules', headings.rules, words.texts[wish.kind]),
+        summary: changes[wish.kind],
+      };
     case 'note': {
       const what = wish.text.length > LONGEST_QUOTE ? `${wish.text.slice(0, LONGEST_QUOTE).trimEnd()}…` : wish.text;
       const noted = withItem(design, 'rules', headings.rules, capitalised(wish.text));

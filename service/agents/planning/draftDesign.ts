@@ -3,7 +3,7 @@ import { random } from '../../drawing/random';
 import { capitalised, fillText, inSentence } from '../fillText';
 import type { Block, Design, Section } from './design';
 import type { Idea } from './idea';
-import { type Kind, type Point, type Words, wordsOf } from './words/words';
+import { type Kind, type Words, wordsOf } from './words/words';
 
 const ENTRIES = 5;
 const TROUBLES = 3;
@@ -16,16 +16,6 @@ export interface Answers {
   /** Points for the list of rules. */
   rules: string[];
 }
-
-export const flowing = ([lead, text]: Point, { joints }: Words): string => `**${lead}**${joints.flowing}${text}`;
-export const labelled = ([lead, text]: Point, { joints }: Words): string => `**${lead}**${joints.label}${text}`;
-
-export const pointsOf = (
-  points: readonly Point[],
-  words: Words,
-  slots: Record<string, string>,
-  write = flowing,
-): string[] => points.map((point) => fillText(write(point, words), slots));
 
 /** Takes `count` in an order that hangs on the name, beginning again when there are too few. */
 export function pick<T>(from: readonly T[], count: number, name: string): T[] {
@@ -106,7 +96,7 @@ export function slotsOf(idea: Idea, answers: Answers, { title, words, entries }:
 function contentSection(idea: Idea, index: number, troubles: string[], words: Words): Section {
   const { word, kind } = idea.lists[index]!;
   const rows = tableRows(idea, kind, inventNames(idea, word, kind, ENTRIES), troubles);
-  const intro = fillText(words.tableIntro, { words: word });
+  const intro = fillText(words.texts.tableIntro, { words: word });
   return {
     role: 'table',
     heading: capitalised(word),
@@ -120,36 +110,37 @@ function contentSection(idea: Idea, index: number, troubles: string[], words: Wo
 export function draftDesign(idea: Idea, answers: Answers): Design {
   const words = wordsOf(idea.language);
   const genre = words.genres[idea.genre];
-  const { headings } = words;
+  const { headings, texts } = words;
   const troubles = troublesOf(idea, answers);
   const tables = idea.lists.map((_, index) => contentSection(idea, index, troublesInTables(idea, answers), words));
   const [first] = tables;
   const entries = (first!.blocks[1] as Extract<Block, { kind: 'table' }>).rows.map(([name]) => name!);
   const slots = slotsOf(idea, answers, { title: idea.title, words: idea.lists[0]!.word, entries });
 
+  const filled = (lines: string[]) => lines.map((line) => fillText(line, slots));
   const list = (items: string[], numbered = false): Block[] => [{ kind: 'list', items, ...(numbered && { numbered }) }];
-  const pillars = idea.motifs.map((motif, index) => labelled([capitalised(motif), words.pillarIs[index]!], words));
-  const howBad = pick(words.troubleIs, troubles.length, idea.prompt);
+  const pillars = idea.motifs.map((motif, index) => words.labelled(capitalised(motif), texts.pillarIs[index]!));
+  const howBad = pick(texts.troubleIs, troubles.length, idea.prompt);
 
   const sections: Section[] = [
-    { role: 'loop', heading: headings.loop, blocks: list(pointsOf(genre.loop, words, slots), true) },
+    { role: 'loop', heading: headings.loop, blocks: list(filled(genre.steps), true) },
     ...(pillars.length > 0 ? [{ role: 'pillars' as const, heading: headings.pillars, blocks: list(pillars) }] : []),
     {
       role: 'rules',
       heading: headings.rules,
-      blocks: list([...pointsOf(genre.rules, words, slots), ...answers.rules]),
+      blocks: list([...filled(genre.points), ...answers.rules]),
     },
     {
       role: 'troubles',
       heading: headings.troubles,
-      blocks: list(troubles.map((trouble, index) => labelled([capitalised(trouble), howBad[index]!], words))),
+      blocks: list(troubles.map((trouble, index) => words.labelled(capitalised(trouble), howBad[index]!))),
     },
     ...tables,
-    { role: 'hour', heading: headings.hour, blocks: list(pointsOf(words.hour, words, slots, labelled)) },
+    { role: 'hour', heading: headings.hour, blocks: list(filled(words.hour.points)) },
     {
       role: 'open',
       heading: headings.open,
-      blocks: list([...genre.open, fillText(words.howMany, slots)]),
+      blocks: list([...genre.open, fillText(texts.howMany, slots)]),
     },
   ];
   if (idea.references.length > 0) sections.push({ heading: headings.references, blocks: list(idea.references) });

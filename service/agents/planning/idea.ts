@@ -54,7 +54,7 @@ function withoutRequests(prompt: string, language: Language): string {
     .trim();
 }
 
-const signsIn = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
+const signsIn = (text: string, signs: RegExp) => [...text.matchAll(new RegExp(signs, 'giu'))].length;
 
 /** The key whose signs the text shows most often; the first of equals. */
 function strongest<Key extends string>(text: string, entries: Record<Key, { signs: RegExp }>): Key | undefined {
@@ -101,7 +101,7 @@ export function readIdea(
     return kind ? [{ word, kind }] : [];
   });
   const theme = strongest(prompt, words.themes) ?? 'plain';
-  const [word, kind] = words.genres[chosen].lists ?? [words.themes[theme].places, 'place'];
+  const { lists: word = words.themes[theme].places, kind } = words.genres[chosen];
   // "Night bakery" says more than "ghosts" does.
   const telling = phrases.find((phrase) => phrase.includes(' ')) ?? phrases[0];
   return {

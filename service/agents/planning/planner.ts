@@ -70,11 +70,11 @@ function written(of: PlanDocument | null, name: string, design: Design, changeSu
 }
 
 function draft({ answers }: Conversation, idea: Idea): PlanAnswer {
-  const { says, changes, documentName } = wordsOf(idea.language);
+  const { says, changes, texts } = wordsOf(idea.language);
   const design = draftDesign(idea, answers);
   return {
     text: fillText(says.ready, { title: idea.title, words: idea.lists[0]!.word }),
-    documents: [written(null, documentName, design, changes.draft)],
+    documents: [written(null, texts.documentName, design, changes.draft)],
     questions: null,
   };
 }

@@ -1,7 +1,7 @@
 // The one or two questions that the planning agent asks before it writes, and what their answers mean.
 
-import { fillText, oneLine } from '../fillText';
-import { type Answers, flowing, labelled, pick } from './draftDesign';
+import { boldIn, fillText, oneLine } from '../fillText';
+import { type Answers, pick } from './draftDesign';
 import type { Idea } from './idea';
 import { wordsOf } from './words/words';
 
@@ -43,12 +43,12 @@ function question(id: string, text: string, labels: readonly string[], other: st
 export function askAbout(idea: Idea): QuestionSet {
   const words = wordsOf(idea.language);
   const { ask } = words.genres[idea.genre];
-  const open = words.choices.filter(({ said }) => !said.test(idea.prompt));
-  const choice = open.length > 0 ? pick(open, 1, idea.prompt)[0] : undefined;
-  const questions = [question(TROUBLE, ask, words.themes[idea.theme].troubles, words.other, true)];
-  if (choice) {
-    const labels = choice.options.map(([label]) => label);
-    questions.push(question(`choice-${words.choices.indexOf(choice)}`, choice.ask, labels, words.other, false));
+  const open = Object.keys(words.choices).filter((rule) => !words.choices[rule]!.signs.test(idea.prompt));
+  const rule = open.length > 0 ? pick(open, 1, idea.prompt)[0] : undefined;
+  const questions = [question(TROUBLE, ask, words.themes[idea.theme].troubles, words.texts.other, true)];
+  if (rule) {
+    const { ask, points } = words.choices[rule]!;
+    questions.push(question(rule, ask, points.map(boldIn), words.texts.other, false));
   }
   return {
     text: questions.length > 1 ? words.says.askTwo : words.says.askOne,
@@ -81,11 +81,9 @@ export function readAnswers(idea: Idea, questions: Question[], given: GivenAnswe
       answers.troubles = answer.text ? [oneLine(answer.text)] : labels;
       continue;
     }
-    const { rule, options } = words.choices[Number(question.question_id.replace('choice-', ''))]!;
-    const consequence = options.find(([label]) => label === labels[0])?.[1];
-    answers.rules.push(
-      consequence ? flowing([rule, consequence], words) : labelled([rule, oneLine(answer.text ?? '')], words),
-    );
+    const rule = question.question_id;
+    const chosen = words.choices[rule]!.points.find((point) => boldIn(point) === labels[0]);
+    answers.rules.push(chosen?.replace(boldIn(chosen), rule) ?? words.labelled(rule, oneLine(answer.text ?? '')));
   }
   return answers;
 }

@@ -1,19 +1,10 @@
 // Writes new parts for a document that is already there, about what it is about now.
 import type { Language } from '../../language';
-import { capitalised, fillText, inSentence } from '../fillText';
+import { boldIn, capitalised, fillText, inSentence } from '../fillText';
 import type { Block, Design, Section } from './design';
-import {
-  type Answers,
-  inventNames,
-  labelled,
-  pointsOf,
-  type Subject,
-  slotsOf,
-  tableRows,
-  troublesInTables,
-} from './draftDesign';
+import { type Answers, inventNames, type Subject, slotsOf, tableRows, troublesInTables } from './draftDesign';
 import type { Idea } from './idea';
-import { type Kind, type Point, type TopicKey, type Words, wordsOf } from './words/words';
+import { type Kind, type TopicKey, type Words, wordsOf } from './words/words';
 
 const MOST_NEW_ENTRIES = 5;
 const NEW_ENTRIES = 2;
@@ -41,19 +32,24 @@ export class SectionWriter {
     this.words = wordsOf(idea.language);
   }
 
-  /** On something that the agent knows to write about, or on anything else. */
+  /** On something that somebody has asked for. */
   topic(design: Design, what: string, name?: string): Section {
-    const { topics, anyTopic } = this.words;
-    const key = (Object.keys(topics) as TopicKey[]).find((known) => topics[known].signs.test(what));
-    if (key) return this.knownTopic(design, key, name);
-    return this.points(design, '{what}', anyTopic, { what: capitalised(name ?? what) });
+    const { topics } = this.words;
+    const key = (Object.keys(topics) as TopicKey[]).find((known) => topics[known].signs.test(what))!;
+    return this.knownTopic(design, key, name, what);
   }
 
-  knownTopic(design: Design, key: TopicKey, name?: string): Section {
+  knownTopic(design: Design, key: TopicKey, name?: string, what = ''): Section {
     const { heading, points } = this.words.topics[key];
     const taken = design.sections.map((section) => section.heading.split(': ').at(-1)!);
     const [invented = ''] = inventNames(this.idea, null, 'being', 1, taken);
-    return this.points(design, heading, points, { name: name ?? invented });
+    const slots = {
+      ...slotsOf(this.idea, this.answers, subjectOf(design)),
+      name: name ?? invented,
+      what: capitalised(name ?? what),
+    };
+    const items = points.map((point) => fillText(point, slots));
+    return { heading: fillText(heading, slots), blocks: [{ kind: 'list', items }] };
   }
 
   /** The same table with new entries, and their names; nothing when the section has no table. */
@@ -73,7 +69,7 @@ export class SectionWriter {
 
   /** A document of its own for one side of the game, begun from what the main one says about it. */
   extraDocument(main: Design, about: string): Design {
-    const { headings, partOf, howMany, hour } = this.words;
+    const { headings, texts, hour } = this.words;
     const wanted = about.toLowerCase();
     const meant = main.sections.filter(({ heading }) => wanted.includes(heading.toLowerCase().split(' ').at(-1)!));
     const tables = main.sections.filter(({ role }) => role === 'table');
@@ -83,23 +79,17 @@ export class SectionWriter {
     const topic = this.topic(main, about || headings.hour);
     const isTaken = begun.some(({ heading }) => heading === topic.heading);
     const order = subject.entries
-      .slice(0, hour.length)
-      .map((name, index) => labelled([name, hour[index]![0]], this.words));
+      .slice(0, hour.points.length)
+      .map((name, index) => this.words.labelled(name, boldIn(hour.points[index]!)));
     return {
       title: capitalised(about || headings.hour),
-      pitch: fillText(partOf, slots),
+      pitch: fillText(texts.partOf, slots),
       sections: [
         ...begun.map((section) => this.grow(section)?.section ?? section),
         isTaken ? { ...topic, heading: headings.rules } : topic,
         { heading: headings.order, blocks: [{ kind: 'list', numbered: true, items: order }] },
-        { role: 'open', heading: headings.open, blocks: [{ kind: 'list', items: [fillText(howMany, slots)] }] },
+        { role: 'open', heading: headings.open, blocks: [{ kind: 'list', items: [fillText(texts.howMany, slots)] }] },
       ],
     };
-  }
-
-  private points(design: Design, heading: string, points: readonly Point[], more: Record<string, string>): Section {
-    const slots = { ...slotsOf(this.idea, this.answers, subjectOf(design)), ...more };
-    const items = pointsOf(points, this.words, slots, labelled);
-    return { heading: fillText(heading, slots), blocks: [{ kind: 'list', items }] };
   }
 }

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand';
+import { serviceNow } from '../../../core/api/serviceClock';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { giveBack } from '../../composer/keptDrafts';
 import { turnFailureText } from '../../messages/turnFailureText';
@@ -76,7 +77,7 @@ export class PlanTurns {
     try {
       if (!said.isTakenUp) {
         // What the next start needs to go on.
-        const turn = { accountId: account.accountId, context, channelName, sentAt: Date.now() };
+        const turn = { accountId: account.accountId, context, channelName, sentAt: serviceNow() };
         await Promise.all([messages.save(), journal.add(turn)]);
         if (!account.isCurrent()) return;
       }

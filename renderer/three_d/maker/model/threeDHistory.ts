@@ -85,6 +85,8 @@ interface ThreeDHistoryServices {
   mediaHistory: Pick<MediaHistory, 'listEntries'>;
   artifacts: Pick<ArtifactRepository, 'listByProjectPlugin'>;
   scopedFs: Pick<ScopedFileSystem, 'exists' | 'listDir'>;
+  /** When the screen was opened: whoever opens it sees what is on the server now. */
+  since: number;
 }
 
 type Load = <T>(kind: 'local' | 'server', read: () => Promise<T>, fallback: T) => Promise<T>;
@@ -135,7 +137,12 @@ export class ThreeDHistoryRepository {
   }
 
   private page(cursor: number | null) {
-    const { generation, context } = this.services;
-    return generation.listHistory(context, { limit: PAGE, sortOrder: 'desc', ...(cursor !== null && { cursor }) });
+    const { generation, context, since } = this.services;
+    return generation.listHistory(context, {
+      limit: PAGE,
+      sortOrder: 'desc',
+      since,
+      ...(cursor !== null && { cursor }),
+    });
   }
 }

@@ -1,6 +1,6 @@
 // The 3D results of all plugins of a project, and what is done with several of them.
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithFallback';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
@@ -59,6 +59,7 @@ export function useThreeDCategoryHistory(
   const scope = JSON.stringify([metadata.scope, channel.scopeKey]);
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const bindings = useHistoryBindingsRevision(projectId);
+  const [openedAt] = useState(() => performance.now());
 
   const query = useQuery({
     queryKey: ['three-d-category-history', scope, revision, bindings],
@@ -87,6 +88,7 @@ export function useThreeDCategoryHistory(
             mediaHistory,
             artifacts,
             scopedFs,
+            since: openedAt,
           });
           const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
             const key = ['three-d-history-source', scope, other.pluginType, kind];

@@ -70,9 +70,10 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     [projectId, pluginType, category, legacyWorkChannelId, plugin.displayName],
   );
   const creditCost = plugin.manifest.creditCost?.base ?? 0;
+  const [openedAt] = useState(() => performance.now());
   const historyRepository = useMemo(
-    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs }),
-    [context, generation, mediaHistory, artifacts, scopedFs],
+    () => new ThreeDHistoryRepository({ context, generation, mediaHistory, artifacts, scopedFs, since: openedAt }),
+    [context, generation, mediaHistory, artifacts, scopedFs, openedAt],
   );
 
   const runner = useThreeDOperationRunner(context, historyRepository);
