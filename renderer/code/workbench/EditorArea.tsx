@@ -27,7 +27,7 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
     if (activeId !== null) void folder.save(activeId);
   };
   // Wherever the focus is: on a tab, in the chat, in the search of a panel. The editor itself comes first.
-  useShortcuts([{ id: 'save', keys: 'Mod+S', inTextFields: true, run: saveActive }]);
+  useShortcuts({ save: { keys: 'Mod+S', inTextFields: true, run: saveActive } });
   return (
     <>
       <EditorPane
