@@ -6,6 +6,7 @@ import { EditorPane } from '../editor/EditorPane';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useDiagnostics } from '../language/diagnosticMarkers';
 import { relativeCodePath } from '../model/codePaths';
+import { codeShortcuts } from '../model/codeShortcuts';
 import type { EditorPreferences } from '../model/codeWorkspaceState';
 import { type DiffReview, isFileDirty } from '../model/openFile';
 import { useQuestion } from '../model/useQuestion';
@@ -27,7 +28,7 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
     if (activeId !== null) void folder.save(activeId);
   };
   // Wherever the focus is: on a tab, in the chat, in the search of a panel. The editor itself comes first.
-  useShortcuts({ save: { keys: 'Mod+S', inTextFields: true, run: saveActive } });
+  useShortcuts({ save: { ...codeShortcuts.save, inTextFields: true, run: saveActive } });
   return (
     <>
       <EditorPane
