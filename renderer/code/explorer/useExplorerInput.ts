@@ -36,15 +36,12 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
   return {
     folderAt: (target: EventTarget) => folderOf(nodeAt(target) ?? root),
     handlers: {
-      onClickCapture: (event: MouseEvent) => {
-        if (busy && !isTextField(event.target as Element)) event.stopPropagation();
-      },
       onClick: (event: MouseEvent) => {
         const node = nodeAt(event.target);
         if (node) {
           onSelectFolder(folderOf(node));
           if (tree.click(node.id, event)) openNode(node);
-        } else if (!isTextField(event.target as Element)) {
+        } else if (!busy && !isTextField(event.target as Element)) {
           tree.clear();
           onSelectFolder(root);
           tree.focusRow(root.id);

@@ -1,10 +1,12 @@
 import type { Shortcut } from '../../ui';
 
-/** The workbench's keys beside those of the source editor. Each counts where its part of the workbench has the focus. */
+/** The workbench's keys beside those of the source editor. They count where their part of the workbench has the focus. */
 export const codeShortcuts = {
+  // Wherever the focus is
+  save: { keys: ['Mod+S', 'Ctrl+S'] },
+
   // The files of the project
   selectAll: { keys: ['Mod+A', 'Ctrl+A'] },
-  save: { keys: ['Mod+S', 'Ctrl+S'] },
   rename: { keys: 'F2' },
   delete: { keys: 'Delete' },
 

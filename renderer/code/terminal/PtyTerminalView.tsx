@@ -127,6 +127,8 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       }
       if (leavesWithTab && event.key === 'Tab') return false;
       if (event.type === 'keydown' && !/^(Shift|Control)$/.test(event.key)) leavesWithTab = false;
+      // Programs that fill the screen save with it. At the prompt it would only stop the output, for ever as it seems.
+      if (matchesShortcut(event, codeShortcuts.save) && terminal.buffer.active.type === 'normal') return false;
       const copies = matchesShortcut(event, codeShortcuts.copySelection) && terminal.hasSelection();
       if (copies && event.type === 'keydown') {
         event.preventDefault();
