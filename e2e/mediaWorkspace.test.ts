@@ -19,6 +19,8 @@ afterAll(() => app?.close());
 
 const recent = () => app.page.getByRole('complementary', { name: 'Category history' });
 const picture = () => media.button('View fullscreen').getByRole('img');
+/** What those are told who can't see it. */
+const heard = (news: string) => app.page.getByRole('status').filter({ hasText: news }).waitFor();
 
 async function choose(label: string, option: string): Promise<void> {
   await app.page.getByRole('combobox', { name: label }).click();
@@ -38,10 +40,11 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await media.generate('A lighthouse on a floating island');
   const progress = page.getByRole('progressbar');
   await waitFor(async () => (await progress.getAttribute('value')) === '25', 'the progress of three events');
-  expect(await recent().getByRole('status').textContent()).toBe('Generating…');
+  await recent().getByText('Generating…').waitFor();
 
   await control.release();
   await picture().waitFor();
+  await heard('Artwork: Done');
   await waitFor(() => media.results().length === 1, 'the saved picture');
   expect(media.results()[0]).toMatch(/^ART_GENERATOR_[\d_-]+\.png$/);
   await waitFor(() => historyOf('image.artwork')[0]?.id === 'msg_40', 'the entry of the history');
@@ -100,7 +103,7 @@ it('takes a huge picture as reference, refuses what is none, and keeps both and 
 
   await control.answer({ path: '/plugins/art-generator', status: 402, body: { message: 'There are 3 credits left.' } });
   await media.generate('A harbour in the mist');
-  await page.getByText('There are 3 credits left.').waitFor();
+  await heard('Artwork: Failed. There are 3 credits left.');
   await media.button('Buy credits').click();
   await page.waitForURL(/\/pricing/);
   await page.goBack();
@@ -130,10 +133,11 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   const answerInOwnWords = async () => {
     await control.waitForRequests(SPRITES, 2);
     await question.getByRole('textbox').first().waitFor();
+    await heard('Sprite sheet: Waiting for your answer');
     for (const field of await question.getByRole('textbox').all()) await field.fill('#88ccff');
     // What is half answered is still there after a look at the history.
     await page.getByRole('tab', { name: 'History' }).click();
-    await page.getByRole('status').getByRole('button', { name: 'Workspace' }).click();
+    await media.button('Workspace').click();
   };
   await begin();
   await answerInOwnWords();

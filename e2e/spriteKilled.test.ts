@@ -50,8 +50,14 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
   await keyboard.press('v');
   await mouse.click(x, y);
   const lifted = await waitFor(() => unsavedCopy()?.pictures[0]?.parts[1], 'a copy with the pixels that float');
+  // Somebody agrees to leave for where the window doesn't go: the work is still open.
+  const question = app.page.waitForEvent('dialog');
+  await app.page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.test/')));
+  await (await question).accept();
   for (let moves = 0; moves < 7; moves += 1) await keyboard.press('ArrowRight');
   await waitFor(() => unsavedCopy()?.pictures[0]?.parts[1]?.x === lifted.x + 7, 'a copy with their new place');
+  const kept = () => readdirSync(join(app.userDataDir, 'unsaved'), { recursive: true }).length;
+  await waitFor(() => kept() === 4, 'the folder of the copy with its index and both pieces');
   await keyboard.press('b');
   await drag(x - 100, y + 100, x + 100, y + 100);
   await app.kill();
@@ -62,8 +68,7 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
   // Something else asks for its place.
   await app.page.getByRole('combobox', { name: 'Use in' }).first().click();
   await app.page.getByRole('option', { name: 'Sprite Editor' }).click();
-  const question = app.page.getByRole('dialog').getByText('Discard unsaved changes?');
-  await question.waitFor();
+  await app.page.getByRole('dialog').getByText('Discard unsaved changes?').waitFor();
   await status('Restored local draft "Untitled sprite".');
   await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await app.page.getByRole('tab', { name: 'Export', exact: true }).click();

@@ -20,10 +20,12 @@ class IdleObserver {
 }
 globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof IntersectionObserver;
 globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
-// Nor has it a layer above the page: what would be there is shown in its place.
-HTMLElement.prototype.showPopover ??= function () {
-  this.removeAttribute('popover');
-};
+// Nor has it a layer above the page: what would be there is shown in its place. Some tests run without any page.
+if (globalThis.HTMLElement) {
+  HTMLElement.prototype.showPopover ??= function () {
+    this.removeAttribute('popover');
+  };
+}
 // Nor is it ever idle.
 globalThis.requestIdleCallback ??= () => 0;
 globalThis.cancelIdleCallback ??= () => {};

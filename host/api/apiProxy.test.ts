@@ -141,7 +141,8 @@ describe('destination', () => {
 
 describe('request', () => {
   it('answers every status with its text, and refuses redirects', async () => {
-    expect(await request({})).toEqual({ status: 200, statusText: 'OK', bodyText: '{"answer":"한"}' });
+    const date = expect.stringMatching(/ GMT$/);
+    expect(await request({})).toEqual({ status: 200, statusText: 'OK', bodyText: '{"answer":"한"}', date });
     expect(await request({ path: '/missing' })).toMatchObject({ status: 404, statusText: 'Not Found' });
     expect(await request({ path: '/moved?token=secret', requestId: 'r1' })).toEqual({
       status: 0,

@@ -191,7 +191,8 @@ export class ApiProxyManager {
     const response = await this.#session.fetch(target.href, { method, headers, body, redirect: 'error', signal });
     const { status, statusText } = response;
     record.status = status;
-    return { status, statusText, bodyText: await replyText(response) };
+    const date = response.headers.get('date');
+    return { status, statusText, bodyText: await replyText(response), ...(date && { date }) };
   }
 
   #report(record: ApiLogRecord): void {

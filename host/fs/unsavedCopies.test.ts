@@ -66,6 +66,8 @@ it('gives up what the page had open when people let it go, and nothing of other 
   await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
   await keep('open');
   page.confirmUnload();
+  // The page was still writing.
+  await keep('open');
   await copies.finish();
   expect(await copies.ops.readUnsavedWork({ work: 'open' }, page)).toEqual({ index: null });
   expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });

@@ -20,6 +20,8 @@ export class UnsavedCopies {
   readonly #last = new Map<string, Promise<unknown>>();
   /** What each page works on, and has a copy of. */
   readonly #open = new Map<PageSender, Set<string>>();
+  /** Given up with their page, which may still be writing: nothing is kept until somebody looks for them again. */
+  readonly #givenUp = new Set<string>();
   /** Pieces that no index needs yet. */
   readonly #loose = new Map<string, string[]>();
 
@@ -28,8 +30,10 @@ export class UnsavedCopies {
   }
 
   readonly ops: OpHandlers<UnsavedWorkOps> = {
-    keepUnsavedWork: (args, page) => {
-      const work = this.#opened(args.work, page);
+    keepUnsavedWork: async (args, page) => {
+      const work = placeOf(args.work);
+      if (this.#givenUp.has(work)) return { kept: true };
+      this.#openedBy(page).add(work);
       return this.#inTurn(work, async () => {
         const folder = join(this.#folder(), work);
         const loose = this.#loose.get(work) ?? [];
@@ -66,6 +70,7 @@ export class UnsavedCopies {
     // Reading isn't working on it yet: people may turn away before they see what was left.
     readUnsavedWork: (args) => {
       const work = placeOf(args.work);
+      this.#givenUp.delete(work);
       return this.#inTurn(work, async () => {
         const index = await readFile(join(this.#folder(), work, INDEX), 'utf8').catch((error: unknown) => {
           if (errorCode(error) === 'ENOENT') return null;
@@ -94,22 +99,20 @@ export class UnsavedCopies {
   }
 
   /** Whoever lets a page go that has asked about unsaved work gives it up. */
-  #opened(place: unknown, page: PageSender): string {
-    const work = placeOf(place);
-    let open = this.#open.get(page);
-    if (!open) {
-      open = new Set();
-      this.#open.set(page, open);
-      const forget = () => this.#open.get(page)?.clear();
-      page.onUnloadConfirmed(() => {
-        for (const given of this.#open.get(page) ?? []) this.#drop(given).catch(console.error);
-        forget();
-      });
-      page.onTopNavigation(forget);
-      page.onDestroyed(() => this.#open.delete(page));
-    }
-    open.add(work);
-    return work;
+  #openedBy(page: PageSender): Set<string> {
+    const known = this.#open.get(page);
+    if (known) return known;
+    const open = new Set<string>();
+    this.#open.set(page, open);
+    page.onUnloadConfirmed(() => {
+      for (const work of open) {
+        this.#givenUp.add(work);
+        this.#drop(work).catch(console.error);
+      }
+    });
+    page.onTopNavigation(() => open.clear());
+    page.onDestroyed(() => this.#open.delete(page));
+    return open;
   }
 
   #drop(work: string): Promise<void> {

@@ -57,6 +57,8 @@ export class ChromiumWindow implements ShellWindow {
   #hostLoad: string | null = null;
   /** A navigation was announced whose document has not arrived yet. */
   #announced = false;
+  /** The person has let the page go with what isn't saved. It may stay all the same: not every navigation is allowed. */
+  #unloadConfirmed = false;
   #loadedDocument = '';
   readonly #loadListeners = new Set<() => void>();
   #allowsUnload = false;
@@ -200,7 +202,10 @@ export class ChromiumWindow implements ShellWindow {
   /** The request for a new document in the top frame, or a redirect of one: may it go on? */
   judgeDocument(url: string, redirected: boolean): 'go' | 'Aborted' | 'InternetDisconnected' {
     const startedByHost = this.#hostLoad === url && !redirected;
-    if (!startedByHost && !this.#allows(url)) return 'Aborted';
+    if (!startedByHost && !this.#allows(url)) {
+      this.#unloadConfirmed = false;
+      return 'Aborted';
+    }
     if (!redirected) this.#announce();
     return this.#offline && url.startsWith('http') ? 'InternetDisconnected' : 'go';
   }
@@ -228,6 +233,7 @@ export class ChromiumWindow implements ShellWindow {
     this.#closed = true;
     clearTimeout(this.#resizeTimer);
     this.#bridge.close();
+    this.#tellUnloadConfirmed();
     for (const listener of [...this.#closedListeners]) listener();
   }
 
@@ -245,8 +251,14 @@ export class ChromiumWindow implements ShellWindow {
     return this.#parts.options.onWillNavigate?.(toAppUrl(url)) ?? true;
   }
 
+  #tellUnloadConfirmed(): void {
+    if (this.#unloadConfirmed) for (const listener of [...this.#unloadConfirmedListeners]) listener();
+    this.#unloadConfirmed = false;
+  }
+
   #announce(): void {
     this.#announced = true;
+    this.#tellUnloadConfirmed();
     for (const listener of [...this.#topNavigationListeners]) listener();
   }
 
@@ -289,7 +301,7 @@ export class ChromiumWindow implements ShellWindow {
       if (isAnswered) devtools.tell('Page.handleJavaScriptDialog', { accept: allowed });
     });
     devtools.on<{ result: boolean }>('Page.javascriptDialogClosed', ({ result }) => {
-      if (asksAboutUnload && result) for (const listener of [...this.#unloadConfirmedListeners]) listener();
+      if (asksAboutUnload) this.#unloadConfirmed = result;
       asksAboutUnload = false;
     });
     devtools.on('Inspector.targetCrashed', () => {

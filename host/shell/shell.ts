@@ -95,7 +95,7 @@ export interface PageSender {
   onDestroyed(listener: () => void): () => void;
   /** Another document begins to load in the top frame, a reload included. */
   onTopNavigation(listener: () => void): () => void;
-  /** The page has asked whether to go with what isn't saved, and the person has said yes. */
+  /** The page goes: it has asked about what isn't saved, and the person has said yes. */
   onUnloadConfirmed(listener: () => void): () => void;
   /** Ordered; dropped when destroyed or between documents. */
   send(channel: string, payload: unknown): void;

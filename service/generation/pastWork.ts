@@ -19,7 +19,7 @@ export function addPastWork(state: ServiceState, files: ResultFiles): void {
   const turnaround = (name: string): Content => {
     const file = `turnarounds/${name}.jpg`;
     const recipe: Recipe = { kind: 'picture', file, whole: true, width: 2048, height: 1152, repeats: 0 };
-    return { result: files.add(`${name}.png`, recipe) };
+    return { result: files.add(`${name}.png`, recipe), inspector_tags: [{ aspect_ratio: '2048x1152' }] };
   };
   const sprite = (name: string): Content => {
     const { milliseconds } = pieces('sprite').find(({ file }) => file === `sprites/${name}.apng`)!;

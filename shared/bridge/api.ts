@@ -41,6 +41,8 @@ export interface ApiProxyResponse {
   status: number;
   statusText: string;
   bodyText: string;
+  /** When the service sent it, by its own clock. */
+  date?: string;
   errorCode?: TransportErrorCode;
   diagnostic?: ApiNetworkDiagnostic;
 }

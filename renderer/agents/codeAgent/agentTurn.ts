@@ -1,3 +1,4 @@
+import { serviceNow } from '../../core/api/serviceClock';
 import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
@@ -60,6 +61,7 @@ export class AgentTurn extends AgentOperation {
   private lastEventId: string | null = null;
   /** After this event the stream tells the whole turn; null while nothing was heard. */
   private knownStartId: string | null;
+  /** By the clock of the service. */
   private readonly createdAt: string;
 
   constructor(
@@ -73,7 +75,7 @@ export class AgentTurn extends AgentOperation {
   ) {
     super(parts.stream);
     this.knownStartId = earlier?.resumeEventId ?? parts.feed.lastEventId;
-    this.createdAt = earlier?.createdAt ?? nowIso();
+    this.createdAt = earlier?.createdAt ?? new Date(serviceNow()).toISOString();
     this.taskId = earlier?.taskId ?? null;
     this.operationId = earlier?.operationId ?? null;
     this.isConfirmed = this.taskId !== null;

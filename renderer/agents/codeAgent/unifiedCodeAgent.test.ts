@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { readServiceClock } from '../../core/api/serviceClock';
 import { gate } from '../../core/testing/gate';
 import { ScriptedServer } from '../../plugins/testing/generationApp';
 import type { UnifiedAgentEvent } from './agentEvent';
@@ -304,6 +305,16 @@ it('answers again for as long as the line is cut, and knows when its first answe
   expect(await outcome()).toMatchObject({ status: 'completed' });
   expect(sent()).toHaveLength(6);
   expect(sent()[5]).toEqual(sent()[1]);
+});
+
+it('writes down where the stream begins to tell of a turn, whatever this computer’s clock says', async () => {
+  const there = Date.now() - 86_400_000;
+  readServiceClock(new Date(there).toUTCString());
+  onTestFinished(() => readServiceClock(new Date().toUTCString()));
+  turn();
+  await vi.waitFor(() => expect(journal.save).toHaveBeenCalled());
+  const [moment = 0] = journal.save.mock.lastCall?.[0].resumeEventId.split('-').map(Number) ?? [];
+  expect(Math.abs(moment - there)).toBeLessThan(3_600_000);
 });
 
 describe('after a restart', () => {

@@ -108,7 +108,7 @@ export interface PlanCurationReply extends PlanTurn {
 /** What was said in a turn that is to be followed. */
 export interface SaidBefore {
   text: string;
-  /** When it was sent, where that is known. */
+  /** When it was sent, by the clock of the service, where that is known. */
   sentAt?: number;
   /** Its number on the service, unless the reply was lost. */
   workChannelMessageId?: number;

@@ -5,6 +5,7 @@ import { ApiError } from './apiError';
 import { abortErrorCode, requestTimeoutFor } from './http';
 import { localeCatalog } from './localeCatalog';
 import { createRequestScope, type RequestScope } from './requestScope';
+import { readServiceClock } from './serviceClock';
 import { TransportClient, type TransportReply, type TransportRequest } from './transportClient';
 
 /** Hands every request to the host, which owns the cookies, the origin and the network. */
@@ -56,6 +57,7 @@ export class DesktopApiClient extends TransportClient {
         timeoutMs,
         headers,
       });
+      readServiceClock(reply.date);
       if (reply.errorCode) throw transportError(reply);
       signal.throwIfAborted();
       return reply;

@@ -382,7 +382,9 @@ describe('a sprite sheet', () => {
     });
     await whenRunning();
     app.stream.emit('streaming', 40, questions('i1'));
-    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openQuestion: 'i1' }));
+    await vi.waitFor(async () =>
+      expect((await latestJob())?.result).toMatchObject({ openReply: { interactionId: 'i1' } }),
+    );
     app.stream.emit('timeout', 40, { error: 'Nobody answered in time.' });
     await expect(done).rejects.toThrow('Nobody answered in time.');
     expect(over).toHaveBeenCalledOnce();
@@ -510,21 +512,28 @@ describe('after the application was killed', () => {
     expect(app.server.to(HISTORY)).toHaveLength(2);
   });
 
-  it('gives up a sprite sheet whose question nobody can answer any more', async () => {
-    app.server.on('POST', SPRITE, () => accepted);
-    void generate('sprite.sprite', { onSpriteCuration: () => new Promise(() => {}) });
+  it.each([
+    { what: 'gives up a sprite sheet whose question', answers: null, action: 'cancel', status: 'canceled' },
+    {
+      ...{ what: 'brings the answer to a sprite sheet that', action: 'continue', status: 'result_unconfirmed' },
+      answers: [{ questionId: 'q', customInputId: 'own', text: 'left' }],
+    },
+  ])('$what the service still waits for', async ({ answers, action, status }) => {
+    const replies = [accepted];
+    app.server.on('POST', SPRITE, () => replies.shift() ?? new Promise(() => {}));
+    void generate('sprite.sprite', { onSpriteCuration: async () => answers ?? new Promise(() => {}) });
     await whenRunning();
     const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
     app.stream.emit('streaming', 40, { type: 'curation_request', interactionId: 'i1', expiresAt: '', questions });
-    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openQuestion: 'i1' }));
+    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ openReply: { action } }));
     app.restart();
     service = new HttpMediaGenerationService(app.ports);
+    app.server.on('POST', SPRITE, () => accepted);
     app.server.on('GET', HISTORY, () => ({ items: [message(40, { status: 'pending' })] }));
     await service.recoverPendingResults();
-    expect(app.server.to(SPRITE).at(-1)?.body).toMatchObject({
-      ...{ action: 'cancel', workChannelId: 5, workChannelMessageId: 40, interactionId: 'i1' },
-    });
-    expect(await latestJob()).toMatchObject({ status: 'canceled' });
+    const sent = { action, workChannelId: 5, workChannelMessageId: 40, interactionId: 'i1' };
+    expect(app.server.to(SPRITE).at(-1)?.body).toMatchObject(answers ? { ...sent, input: { answers } } : sent);
+    expect(await latestJob()).toMatchObject({ status });
   });
 
   it('drops an answer that comes for another account', async () => {

@@ -17,7 +17,7 @@ import { generationEndpoint } from './mediaRequests';
 import { MediaSearch } from './mediaSearch';
 import { postPluginForm } from './pluginForm';
 import { resultHistories } from './resultHistories';
-import { type PluginRequestAccepted, PluginStreamEventData } from './serviceReplies';
+import { type PluginRequestAccepted, PluginStreamEventData, type QuestionReply } from './serviceReplies';
 import { runSpriteCuration } from './spriteCuration';
 
 /** For each wait on the progress stream. */
@@ -111,14 +111,14 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
-    const keepQuestion = (openQuestion: string | null) => job.remember({ openQuestion });
+    const keepReply = (openReply: QuestionReply | null) => job.remember({ openReply });
 
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());
     try {
       return context.pluginType === 'sprite.sprite'
         ? await runSpriteCuration({
-            ...{ ...wait, api, accepted, recheck, keepQuestion, onCuration: onSpriteCuration },
+            ...{ ...wait, api, accepted, recheck, keepReply, onCuration: onSpriteCuration },
             isOwnerHere: () => job.isOwnerHere(),
           })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });

@@ -4,6 +4,7 @@ import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import type { RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import { type Found, findMessage, SentRequest } from './sentRequest';
+import { QuestionReply } from './serviceReplies';
 
 /** What a job keeps of its request in its `result`: with it the next start finds what has come of it. */
 const JobRequest = z.object({
@@ -11,8 +12,8 @@ const JobRequest = z.object({
   requestMessageId: z.number().optional().catch(undefined),
   /** While nobody has heard which message the request became. */
   sent: SentRequest.optional().catch(undefined),
-  /** A question that waits for its answer. */
-  openQuestion: z.string().nullish().catch(undefined),
+  /** What the service is still to be told about its last question. */
+  openReply: QuestionReply.nullish().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),
 });
 

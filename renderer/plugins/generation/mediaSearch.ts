@@ -9,7 +9,7 @@ import type { JobNews } from './jobRecovery';
 import { identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
-import { cancelQuestion } from './spriteCuration';
+import { replyLate } from './spriteCuration';
 
 /** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
 export class MediaSearch {
@@ -33,11 +33,11 @@ export class MediaSearch {
       const { status, content: data } = message;
       return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
     }
-    const { openQuestion } = requestOf(job);
-    if (!openQuestion) return null;
-    // Whoever was asked is gone, and the service would wait, and keep the credits, until its patience ends.
-    await cancelQuestion(api, request, openQuestion);
-    return { ended: { status: 'canceled', errorMessage: undefined } };
+    const { openReply } = requestOf(job);
+    if (!openReply) return null;
+    // The service would wait for it, and keep the credits, until its patience ends.
+    await replyLate(api, openReply);
+    return openReply.action === 'cancel' ? { ended: { status: 'canceled', errorMessage: undefined } } : null;
   }
 
   private async read(message: WorkChannelHistoryMessage, context: GenerationContext): Promise<JobNews | null> {

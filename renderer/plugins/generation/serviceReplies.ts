@@ -58,8 +58,22 @@ export const SpriteCurationRequest = z.object({
 export type SpriteCurationRequest = z.infer<typeof SpriteCurationRequest>;
 
 /** One of the options, or an answer in one's own words. */
-export type CurationAnswer =
-  { questionId: string; selectedOptionId: string } | { questionId: string; customInputId: string; text: string };
+export const CurationAnswer = z.union([
+  z.object({ questionId: z.string(), selectedOptionId: z.string() }),
+  z.object({ questionId: z.string(), customInputId: z.string(), text: z.string() }),
+]);
+export type CurationAnswer = z.infer<typeof CurationAnswer>;
+
+/** What the service is told about one of these questions, word for word. */
+export const QuestionReply = z.object({
+  action: z.enum(['continue', 'cancel']),
+  requestId: z.string(),
+  workChannelId: z.number(),
+  workChannelMessageId: z.number(),
+  interactionId: z.string(),
+  input: z.object({ type: z.literal('curation_answers'), answers: z.array(CurationAnswer) }).optional(),
+});
+export type QuestionReply = z.infer<typeof QuestionReply>;
 
 const WorkChannelHistoryMessage = z.object({
   id: z.number().nullish(),

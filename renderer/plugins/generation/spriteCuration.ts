@@ -1,12 +1,12 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
-import { newSpriteRequestId, SPRITE_SHEET_PATH } from '../inputs/mediaEndpoints';
 import { awaitStream, isOf, outcomeInReply } from './awaitOutcome';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity, SpriteGenerationCancelled } from './generationErrors';
 import type { MediaGenerateRequest } from './mediaGeneration';
-import { type CurationAnswer, PluginRequestAccepted, SpriteCurationRequest } from './serviceReplies';
+import { newSpriteRequestId, SPRITE_SHEET_PATH } from './mediaRequests';
+import { PluginRequestAccepted, type QuestionReply, SpriteCurationRequest } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 
 interface SpriteRun {
@@ -18,14 +18,14 @@ interface SpriteRun {
   recheck(identity: RequestIdentity): Promise<PluginStreamEvent | null>;
   /** Nobody else may answer. */
   isOwnerHere(): boolean;
-  /** Keeps the question that waits for its answer; null once it has one. */
-  keepQuestion(interactionId: string | null): Promise<void>;
+  /** Keeps what the next start has to tell the service; null once it knows. */
+  keepReply(reply: QuestionReply | null): Promise<void>;
   onCuration: MediaGenerateRequest['onSpriteCuration'];
 }
 
 /** Answers the questions that the service asks until the sprite sheet ends, and gives the event that ends it. */
 export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEvent> {
-  const { api, log, timeoutMs, recheck, isOwnerHere, keepQuestion, onCuration } = run;
+  const { api, log, timeoutMs, recheck, isOwnerHere, keepReply, onCuration } = run;
   let reply = run.accepted;
   let position = 0;
   for (;;) {
@@ -51,7 +51,10 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     }
     const ids = { workChannelId: reply.workChannelId, workChannelMessageId };
     const { interactionId } = request;
-    void keepQuestion(interactionId);
+    const about = { requestId: newSpriteRequestId(), ...ids, interactionId };
+    // Nobody will answer a question that the application was closed with.
+    const cancellation: QuestionReply = { action: 'cancel', ...about };
+    void keepReply(cancellation);
 
     // The service may lose its patience first.
     const asking = new AbortController();
@@ -69,22 +72,24 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     }
 
     if (!answers) {
-      await cancelQuestion(api, ids, interactionId).catch((failure: unknown) => {
+      await replyLate(api, cancellation).catch((failure: unknown) => {
         console.warn('Could not cancel a sprite sheet; it will be tried again.', failure);
         throw new GenerationResultUnconfirmed(ids);
       });
       throw new SpriteGenerationCancelled();
     }
-    // Before the answer leaves: what is answered must not be cancelled any more.
-    await keepQuestion(null);
-    const input = { type: 'curation_answers' as const, answers };
-    const answer = { action: 'continue', ...ids, interactionId, input } as const;
-    const next = await sendUntilTaken(api, answer, isOwnerHere).catch(async (failure: unknown) => {
+    const answer: QuestionReply = {
+      action: 'continue',
+      ...about,
+      input: { type: 'curation_answers', answers: [...answers] },
+    };
+    // Before it leaves: whatever happens now, the service gets it.
+    await keepReply(answer);
+    const next = await sendUntilTaken(api, answer, isOwnerHere).catch((failure: unknown) => {
       if (isOwnerHere() && !(failure instanceof ApiError && failure.status === 401)) throw failure;
-      // The session has ended, and the service still asks: it is given up as soon as its owner is back.
-      await keepQuestion(interactionId);
       throw new GenerationResultUnconfirmed(ids);
     });
+    void keepReply(null);
     // The generation stays the same message where the reply names none.
     reply = { ...next, workChannelMessageId: next.workChannelMessageId ?? workChannelMessageId };
     // While the connection was away, the end may have come too.
@@ -92,20 +97,13 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
   }
 }
 
-/** Ends a generation whose question nobody will answer. It costs nothing then. */
-export async function cancelQuestion(api: ApiClient, ids: RequestIdentity, interactionId: string): Promise<void> {
+/** For what may wait: when it doesn't get through now, a later start tries again. */
+export async function replyLate(api: ApiClient, reply: QuestionReply): Promise<void> {
   let tries = 0;
-  await sendUntilTaken(api, { action: 'cancel', ...ids, interactionId }, () => tries++ < MOST_CANCELLATIONS);
+  await sendUntilTaken(api, reply, () => tries++ < MOST_LATE_TRIES);
 }
 
-interface FollowUp extends RequestIdentity {
-  action: 'continue' | 'cancel';
-  interactionId: string;
-  input?: { type: 'curation_answers'; answers: readonly CurationAnswer[] };
-}
-
-/** A later start tries again. */
-const MOST_CANCELLATIONS = 4;
+const MOST_LATE_TRIES = 4;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
 /** It is answered at once, or the connection has gone. */
@@ -117,17 +115,15 @@ const TIMEOUT_MS = 30_000;
  */
 async function sendUntilTaken(
   api: ApiClient,
-  followUp: FollowUp,
+  reply: QuestionReply,
   mayTryAgain: () => boolean,
 ): Promise<PluginRequestAccepted> {
-  const { action, ...rest } = followUp;
-  const body = { action, requestId: newSpriteRequestId(), ...rest };
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
-      return await api.post(SPRITE_SHEET_PATH, body, PluginRequestAccepted, { timeoutMs: TIMEOUT_MS });
+      return await api.post(SPRITE_SHEET_PATH, reply, PluginRequestAccepted, { timeoutMs: TIMEOUT_MS });
     } catch (failure) {
       const status = failure instanceof ApiError ? failure.status : 0;
-      if (status === 409) return { workChannelId: followUp.workChannelId };
+      if (status === 409) return { workChannelId: reply.workChannelId };
       if (status >= 400 && status < 500) throw failure;
       await new Promise((next) => setTimeout(next, pause));
       if (!mayTryAgain()) throw failure;

@@ -49,15 +49,15 @@ export function SavedLocallyBadge({ saved, label }: { saved: boolean; label: str
       aria-label={label}
       className={classNames(MARK, 'bottom-2 size-5 bg-success text-rail')}
     >
-      <Check aria-hidden size={12} strokeWidth={3} />
+      <Check aria-hidden size={12} className="stroke-3" />
     </span>
   );
 }
 
 export function ActionRow({ children, trailing }: { children?: ReactNode; trailing?: ReactNode }) {
   return (
-    <div className="flex flex-wrap items-center justify-between gap-2">
-      <div className="flex flex-wrap items-center gap-2">{children}</div>
+    <div className="flex items-center justify-between gap-2">
+      <div className="flex min-w-0 flex-1 flex-wrap items-center gap-2">{children}</div>
       {trailing}
     </div>
   );

@@ -44,8 +44,13 @@ interface Known<Message extends ServerMessage, Cursor> {
 }
 
 const begin = <Message extends ServerMessage, Cursor>(): Known<Message, Cursor> => ({
-  ...{ messages: new Map(), next: undefined, usedCursors: new Set(), version: '', revision: 0 },
-  ...{ begunAt: performance.now(), reading: null },
+  messages: new Map(),
+  next: undefined,
+  usedCursors: new Set(),
+  version: '',
+  revision: 0,
+  begunAt: performance.now(),
+  reading: null,
 });
 
 /** What is pending for longer never ends, and every reading would go down to it. */
@@ -130,7 +135,8 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
   }
 
   private async readOn(known: Known<Message, Cursor>, atLeast: number): Promise<void> {
-    const [version, { revision }] = [this.version(), historyBindingsStore.getState()];
+    const version = this.version();
+    const { revision } = historyBindingsStore.getState();
     if (known.next === undefined || known.version === version) await this.addPage(known, atLeast - known.messages.size);
     else await this.addNew(known);
     Object.assign(known, { version, revision });

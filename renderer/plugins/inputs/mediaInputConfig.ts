@@ -1,27 +1,28 @@
 import { type PluginTypeIn, rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { ValueFormatSpec } from '../../text';
-import type { MediaEndpoint } from './mediaEndpoints';
+import type { media } from '../../text/catalog/media';
 import { mediaInputConfigs } from './mediaInputConfigs';
 
 /** The plugins that generate pictures and sounds. */
 export type MediaPluginType = Exclude<PluginTypeIn<'image' | 'sprite' | 'ui_icon' | 'sound'>, 'sprite.sprite_editor'>;
 
+type MediaTextKey = `media.${keyof typeof media}`;
+
 /**
- * What a media plugin asks people for, what that costs, how it asks the service, and what kind of result it gives. Labels
- * that begin with "media." are text keys; any other label is shown as it is.
+ * What a media plugin asks people for, what that costs, and what kind of result it gives. What it asks the service for
+ * stands in `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
  */
 export interface MediaInputConfig {
-  readonly referenceLabel: string;
+  readonly referenceLabel: MediaTextKey;
   /** How many reference images it takes. */
   readonly referenceSlots: number;
   /** The first slot must be filled. */
   readonly referenceRequired?: boolean;
-  readonly promptPlaceholder: string;
+  readonly promptPlaceholder: MediaTextKey;
   readonly dropdowns: readonly DropdownSpec[];
   /** Asked before a generation; without any it begins at once. */
   readonly curation: readonly CurationGroup[];
-  readonly endpoint: MediaEndpoint;
   readonly outputKind: MediaWorkspaceOutputKind;
   readonly supportsTransparentBackground?: boolean;
   /** Credits for one generation. The catalogue's price replaces it. */

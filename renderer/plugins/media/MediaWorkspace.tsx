@@ -26,6 +26,7 @@ import type { PluginWorkspaceProps } from '../workspaces/projectPluginContext';
 import { WorkspaceBar } from '../workspaces/WorkspaceBar';
 import { MediaHistoryGrid } from './gallery/MediaHistoryGrid';
 import { firstImageOutput, RecentHistoryRail } from './gallery/RecentHistoryRail';
+import { MediaNews } from './MediaNews';
 import { MediaWorkspaceBody } from './MediaWorkspaceBody';
 import { thumbnails } from './pictures/thumbnails';
 import { usePicturesFirst } from './pictures/usePicturesFirst';
@@ -191,6 +192,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   return (
     <div className="relative flex h-full min-h-0 flex-col">
+      <MediaNews key={scopeKey} name={localPluginName(plugin, t)} media={media} />
       {!isPresentation && <WorkspaceBar channel={channel} />}
       <WorkspaceHeader
         title={isSound ? t('categories.sound') : '2D'}
@@ -219,10 +221,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         </div>
       )}
       {!isWorkspaceShown && media.isAsking && (
-        <div
-          role="status"
-          className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4"
-        >
+        <div className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4">
           {t('media.chooseOptions')}
           <BaseButton size="sm" onClick={() => showTab('workspace')}>
             {t('workspace.tabWorkspace')}

@@ -1,5 +1,6 @@
 import type { RefObject } from 'react';
 import { type Shortcut, shortcutText, useShortcuts } from '../../ui';
+import { spriteTools } from '../stage/spriteTools';
 import { clampZoom } from '../stage/stageGeometry';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { NO_SELECTION, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
@@ -7,18 +8,6 @@ import { UndoHistory } from '../state/undoHistory';
 import { settle } from '../state/unfinishedWork';
 import { deleteSelectionPixels, nudgeSelectionOrFrames } from './editingCommands';
 import { togglePlayback } from './playback';
-
-const toolKeyMap: Readonly<Record<string, SpriteTool>> = {
-  B: 'brush',
-  E: 'eraser',
-  I: 'eyedropper',
-  M: 'marquee',
-  V: 'move',
-  G: 'pan',
-  P: 'pivot',
-  S: 'socket',
-  H: 'hitbox',
-};
 
 const editor = () => SpriteEditorStore.getState();
 
@@ -88,8 +77,11 @@ function leave(): void {
 const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
 
-const toolShortcuts = Object.fromEntries<Shortcut>(
-  Object.entries(toolKeyMap).map(([keys, tool]) => [tool, { keys, run: () => editor().setTool(tool) }]),
+const toolKeyMap = Object.fromEntries<Shortcut>(
+  Object.entries(spriteTools).map(([tool, { key }]) => [
+    tool,
+    { keys: key, run: () => editor().setTool(tool as SpriteTool) },
+  ]),
 ) as Record<SpriteTool, Shortcut>;
 
 /** Every key of the editor but Space, which pans: that is the stage's own. Menus and tooltips read it too. */
@@ -97,7 +89,7 @@ export const editorShortcuts = {
   undo: { keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
   redo: { keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },
   duplicate: { keys: ['Mod+D', 'Ctrl+D'], run: duplicateSelectedFrames },
-  ...toolShortcuts,
+  ...toolKeyMap,
   smallerBrush: { keys: '[', run: () => changeBrushSize(-1) },
   largerBrush: { keys: ']', run: () => changeBrushSize(1) },
   previousFrame: { keys: [',', '<'], run: step(-1) },

@@ -6,7 +6,7 @@ import { applyCleanupToFrames } from '../cleanup/applyCleanup';
 import { type FrameCanvas, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { autoAlignFrames, bakeOffsets } from '../panels/alignment';
-import { beginToolDrag } from '../stage/toolDrags';
+import { beginToolDrag } from '../stage/spriteTools';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { resetSpriteEditor, SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';

@@ -1,20 +1,9 @@
 import { useUiLanguage, useUiText } from '../../text';
 import { keysOf } from '../commands/editorShortcuts';
+import { spriteTools } from '../stage/spriteTools';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
-import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { localizeStatusMessage } from './localizeStatusMessage';
-
-const hints: Readonly<Record<SpriteTool, string>> = {
-  brush: 'Drag to paint · [ ] size · Alt+click picks color',
-  eraser: 'Drag to erase',
-  eyedropper: 'Click to pick a color',
-  marquee: 'Drag to select · V to move · Delete clears · Enter commits a floating selection',
-  move: 'Drag selection to move pixels · drag empty canvas to offset the whole frame',
-  pan: 'Drag to pan · or hold Space with any tool',
-  pivot: 'Click / drag to place the pivot',
-  socket: 'Click empty space to add a socket · drag a marker to move it',
-  hitbox: 'Drag to draw a hitbox · drag an existing box to move it',
-};
 
 export function SpriteStatusBar() {
   const text = useUiText();
@@ -30,7 +19,7 @@ export function SpriteStatusBar() {
       <span role="status" className="truncate text-ink">
         {localizeStatusMessage(message, text, language).replace('Ctrl+Z', keysOf('undo'))}
       </span>
-      <span className="min-w-0 flex-1 truncate text-subtle">{text(hints[tool])}</span>
+      <span className="min-w-0 flex-1 truncate text-subtle">{text(spriteTools[tool].hint)}</span>
       {count !== undefined && (
         <span className="flex-none tabular-nums">
           {text('Frame')} {currentIndex + 1}/{count}

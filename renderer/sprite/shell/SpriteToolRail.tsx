@@ -1,42 +1,23 @@
 import {
-  Blocks,
-  Diamond,
-  Eraser,
   FlipHorizontal2,
   FlipVertical2,
-  Hand,
-  LocateFixed,
   type LucideIcon,
   Maximize2,
   Minimize2,
-  Move,
-  Pencil,
-  Pipette,
   RotateCcw,
   RotateCw,
-  SquareDashed,
 } from 'lucide-react';
 import { useTranslation, useUiText } from '../../text';
 import { FilledSlider } from '../../ui';
 import { flipFrameOrSelection, rotateFrameOrSelection, scaleFrameOrSelection } from '../commands/editingCommands';
 import { keysOf, withKeys } from '../commands/editorShortcuts';
+import { spriteTools } from '../stage/spriteTools';
 import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
 
-type ToolRow = readonly [tool: SpriteTool, icon: LucideIcon, title: string];
+const tools = Object.keys(spriteTools) as SpriteTool[];
+const overlays = tools.filter((tool) => spriteTools[tool].isOverlay);
+const painting = tools.filter((tool) => !spriteTools[tool].isOverlay);
 
-const painting: readonly ToolRow[] = [
-  ['brush', Pencil, 'Brush'],
-  ['eraser', Eraser, 'Eraser'],
-  ['eyedropper', Pipette, 'Eyedropper (or Alt+click)'],
-  ['marquee', SquareDashed, 'Rectangular selection'],
-  ['move', Move, 'Move — selection, or whole frame offset'],
-  ['pan', Hand, 'Pan (or hold Space)'],
-];
-const overlays: readonly ToolRow[] = [
-  ['pivot', LocateFixed, 'Pivot — click to place'],
-  ['socket', Diamond, 'Sockets — click to add, drag to move'],
-  ['hitbox', Blocks, 'Hitboxes — drag to draw, drag existing to move'],
-];
 const transforms: readonly (readonly [icon: LucideIcon, title: string, run: () => void])[] = [
   [FlipVertical2, 'Flip horizontal (selection or frame)', () => flipFrameOrSelection(true)],
   [FlipHorizontal2, 'Flip vertical (selection or frame)', () => flipFrameOrSelection(false)],
@@ -52,8 +33,9 @@ export function SpriteToolRail() {
   const text = useUiText();
   const hasProject = SpriteEditorStore((state) => state.project !== null);
   const current = SpriteEditorStore((state) => state.tool);
-  const tools = (rows: readonly ToolRow[]) =>
-    rows.map(([tool, Icon, title]) => {
+  const buttons = (group: readonly SpriteTool[]) =>
+    group.map((tool) => {
+      const { icon: Icon, title } = spriteTools[tool];
       const label = withKeys(title, tool);
       return (
         <button
@@ -71,9 +53,9 @@ export function SpriteToolRail() {
     });
   return (
     <aside aria-label="Tools" className="sprite-rail" data-off={!hasProject || undefined}>
-      <div className="sprite-rail__tools">{tools(painting)}</div>
+      <div className="sprite-rail__tools">{buttons(painting)}</div>
       <div className="sprite-rail__tools" title={text('Metadata overlay tools')}>
-        {tools(overlays)}
+        {buttons(overlays)}
       </div>
       <div className="sprite-rail__tools" data-pairs>
         {transforms.map(([Icon, title, run]) => (

@@ -10,14 +10,14 @@ import {
 } from 'react';
 import { classNames, useShortcuts } from '../../ui';
 import type { Point } from '../document/spriteProject';
-import { SpriteEditorStore, type SpriteTool } from '../state/spriteEditorStore';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { beginDrag } from '../state/unfinishedWork';
 import { StagePainter } from './StagePainter';
+import { beginToolDrag, spriteTools } from './spriteTools';
 import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
-import { beginToolDrag, type ToolDrag } from './toolDrags';
+import type { ToolDrag } from './toolDrags';
 
 const BLINK_MS = 350;
-const CURSORS: Partial<Record<SpriteTool, string>> = { pan: 'grab', eyedropper: 'copy', move: 'move' };
 
 const editor = () => SpriteEditorStore.getState();
 
@@ -53,7 +53,7 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     if (!point || !shown?.frames[currentIndex] || playback.playing || drag.current) return;
     event.currentTarget.setPointerCapture(event.pointerId);
     let begun: ToolDrag | null = null;
-    if (spaceHeld || event.button === 1 || (event.button === 0 && tool === 'pan')) {
+    if (spaceHeld || event.button === 1 || (event.button === 0 && !spriteTools[tool].press)) {
       const start = { x: event.clientX - view.pan.x, y: event.clientY - view.pan.y };
       begun = { move: ({ x, y }) => setView({ pan: { x: x - start.x, y: y - start.y } }), end: () => {} };
       panning.current = true;
@@ -113,7 +113,7 @@ export function CanvasStage({ empty }: CanvasStageProps) {
       ref={stage}
       aria-label={project?.name || 'Canvas'}
       className="canvas-stage"
-      style={{ cursor: spaceHeld ? 'grab' : (CURSORS[tool] ?? 'crosshair') }}
+      style={{ cursor: spaceHeld ? 'grab' : (spriteTools[tool].cursor ?? 'crosshair') }}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={letGo}

@@ -7,8 +7,8 @@ import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore
 import { UndoHistory } from '../state/undoHistory';
 import { beginDrag } from '../state/unfinishedWork';
 import { StagePainter } from './StagePainter';
+import { beginToolDrag } from './spriteTools';
 import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
-import { beginToolDrag } from './toolDrags';
 
 const editor = () => SpriteEditorStore.getState();
 const frame = () => {

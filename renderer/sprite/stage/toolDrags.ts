@@ -1,10 +1,9 @@
-// What a press on the stage begins, by tool. A drag keeps to the frame that it began on, and ends in at most one step.
+// What the tools do on the stage. A drag keeps to the frame that it began on, and ends in at most one step.
 
 import { pickColorKey } from '../cleanup/cleanupPreview';
 import { toWhole } from '../commands/canvasTransforms';
 import { liftSelection } from '../commands/floatingSelection';
 import type { FrameCanvas } from '../document/canvas';
-import { FrameBitmapStore } from '../document/frameBitmapStore';
 import {
   clamp01,
   newSpriteId,
@@ -16,7 +15,6 @@ import {
 import { PixelEdit } from '../state/pixelEdit';
 import { patchFrameDirect, SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
-import { settle } from '../state/unfinishedWork';
 import { pickPixelColor, strokeBrush } from './brush';
 import { isInRect, isInShape, shapeAt, shapePosition, spannedRect, toBitmap } from './stageGeometry';
 
@@ -28,12 +26,8 @@ export interface ToolDrag {
   rubberBand?: Rect | null;
 }
 
-interface Press {
-  point: Point;
-  altKey: boolean;
-}
-
-interface Target {
+/** The frame that was pressed. */
+export interface Target {
   project: SpriteProject;
   index: number;
   frame: SpriteFrame;
@@ -44,53 +38,23 @@ const editor = () => SpriteEditorStore.getState();
 const SMALLEST_SIDE = 2;
 const isTooSmall = (rect: Rect | null | undefined) => !rect || rect.w < SMALLEST_SIDE || rect.h < SMALLEST_SIDE;
 
-export function beginToolDrag(press: Press): ToolDrag | null {
-  const { project, currentIndex, tool } = editor();
-  const frame = project?.frames[currentIndex];
-  const bitmap = frame && FrameBitmapStore.get(frame.id);
-  if (!bitmap) return null;
-  const target: Target = { project, index: currentIndex, frame, bitmap };
-  const picks = tool === 'eyedropper' || press.altKey;
-  const moving = tool === 'move' && !picks ? moveFloating(target, press.point) : null;
-  if (moving) return moving;
-  settle();
-  if (picks) {
-    pickColor(target, press.point);
-    return null;
-  }
-  switch (tool) {
-    case 'brush':
-    case 'eraser':
-      return paint(target, press.point, tool === 'eraser');
-    case 'marquee':
-      return drawMarquee(target, press.point);
-    case 'move':
-      return moveFrame(target, press.point);
-    case 'pivot':
-      return placePivot(target, press.point);
-    case 'socket':
-      return moveSocket(target, press.point);
-    case 'hitbox':
-      return moveHitbox(target, press.point) ?? drawHitbox(target, press.point);
-    default:
-      return null;
-  }
-}
-
-function pickColor({ frame, bitmap }: Target, point: Point): void {
+export function pickColor({ frame, bitmap }: Target, point: Point): null {
   const { cleanup, setBrush, setStatus } = editor();
   const place = toBitmap(point, frame);
   if (cleanup.colorKey.picking) {
     pickColorKey(bitmap, place.x, place.y);
-    return;
+    return null;
   }
   const color = pickPixelColor(bitmap, place);
-  if (color === null) return;
-  setBrush({ color });
-  setStatus(`Picked ${color}`);
+  if (color !== null) {
+    setBrush({ color });
+    setStatus(`Picked ${color}`);
+  }
+  return null;
 }
 
-function paint({ project, frame }: Target, start: Point, erase: boolean): ToolDrag {
+export function paint({ project, frame }: Target, start: Point, tool: 'brush' | 'eraser'): ToolDrag {
+  const erase = tool === 'eraser';
   const edit = new PixelEdit();
   let last = toBitmap(start, frame);
   const stroke = (to: Point) => {
@@ -104,7 +68,7 @@ function paint({ project, frame }: Target, start: Point, erase: boolean): ToolDr
   };
 }
 
-function drawMarquee({ frame, bitmap }: Target, start: Point): ToolDrag {
+export function drawMarquee({ frame, bitmap }: Target, start: Point): ToolDrag {
   const from = toBitmap(start, frame);
   editor().setSelection({ rect: null });
   return {
@@ -115,7 +79,7 @@ function drawMarquee({ frame, bitmap }: Target, start: Point): ToolDrag {
   };
 }
 
-function moveFloating({ project, frame }: Target, start: Point): ToolDrag | null {
+export function moveFloating({ project, frame }: Target, start: Point): ToolDrag | null {
   const { floating, rect } = editor().selection;
   const from = toBitmap(start, frame);
   const area = floating && { ...floating, w: floating.canvas.width, h: floating.canvas.height };
@@ -146,7 +110,7 @@ function pushFrameStep(label: string, index: number, before: Partial<SpriteFrame
 const frameAt = (index: number) => editor().project?.frames[index];
 const isSame = (a: Point, b: Point) => a.x === b.x && a.y === b.y;
 
-function moveFrame({ frame, index }: Target, start: Point): ToolDrag {
+export function moveFrame({ frame, index }: Target, start: Point): ToolDrag {
   return {
     move: (point) => {
       const offset = {
@@ -164,7 +128,7 @@ function moveFrame({ frame, index }: Target, start: Point): ToolDrag {
   };
 }
 
-function placePivot({ project, frame, index }: Target, start: Point): ToolDrag {
+export function placePivot({ project, frame, index }: Target, start: Point): ToolDrag {
   const place = (point: Point) => {
     const share = (value: number, whole: number) => Math.floor(clamp01(value / whole) * 1000 + 0.5) / 1000;
     const { canvasWidth, canvasHeight } = project;
@@ -182,7 +146,7 @@ function placePivot({ project, frame, index }: Target, start: Point): ToolDrag {
   };
 }
 
-function moveSocket({ frame, index }: Target, start: Point): ToolDrag | null {
+export function moveSocket({ frame, index }: Target, start: Point): ToolDrag | null {
   const { view, updateFrame, setStatus } = editor();
   const reach = 6 / view.zoom + 3;
   const whole = ({ x, y }: Point) => ({ x: toWhole(x), y: toWhole(y) });
@@ -210,7 +174,7 @@ function moveSocket({ frame, index }: Target, start: Point): ToolDrag | null {
   };
 }
 
-function moveHitbox({ frame, index }: Target, start: Point): ToolDrag | null {
+export function moveHitbox({ frame, index }: Target, start: Point): ToolDrag | null {
   const hitbox = frame.hitboxes.findLast(({ shape }) => isInShape(start, shape));
   if (!hitbox) return null;
   const from = shapePosition(hitbox.shape);
@@ -231,7 +195,7 @@ function moveHitbox({ frame, index }: Target, start: Point): ToolDrag | null {
   };
 }
 
-function drawHitbox({ project, frame, index }: Target, start: Point): ToolDrag {
+export function drawHitbox({ project, frame, index }: Target, start: Point): ToolDrag {
   const canvas = { width: project.canvasWidth, height: project.canvasHeight };
   editor().setSelection({ rect: null });
   const drag: ToolDrag = {

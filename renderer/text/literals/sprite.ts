@@ -1,6 +1,6 @@
 import type { FeatureLiterals } from './rows';
 
-export const sprite: FeatureLiterals = {
+export const sprite = {
   english: [
     ['', ''],
 
@@ -549,4 +549,4 @@ export const sprite: FeatureLiterals = {
     ['No saved edits yet.', '아직 저장한 편집이 없습니다.', 'Aucune modification enregistrée pour le moment.'],
     ['Load into the editor', '에디터로 불러오기', 'Charger dans l’éditeur'],
   ],
-};
+} as const satisfies FeatureLiterals;

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ApiError } from '../../../core/api/apiError';
+import { readServiceClock } from '../../../core/api/serviceClock';
 import { type ScriptedServer, type ScriptedStream, startGenerationApp } from '../../../plugins/testing/generationApp';
 import { createWorkChannelRecord, type WorkChannel } from '../../../projects/model/workChannel';
 import { setCurrentLanguage } from '../../../text';
@@ -112,6 +113,15 @@ describe('the end of a turn', () => {
     expect(await turn).toMatchObject({ documents, messages: [{ text, workChannelMessageId: 40 }] });
   });
 
+  it('can be found by the next start as soon as the turn has its number', async () => {
+    const places: unknown[] = [];
+    const turn = say({ onAccepted: () => places.push(app.project.pluginBindings['planning.game_planning']) });
+    await whenSent();
+    stream.emit('completed', 40, { text: 'Yes.' });
+    await turn;
+    expect(places).toEqual([{ remoteWorkspaceId: 5 }]);
+  });
+
   it('is none where nobody could answer the questions', async () => {
     const questions = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 1 }] };
     const turn = say();
@@ -221,10 +231,13 @@ describe('a reply that is lost', () => {
     await expect(unknown).rejects.toThrow('may have arrived');
   });
 
-  it('is found by what was said where the turn has begun a conversation', async () => {
+  it('is found by what was said where the turn has begun a conversation, whatever this computer’s clock says', async () => {
+    const there = new Date(Date.now() - 86_400_000);
+    readServiceClock(there.toUTCString());
+    onTestFinished(() => readServiceClock(new Date().toUTCString()));
     const began = (workChannelId: number, text: string) => ({
       ...{ id: workChannelId, categoryCode: 'GAME_DESIGN', role: 'user', status: 'completed', workChannelId },
-      ...{ content: { text }, createdAt: new Date().toISOString() },
+      ...{ content: { text }, createdAt: there.toISOString() },
     });
     let items: object[] = [];
     server

@@ -1,5 +1,6 @@
 // What the service keeps of planning conversations.
 import type { ApiClient } from '../../../core/api/apiClient';
+import { serviceNow } from '../../../core/api/serviceClock';
 import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
 import { listChannelMessages, workChannelHistoryPath } from '../../../plugins/generation/channelHistory';
 import { isOutcome } from '../../../plugins/generation/correlation';
@@ -11,7 +12,7 @@ import type { PlanHistoryPage, SaidBefore } from '../planningAgent';
 import { parseCurationRequest } from './planMessages';
 
 const CATEGORY = 'GAME_DESIGN';
-/** Clocks differ a little. */
+/** A request can take its time, and so can what is read of the service's clock. */
 const JUST_NOW_MS = 10 * 60_000;
 
 export async function readPlanHistoryPage(
@@ -121,7 +122,7 @@ export async function findNextTurn(
 export async function findFirstTurn(
   api: ApiClient,
   remoteProjectId: number,
-  { text, sentAt = Date.now() }: Pick<SaidBefore, 'text' | 'sentAt'>,
+  { text, sentAt = serviceNow() }: Pick<SaidBefore, 'text' | 'sentAt'>,
   known: ReadonlySet<number | undefined>,
 ): Promise<PlanTurnPlace | null | undefined> {
   const history = await listAllProjectHistory(api, remoteProjectId, CATEGORY);

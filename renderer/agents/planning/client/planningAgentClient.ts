@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../../core/api/apiClient';
 import { ApiError } from '../../../core/api/apiError';
+import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
@@ -147,7 +148,7 @@ export class PlanningAgentClient implements PlanningAgent {
     turn.onAccepted?.(accepted.workChannelMessageId);
     return this.listen(async (log, session) => {
       const { askedAt } = await lookUpPlanTurn(this.parts.api, accepted).catch(() => ({ askedAt: null }));
-      const age = askedAt === null ? 0 : Math.max(Date.now() - askedAt, 0);
+      const age = askedAt === null ? 0 : Math.max(serviceNow() - askedAt, 0);
       // Its end may have come before anybody listened.
       log.hasGap = true;
       return this.follow(turn, accepted, { log, session, timeoutMs: Math.max(OUTCOME_TIMEOUT_MS - age, 0) });
@@ -213,8 +214,9 @@ export class PlanningAgentClient implements PlanningAgent {
   ): Promise<PlanTurnResult> {
     return this.listen(async (log, session) => {
       const accepted = await send(session);
-      turn.onAccepted?.(accepted.workChannelMessageId);
+      // First where the conversation is: without it a start finds no message by its number.
       await this.keepWorkspace(context, accepted.workChannelId);
+      turn.onAccepted?.(accepted.workChannelMessageId);
       return this.follow(turn, accepted, { log, session });
     });
   }

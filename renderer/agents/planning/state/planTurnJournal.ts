@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { serviceNow } from '../../../core/api/serviceClock';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { AtomicJsonStore } from '../../../projects/model/files/atomicJsonStore';
 import { userDataPath } from '../../../projects/model/files/userDataFiles';
@@ -8,6 +9,7 @@ const OpenTurn = z.object({
   accountId: z.string().nullable(),
   context: ChatContext,
   channelName: z.string(),
+  /** By the clock of the service. */
   sentAt: z.number(),
 });
 export type OpenTurn = z.infer<typeof OpenTurn>;
@@ -32,7 +34,7 @@ export class PlanTurnJournal {
   }
 
   async list(accountId: string | null): Promise<OpenTurn[]> {
-    const since = Date.now() - LONGEST_WAIT_MS;
+    const since = serviceNow() - LONGEST_WAIT_MS;
     return (await this.read()).filter((turn) => turn.accountId === accountId && turn.sentAt > since);
   }
 

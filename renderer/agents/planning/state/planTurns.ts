@@ -1,9 +1,10 @@
 import { createStore } from 'zustand';
+import { serviceNow } from '../../../core/api/serviceClock';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { giveBack } from '../../composer/keptDrafts';
 import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
-import { chatScopeKey } from '../../sessions/chatSession';
+import { chatScopeKey, MessageNotKept } from '../../sessions/chatSession';
 import { type PlanningState, type PlanTurn, PlanTurnFailed, type PlanTurnResult } from '../planningAgent';
 import type { ConversationDocuments } from './conversationDocuments';
 import type { ConversationMessages } from './conversationMessages';
@@ -76,9 +77,10 @@ export class PlanTurns {
     try {
       if (!said.isTakenUp) {
         // What the next start needs to go on.
-        const turn = { accountId: account.accountId, context, channelName, sentAt: Date.now() };
-        await Promise.all([messages.save(), journal.add(turn)]);
+        const turn = { accountId: account.accountId, context, channelName, sentAt: serviceNow() };
+        const [isKept] = await Promise.all([messages.save(), journal.add(turn)]);
         if (!account.isCurrent()) return;
+        if (!isKept) throw new MessageNotKept();
       }
       const result = await said.start(this.turnOf(run));
       if (!account.isCurrent()) return;

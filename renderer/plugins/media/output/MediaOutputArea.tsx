@@ -60,7 +60,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
         renderUseIn={
           onUseIn &&
           ((output) => (
-            <UseInTargetSelect output={output} spriteOutput={animated} onSelect={onUseIn} className="w-50" />
+            <UseInTargetSelect output={output} spriteOutput={animated} onSelect={onUseIn} className="max-w-50" />
           ))
         }
       />

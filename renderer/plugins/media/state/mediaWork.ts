@@ -24,6 +24,7 @@ type MediaRun =
   /** Asks what the prompt leaves open, before anything is paid for. */
   | { phase: 'asking'; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
   | { phase: 'making'; entryId: string }
+  | { phase: 'made' }
   /** The service wants to know something before it goes on. */
   | { phase: 'questioned'; entryId: string; request: SpriteCurationRequest }
   /** Without an entry, nothing was begun. */
@@ -61,7 +62,7 @@ export class MediaWork {
   /** Asks what is open, if anything is, and generates. */
   start(plugin: MediaPlugin): void {
     const { phase } = this.state.getState().run;
-    if ((phase !== 'idle' && phase !== 'failed') || !this.inputs.areComplete(plugin.config)) return;
+    if (!['idle', 'made', 'failed'].includes(phase) || !this.inputs.areComplete(plugin.config)) return;
     const preset = this.inputs.takeCurationPreset();
     if (plugin.config.curation.length === 0) void this.generate(plugin, {});
     else void this.ask(plugin, preset);
@@ -166,7 +167,7 @@ export class MediaWork {
         },
       });
       this.list(historyEntry, entry.id);
-      this.show({ phase: 'idle' });
+      this.show({ phase: 'made' });
       void kept.then((outcome) => this.noteKept(historyEntry.id, outcome));
     } catch (failure) {
       if (failure instanceof SpriteGenerationCancelled) {

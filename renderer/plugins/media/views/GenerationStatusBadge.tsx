@@ -7,18 +7,18 @@ interface GenerationStatusBadgeProps {
   language: string;
 }
 
-/** Stands where a result will be, or would have been. */
+/** Stands where a result will be, or would have been. The workspace tells of it aloud, not every card. */
 export function GenerationStatusBadge({ status, language }: GenerationStatusBadgeProps) {
   if (status === 'failed' || status === 'error') {
     return (
-      <span role="alert" className="quorvel-generation-status text-danger">
+      <span className="quorvel-generation-status text-danger">
         <CircleAlert aria-hidden />
         {translateKey('queueStatus.failed', language)}
       </span>
     );
   }
   return (
-    <span role="status" className="quorvel-generation-status" data-running>
+    <span className="quorvel-generation-status" data-running>
       <span aria-hidden className="quorvel-turning" />
       {translateKey('media.generating', language)}
     </span>

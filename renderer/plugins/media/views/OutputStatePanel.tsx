@@ -36,7 +36,7 @@ export function OutputStatePanel({
       {state === 'ready' && children}
       {state === 'empty' && (empty ?? <p className="max-w-prose text-center text-muted">{labels.empty}</p>)}
       {state === 'failed' && (
-        <div role="alert" className="quorvel-generation-status p-6 text-danger">
+        <div className="quorvel-generation-status p-6 text-danger">
           <CircleAlert aria-hidden />
           {labels.failed}
           {error && <p className="max-w-prose text-center font-normal text-balance text-muted">{error}</p>}
