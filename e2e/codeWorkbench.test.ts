@@ -56,6 +56,28 @@ it('makes a file, saves what is written in it, and shows it again after a restar
   await editor().getByText('speed = 10').waitFor();
 });
 
+it('saves with Ctrl+S wherever the focus is, and lets people type after a click on the open tab', async () => {
+  const { page } = app;
+  const tab = page.getByRole('tab', { name: /a\.gd/ });
+  const places: Record<string, () => Promise<void>> = {
+    'its own tab': () => tab.click(),
+    'the chat': () => composer().click(),
+    'the menu of a file': () => button('a.gd').click({ button: 'right' }),
+    ...(!lacks.terminals && { 'the terminal': () => page.locator('.xterm-screen').first().click() }),
+  };
+  for (const [place, go] of Object.entries(places)) {
+    await type(`# from ${place}\n`);
+    await go();
+    await page.keyboard.press('Control+s');
+    await waitFor(() => read('a.gd')?.includes(`# from ${place}\n`), `the text saved from ${place}`);
+  }
+  await tab.click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.insertText('var speed = 10\n');
+  await page.keyboard.press('Control+s');
+  await waitFor(() => read('a.gd') === 'var speed = 10\n', 'the saved file');
+});
+
 it('lets the agent change a file that has unsaved edits, and keeps both', async () => {
   await type('var height = speed\n');
   await ask('Rename speed to pace in a.gd');

@@ -133,3 +133,7 @@ it('copies unsaved work as it is, large pictures in parts and many of them at on
     expect(copy).toEqual({ notes: 'painted', wrong: 0, framesLost: 1 });
   }
 });
+
+it('copies unsaved work before it goes on cleaning many frames', async () => {
+  expect(await page.evaluate(() => window.spriteTrials.copyWhileCleaning(200))).toBeLessThan(100);
+});

@@ -48,12 +48,15 @@ function frame({ id, event, data }: StreamEvent): string {
   return `${id === undefined ? '' : `id: ${id}\n`}${event === undefined ? '' : `event: ${event}\n`}${lines.join('')}\n`;
 }
 
+/** Clients know the service's clock to the second only: nothing of a fresh start counts as missed. */
+const longAgo = () => `${Date.now() - 60_000}-0`;
+
 export class EventStreams {
   private readonly connections = new Map<ServerResponse, OpenStream>();
   private readonly kept = new Map<StreamName, StreamEvent[]>();
   private sequence = 0;
   /** The last agent event that is no longer known; who comes back with an older one has missed something. */
-  private forgotten = `${Date.now()}-0`;
+  private forgotten = longAgo();
 
   open(): OpenStream[] {
     return [...this.connections.values()];
@@ -104,7 +107,8 @@ export class EventStreams {
 
   reset(): void {
     this.drop();
-    this.forget();
+    this.kept.clear();
+    this.forgotten = longAgo();
   }
 
   connect(c: Context<ServiceEnv>, name: StreamName, lastEventId: string | null): Response {

@@ -213,6 +213,12 @@ describe('sounds', () => {
       ['voice', { prompt: 'Hello there, traveller.', voice: 'calm_male', language: 'auto', speed: '1.0' }, 10, [1, 4]],
       [
         'voice',
+        { prompt: '[whispers] Quxhw 42?\n漢字 ラーメン, l’été', voice: 'deep_male', language: 'auto', speed: '0.8' },
+        10,
+        [4, 12],
+      ],
+      [
+        'voice',
         { prompt: '등불이 꺼졌어요. '.repeat(25), voice: 'young_female', language: 'ko', speed: '1.2' },
         40,
         [25, 60],
@@ -248,7 +254,7 @@ describe('sounds', () => {
       ['A knight at home', '{}', 'calm'],
       ['긴장되는', '{}', 'tense'],
       ['8-bit', '{}', 'retro'],
-      ['A calm village', '{"mood":"Épique"}', 'epic'],
+      ['A calm village', '{"genre":"Horror","mood":"Épique"}', 'epic'],
     ] as const) {
       expect([prompt, await nameOf('bgm', { prompt, answers, duration: '30' })]).toEqual([prompt, mood]);
     }

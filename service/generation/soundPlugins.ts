@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { z } from 'zod';
 import { pluginOfKey } from '../pluginCatalog';
 import type { Account } from '../records';
-import { isSpoken } from '../sound/phonemes';
+import { soundsOf } from '../sound/spelling';
 import { speakerNames } from '../sound/voice';
 import { anyFits, artFile, type Choice, choosePiece, type Piece, pieces } from './art';
 import { answers, ids, prompt } from './forms';
@@ -25,10 +25,11 @@ interface Wish {
   answers?: Record<string, string | number> | undefined;
 }
 
-/** What was answered counts more than the prompt. Who names nothing that is known here gets what is usual. */
+/** A mood says more than a genre, and both more than the prompt. Who names nothing that is known gets what is usual. */
 function chooseSound(account: Account, kind: Piece['kind'], { prompt, answers = {} }: Wish, usual: string): Choice {
   const candidates = pieces(kind);
-  const wishes = [Object.values(answers).join(', '), prompt];
+  const { mood = '', ...others } = answers;
+  const wishes = [mood, ...Object.values(others), prompt].map(String);
   return choosePiece(account, candidates, wishes.find((wish) => anyFits(candidates, wish)) ?? usual);
 }
 
@@ -90,7 +91,7 @@ const voice = mediaPlugin({
     String(featuresOf('CURATION_SOUND_VOICE_GENERATOR').find((longest) => fields.prompt.length <= longest)),
   tags: ({ voice, language, speed }) => ({ voice, language, speed }),
   make({ fields, files, language }) {
-    if (!isSpoken(fields.prompt)) throw new GenerationEnded('failed', nothingToRead[language]);
+    if (soundsOf(fields.prompt).length === 0) throw new GenerationEnded('failed', nothingToRead[language]);
     const { voice: speaker, speed } = fields;
     return {
       result: files.add(`${speaker}.wav`, { kind: 'voice', script: fields.prompt, speaker, speed: Number(speed) }),

@@ -82,3 +82,14 @@ export interface ChatSessionStore {
   /** Never fails: false says that the disk did, and that the same should be tried again. */
   save(context: ChatContext, sessions: ChatSessions): Promise<boolean>;
 }
+
+/** What was said is in no file. An answer would be paid for, and perhaps lost: nothing is asked of the service. */
+export class MessageNotKept extends Error {
+  override readonly name = 'MessageNotKept';
+
+  constructor() {
+    super(
+      'Your message could not be saved in the project, so it was not sent. Is its folder there, and room on the disk?',
+    );
+  }
+}

@@ -85,7 +85,8 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                 defaultValue={session.title}
                 className="h-9 w-full rounded-lg border border-accent bg-background px-2.5 text-body"
                 onKeyDown={(event) => {
-                  event.stopPropagation();
+                  // The menu's own keys mean the text here; Ctrl+S still saves.
+                  if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
                   if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
                   event.preventDefault();
                   if (event.key === 'Escape') event.currentTarget.value = '';

@@ -6,7 +6,7 @@ import type {
   UnifiedAgent,
 } from '../../agents/codeAgent/unifiedAgent';
 import type { CurationMessage, StreamingPatch } from '../../agents/sessions/chatMessage';
-import type { ChatContext } from '../../agents/sessions/chatSession';
+import { type ChatContext, MessageNotKept } from '../../agents/sessions/chatSession';
 import type { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { SourceBundle } from '../model/sourceBundle';
 import { AgentContextBuilder } from './agentContextBuilder';
@@ -46,8 +46,9 @@ export class AgentTurns {
     running.show(turn, { phase: 'preparing' });
     try {
       // The question is kept before anything is asked of the service for it.
-      await Promise.all([files.prepareRoot(), history.save()]);
+      const [isKept] = await Promise.all([history.save(), files.prepareRoot()]);
       if (!running.has(turn)) return;
+      if (!isKept) throw new MessageNotKept();
       running.show(turn, { phase: 'reading' });
       const codeGraph = await files.buildCodeGraph();
       if (!running.has(turn) || !account.isCurrent()) return;

@@ -99,6 +99,15 @@ describe('a turn', () => {
     expect(chat.isBusy(chat.history.active.id)).toBe(false);
   });
 
+  it('asks nothing of the service while the project cannot keep the question', async () => {
+    const { chat } = await openChat();
+    vi.spyOn(store, 'save').mockResolvedValueOnce(false);
+    await chat.send({ ...choice, input: says('Jump?') });
+    expect(agent.runTurn).not.toHaveBeenCalled();
+    expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent');
+    expect(chat.isBusy(chat.history.active.id)).toBe(false);
+  });
+
   it('in doubt lets people go on, and its late answer comes where the doubt stood', async () => {
     const { chat } = await openChat();
     const first = await ask(chat, 'One?');

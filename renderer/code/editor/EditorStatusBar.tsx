@@ -4,7 +4,15 @@ import { isFileDirty, type OpenFile } from '../model/openFile';
 import { languageForFileName } from './languageForFileName';
 import type { SourceEditor } from './loadEditor';
 
-export function EditorStatusBar({ editor, file, tabSize }: { editor: SourceEditor; file: OpenFile; tabSize: number }) {
+interface EditorStatusBarProps {
+  editor: SourceEditor;
+  file: OpenFile;
+  /** The file is gone from the disk. */
+  isMissing: boolean;
+  tabSize: number;
+}
+
+export function EditorStatusBar({ editor, file, isMissing, tabSize }: EditorStatusBarProps) {
   const { t } = useTranslation();
   const place = useRef<HTMLSpanElement>(null);
 
@@ -24,11 +32,12 @@ export function EditorStatusBar({ editor, file, tabSize }: { editor: SourceEdito
     };
   }, [editor, file.name, tabSize]);
 
+  const saved = isMissing ? t('code.explorerMissing') : t('code.saved');
   return (
     <footer className="quorvel-editor__status">
       <span title={file.id}>{file.name}</span>
       <span ref={place} />
-      <span>{isFileDirty(file) ? `● ${t('code.unsavedChangesTitle')}` : t('code.saved')}</span>
+      <span>{isFileDirty(file) ? `● ${t('code.unsavedChangesTitle')}` : saved}</span>
     </footer>
   );
 }

@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useEffect, useId, useRef } from 'react';
 import { useTranslation, useUiText } from '../../text';
-import { IconButton, useRovingFocus } from '../../ui';
+import { IconButton, matchesShortcut, useRovingFocus } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { EDITOR_TAB_DRAG } from '../model/dragTypes';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { EditorPaneProps } from './EditorPane';
@@ -87,9 +88,10 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
   };
 
   const press = (event: KeyboardEvent) => {
-    const step = { PageUp: -1, PageDown: 1 }[event.key];
-    if (event.key === 'Delete') onCloseTab(id);
-    else if (step && event.ctrlKey && event.shiftKey && onMove && openFiles[index + step]) onMove(id, index + step);
+    const { closeTab, moveTabBack, moveTabOn } = codeShortcuts;
+    const step = matchesShortcut(event, moveTabBack) ? -1 : matchesShortcut(event, moveTabOn) ? 1 : 0;
+    if (matchesShortcut(event, closeTab)) onCloseTab(id);
+    else if (step && onMove && openFiles[index + step]) onMove(id, index + step);
     else return;
     event.preventDefault();
   };

@@ -61,23 +61,32 @@ export function SourceView(props: SourceViewProps) {
     });
   }, [editor, fontSize, tabSize, minimap, wordWrap, isReadonly, readonlyText]);
 
-  const shownBefore = useRef<OpenText | null>(null);
   useLayoutEffect(() => {
     if (!editor) return;
     if (!file) return editor.setModel(null);
     const leave = file.showIn(monaco, editor);
     latest.current.onEditorMount?.();
-    if (shownBefore.current && shownBefore.current !== file && isFocusFree(element.current)) editor.focus();
-    shownBefore.current = file;
     return leave;
   }, [monaco, editor, file]);
+
+  // Another text is shown, or a tab has gone and the focus with it.
+  const tabs = props.openFiles.length;
+  const before = useRef<{ file: OpenText; tabs: number } | null>(null);
+  useLayoutEffect(() => {
+    if (!editor || !file) return;
+    const isChange = before.current && (before.current.file !== file || tabs < before.current.tabs);
+    if (isChange && isFocusFree(element.current)) editor.focus();
+    before.current = { file, tabs };
+  }, [editor, file, tabs]);
 
   return (
     <div className="quorvel-editor__source" hidden={!file}>
       {isReadonly && <p className="quorvel-editor__notice">{readonlyText}</p>}
       {/* Its menu takes the colours that the editor gives to elements of the second class. */}
       <div ref={element} className="quorvel-editor__text monaco-component" />
-      {editor && file && <EditorStatusBar editor={editor} file={file} tabSize={tabSize} />}
+      {editor && file && (
+        <EditorStatusBar editor={editor} file={file} isMissing={props.missingFileIds.has(file.id)} tabSize={tabSize} />
+      )}
     </div>
   );
 }

@@ -275,8 +275,8 @@ describe('CodeExplorerPanel', () => {
     expect(shown().length).toBeLessThan(100);
     row('00-03.gd').focus();
     fireEvent.click(row('00-03.gd'));
-    area().scrollTop = 5_000 * 27;
-    fireEvent.scroll(area());
+    row('00-03.gd').parentElement!.getBoundingClientRect = () => new DOMRect(0, -5_000 * 27);
+    fireEvent.scroll(document.documentElement);
     expect(shown()).toContain('49-50.gd');
     expect(shown().length).toBeLessThan(100);
     expect(document.activeElement).toBe(row('00-03.gd'));

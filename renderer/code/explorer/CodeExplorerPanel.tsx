@@ -6,7 +6,7 @@ import type { ExplorerNode } from '../model/explorerNode';
 import { describeExplorerError } from './describeExplorerError';
 import { ExplorerContextMenu, type OpenMenu } from './ExplorerContextMenu';
 import { ExplorerHeader } from './ExplorerHeader';
-import { ExplorerTreeRows, ROW_HEIGHT } from './ExplorerTreeRows';
+import { ExplorerTreeRows } from './ExplorerTreeRows';
 import './explorer.css';
 import { absolutePath, selectedPaths } from './explorerRows';
 import { findExplorerNode } from './explorerTree';
@@ -17,7 +17,6 @@ import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
 import { useExplorerSelection } from './useExplorerSelection';
-import { useRowsInSight } from './useRowsInSight';
 
 export interface CodeExplorerPanelProps {
   root: ExplorerNode;
@@ -60,7 +59,6 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
   const fail = (failure: unknown) => operations.setError(describeExplorerError(failure, t));
   const tree = useExplorerSelection(root, area, (folder) => void props.onOpenPartial(folder).catch(fail));
   const { rows, selection, focusedId, focusRow } = tree;
-  const { range, onScroll } = useRowsInSight(area, ROW_HEIGHT);
   const naming = useExplorerNaming(props, tree, operations);
   const deletion = useExplorerDeletion(root, props.onDelete, tree, operations);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
@@ -142,7 +140,6 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
           tabIndex={focusedId === root.id ? 0 : -1}
           data-drop-target={drops.targetId === root.id || undefined}
           className="explorer__tree"
-          onScroll={onScroll}
           {...input.handlers}
           {...drops.handlers}
         >
@@ -151,7 +148,6 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
           )}
           <ExplorerTreeRows
             rows={rows}
-            range={range}
             editor={naming.editor}
             focusedId={focusedId}
             lookOf={(node) => ({

@@ -56,7 +56,6 @@ export function ExplorerNameEditor({ label, initial, icon, onCommit, onCancel }:
   };
 
   const press = (event: KeyboardEvent) => {
-    event.stopPropagation();
     if (isSubmitEnter(event)) {
       event.preventDefault();
       void commit();

@@ -13,7 +13,8 @@ import {
   Image,
   type LucideIcon,
 } from 'lucide-react';
-import { type CSSProperties, memo, type ReactNode } from 'react';
+import { type CSSProperties, memo, type ReactNode, useRef } from 'react';
+import { usePartInSight } from '../../ui';
 import type { ExplorerNode } from '../model/explorerNode';
 import type { ExplorerRow } from './explorerRows';
 import { classifyFileKind, type FileKind } from './fileKinds';
@@ -88,7 +89,6 @@ export interface RowEditor {
 
 interface ExplorerTreeRowsProps {
   rows: readonly ExplorerRow[];
-  range: { first: number; end: number };
   editor: RowEditor | null;
   /** Drawn wherever it is, so that the focus is never lost. */
   focusedId: string;
@@ -96,15 +96,19 @@ interface ExplorerTreeRowsProps {
 }
 
 /** Draws the rows in sight, however many there are. */
-export function ExplorerTreeRows({ rows, range, editor, focusedId, lookOf }: ExplorerTreeRowsProps) {
+export function ExplorerTreeRows({ rows, editor, focusedId, lookOf }: ExplorerTreeRowsProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const { from, to } = usePartInSight(list);
+  const first = Math.max(0, Math.floor(from / ROW_HEIGHT));
+  const end = Math.ceil(to / ROW_HEIGHT);
   const focusedIndex = rows.findIndex(({ node }) => node.id === focusedId);
-  const places = Array.from({ length: Math.max(0, range.end - range.first) }, (_, offset) => range.first + offset);
-  if (focusedIndex >= range.end) places.push(focusedIndex);
-  else if (focusedIndex >= 0 && focusedIndex < range.first) places.unshift(focusedIndex);
+  const places = Array.from({ length: end - first }, (_, offset) => first + offset);
+  if (focusedIndex >= end) places.push(focusedIndex);
+  else if (focusedIndex >= 0 && focusedIndex < first) places.unshift(focusedIndex);
   const isBetween = editor !== null && editor.replaces === undefined;
 
   return (
-    <div className="explorer__rows" style={{ height: (rows.length + (isBetween ? 1 : 0)) * ROW_HEIGHT }}>
+    <div ref={list} className="explorer__rows" style={{ height: (rows.length + (isBetween ? 1 : 0)) * ROW_HEIGHT }}>
       {places.map((place) => {
         const row = rows[place];
         if (!row || row.node.id === editor?.replaces) return null;

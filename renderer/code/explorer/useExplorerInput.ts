@@ -1,5 +1,6 @@
 import type { DragEvent, KeyboardEvent, MouseEvent } from 'react';
-import { isTextField } from '../../ui';
+import { isTextField, matchesShortcut } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { TREE_NODES_DRAG } from '../model/dragTypes';
 import type { ExplorerNode } from '../model/explorerNode';
 import type { OpenMenu } from './ExplorerContextMenu';
@@ -35,15 +36,12 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
   return {
     folderAt: (target: EventTarget) => folderOf(nodeAt(target) ?? root),
     handlers: {
-      onClickCapture: (event: MouseEvent) => {
-        if (busy && !isTextField(event.target as Element)) event.stopPropagation();
-      },
       onClick: (event: MouseEvent) => {
         const node = nodeAt(event.target);
         if (node) {
           onSelectFolder(folderOf(node));
           if (tree.click(node.id, event)) openNode(node);
-        } else if (!isTextField(event.target as Element)) {
+        } else if (!busy && !isTextField(event.target as Element)) {
           tree.clear();
           onSelectFolder(root);
           tree.focusRow(root.id);
@@ -58,11 +56,11 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
         if (next !== null) {
           tree.selectStep(current, next, event.shiftKey && /Up|Down/.test(event.key));
           onSelectFolder(folderOf(findExplorerNode(root, next) ?? root));
-        } else if (withMod && event.code === 'KeyA') tree.selectAll();
-        else if (withMod && event.code === 'KeyS') targets.onSaveActive();
+        } else if (matchesShortcut(event, codeShortcuts.selectAll)) tree.selectAll();
+        else if (matchesShortcut(event, codeShortcuts.save)) targets.onSaveActive();
         else if (withMod || event.altKey) return;
-        else if (event.key === 'F2' && chosen) targets.onRename(chosen);
-        else if (event.key === 'Delete') targets.onDelete();
+        else if (matchesShortcut(event, codeShortcuts.rename) && chosen) targets.onRename(chosen);
+        else if (matchesShortcut(event, codeShortcuts.delete)) targets.onDelete();
         else if (event.key === 'Escape') tree.clear();
         else if (event.key === 'Enter') {
           // Whoever comes with Tab has chosen nothing yet.

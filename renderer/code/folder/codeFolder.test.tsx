@@ -132,7 +132,7 @@ describe('WorkbenchLayout', () => {
   });
 
   async function open(state: CodeWorkspaceState | null, load = async () => state) {
-    const save = vi.fn<CodeWorkspaceStates['save']>(async () => {});
+    const save = vi.fn<CodeWorkspaceStates['save']>(async () => true);
     const layout = new WorkbenchLayout({ load, save }, scope);
     return { layout, save, lastTabs: await layout.lastTabs };
   }
@@ -174,6 +174,17 @@ describe('WorkbenchLayout', () => {
     await rest();
     expect(next.save.mock.lastCall?.[1]).toEqual({ ...stored, leftWidth: 420 });
     expect((await open(stored)).layout.state.getState().leftWidth).toBe(300);
+  });
+
+  it('tries again after a save that failed', async () => {
+    const { layout, save } = await open(stored);
+    layout.keepTabs(tabs);
+    save.mockResolvedValueOnce(false);
+    layout.resize('left', 420);
+    await rest();
+    layout.keepTabs(tabs);
+    await rest();
+    expect(save).toHaveBeenCalledTimes(2);
   });
 
   it('starts from the defaults when nothing can be read', async () => {

@@ -111,6 +111,16 @@ describe('a code folder', () => {
     expect([said(), await fs.readFile('/game/a.gd')]).toEqual([[], 'edited']);
   });
 
+  it('tells files apart whose names differ in case only', async () => {
+    const { folder, type } = await openFolder({ 'a.gd': 'small' });
+    await fs.writeFile('/game/A.gd', 'capital');
+    type('a.gd', 'edited');
+    expect(await Promise.all(['a', 'A'].map((name) => folder.readText(`/game/${name}.gd`)))).toEqual([
+      'edited',
+      'capital',
+    ]);
+  });
+
   it('says why a file can’t be opened until one can', async () => {
     const { folder, said } = await openFolder({ 'a.gd': 'a' });
     const readBytes = fs.readBytes.bind(fs);
@@ -192,6 +202,28 @@ describe('a patch', () => {
     const asked = vi.spyOn(folder.overwriting, 'ask');
     await folder.save('/game/a.gd');
     expect(asked).toHaveBeenCalledTimes(expected.savedContent.startsWith('new') ? 0 : 1);
+  });
+
+  it('writes over nothing that is saved while its files are written', async () => {
+    const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\nend\n' });
+    const write = fs.writeFile.bind(fs);
+    const [writing, held] = [gate(), gate()];
+    fs.writeFile = async (path, text) => {
+      const isPatch = text === 'new\nend\n';
+      writing.open();
+      if (isPatch) await held.passed;
+      return write(path, text);
+    };
+    const applying = applyPatch(patchOf('a.gd', 'old', 'new'));
+    await writing.passed;
+    type('a.gd', 'old\nend\nsaved\n');
+    const saving = folder.save('/game/a.gd');
+    // As far as it gets.
+    await new Promise((resolve) => setImmediate(resolve));
+    held.open();
+    await Promise.all([applying, saving]);
+    expect(await fs.readFile('/game/a.gd')).toBe('new\nend\nsaved\n');
+    expect(text('a.gd')).toMatchObject({ content: 'new\nend\nsaved\n', savedContent: 'new\nend\nsaved\n' });
   });
 
   it('asks about unsaved edits, however its path is written', async () => {

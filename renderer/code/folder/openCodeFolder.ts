@@ -32,6 +32,12 @@ type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
 const REREAD_AFTER_MS = 150;
 const saveOf = (id: string) => `save ${id}`;
 
+/** Language servers write the names of Windows in their own way. Other disks may tell "A.gd" from "a.gd". */
+function comparable(path: string): string {
+  const written = path.replaceAll('\\', '/');
+  return /^([a-z]:|\/\/)/i.test(written) ? written.toLowerCase() : written;
+}
+
 export class OpenCodeFolder {
   readonly rootPath: string;
   readonly onDisk: boolean;
@@ -134,8 +140,8 @@ export class OpenCodeFolder {
 
   /** What people have in a file, by its path with "/". */
   readonly readText = (path: string): Promise<string> => {
-    const wanted = path.toLowerCase();
-    const open = this.texts.all().find(({ id }) => id.replaceAll('\\', '/').toLowerCase() === wanted);
+    const wanted = comparable(path);
+    const open = this.texts.all().find(({ id }) => comparable(id) === wanted);
     return this.texts.read(open ?? { id: path, name: pathBaseName(path) });
   };
 

@@ -82,7 +82,8 @@ export class WorkbenchLayout {
     clearTimeout(this.#timer);
     if (!this.#isUnsaved()) return;
     const layout = this.#current();
-    await this.states.save(this.scope, layout).catch(() => {});
+    // On a full disk the next change tries again.
+    if (!(await this.states.save(this.scope, layout).catch(() => false))) return;
     this.#saved = JSON.stringify(layout);
     keepLate(this.scope, null);
   }

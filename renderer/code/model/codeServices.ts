@@ -67,8 +67,8 @@ export interface CodeWorkspaceScope {
 export interface CodeWorkspaceStates {
   /** null when nothing is stored, or nothing of it can be read. */
   load(scope: CodeWorkspaceScope): Promise<CodeWorkspaceState | null>;
-  /** Never fails because of the disk. */
-  save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<void>;
+  /** Never fails because of the disk: answers whether it has been written. */
+  save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<boolean>;
 }
 
 /** The separately built workbench program. */

@@ -70,18 +70,20 @@ export async function applyAgentPatch(
   }
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));
-  const results = await patchFolder({ fs, rootPath }, changes, async () => {
-    await beforeWriting?.();
-    const wasTypedIn = openTargets().some((file) => isFileDirty(file) || known.get(file.id) !== file.content);
-    if (wasTypedIn) throw new PatchWithheld();
+  const results = await texts.whileNothingIsWritten(async () => {
+    const results = await patchFolder({ fs, rootPath }, changes, async () => {
+      await beforeWriting?.();
+      const wasTypedIn = openTargets().some((file) => isFileDirty(file) || known.get(file.id) !== file.content);
+      if (wasTypedIn) throw new PatchWithheld();
+    });
+    const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
+    for (const [fileId, content] of contents) {
+      const own = changes.filter(({ path }) => fileIdOf(path) === fileId);
+      // What was typed while it was written stays.
+      texts.fileWritten(fileId, content, (typed) => patchedText(own, typed));
+    }
+    return results;
   });
-
-  const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
-  for (const [fileId, content] of contents) {
-    const own = changes.filter(({ path }) => fileIdOf(path) === fileId);
-    // What was typed while it was written stays.
-    texts.fileWritten(fileId, content, (typed) => patchedText(own, typed));
-  }
   void codeGraph.invalidate(
     folder,
     results.map(({ path }) => patchTarget(path)),

@@ -164,7 +164,7 @@ describe('CodeWorkspaceStateStore', () => {
 
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     disk.failAfter(0);
-    await open(disk).save(scope, { ...state, openFileIds: [] });
+    expect(await open(disk).save(scope, { ...state, openFileIds: [] })).toBe(false);
     expect(warn.mock.lastCall?.[0]).toBe(`Failed to save workspace state for ${local.id}/code.godot`);
     warn.mockRestore();
     expect(await open(disk).load(scope)).toEqual(state);

@@ -47,13 +47,15 @@ export class CodeWorkspaceStateStore implements CodeWorkspaceStates {
     };
   }
 
-  async save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<void> {
+  async save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<boolean> {
     const root = await this.projectRoot(scope);
-    if (!root) return;
+    if (!root) return true;
     try {
       await this.files.save(statePath(root, scope), { schemaVersion: SCHEMA_VERSION, ...state });
+      return true;
     } catch (error) {
       console.warn(`Failed to save workspace state for ${scope.projectId}/${scope.pluginType}`, error);
+      return false;
     }
   }
 

@@ -11,7 +11,8 @@ export class MemoryCodeWorkspaceState implements CodeWorkspaceStates {
     return this.states.get(keyOf(scope)) ?? null;
   }
 
-  async save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<void> {
+  async save(scope: CodeWorkspaceScope, state: CodeWorkspaceState): Promise<boolean> {
     this.states.set(keyOf(scope), state);
+    return true;
   }
 }

@@ -2,17 +2,20 @@ import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useServices } from '../../core/services';
-import { useUiText } from '../../text';
+import { useTranslation, useUiText } from '../../text';
 import {
   Button,
   classNames,
   IconButton,
   isSubmitEnter,
+  matchesShortcut,
   Popover,
   placeAtControl,
+  shortcutText,
   useFollowScroll,
   useRovingFocus,
 } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { browseHistory, LineTerminals, type ShownLine } from './lineTerminals';
 import { SHELL_CHOICES, shellPrompt } from './shells';
 import { TerminalError } from './TerminalError';
@@ -29,6 +32,8 @@ interface CommandTerminalPanelProps {
 /** A terminal without a screen of its own: each command runs to its end and prints lines. */
 export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTerminalPanelProps) {
   const ui = useUiText();
+  const { t } = useTranslation();
+  const interruptKeys = shortcutText(codeShortcuts.interrupt);
   const { terminalForRoot } = useServices();
   const terminals = useMemo(
     () => new LineTerminals(terminalForRoot(rootPath), live, prepareRoot),
@@ -46,7 +51,7 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
     if (isSubmitEnter(event)) {
       event.preventDefault();
       terminals.run(active);
-    } else if (event.ctrlKey && event.code === 'KeyC' && active.busy) {
+    } else if (active.busy && matchesShortcut(event, codeShortcuts.interrupt)) {
       event.preventDefault();
       terminals.interrupt(active);
     } else if ((event.key === 'ArrowUp' || event.key === 'ArrowDown') && !event.nativeEvent.isComposing) {
@@ -75,14 +80,18 @@ export function CommandTerminalPanel({ rootPath, live, prepareRoot }: CommandTer
                   id="code-terminal-input"
                   ref={field}
                   value={active.input}
-                  placeholder={ui(active.busy ? 'Running… (Ctrl+C to interrupt)' : 'Type a command…')}
+                  placeholder={active.busy ? t('code.runningCommand', { keys: interruptKeys }) : ui('Type a command…')}
                   spellCheck={false}
                   autoComplete="off"
                   onChange={(event) => terminals.change(active.id, { input: event.target.value, historyAt: null })}
                   onKeyDown={press}
                 />
                 {active.busy && (
-                  <Button size="sm" title={ui('Interrupt (Ctrl+C)')} onClick={() => terminals.interrupt(active)}>
+                  <Button
+                    size="sm"
+                    title={`${ui('Interrupt')} (${interruptKeys})`}
+                    onClick={() => terminals.interrupt(active)}
+                  >
                     {ui('Stop')}
                   </Button>
                 )}

@@ -108,7 +108,7 @@ function NameForm({ terminals, naming, onNaming }: PtyTabsProps & { naming: Term
         disabled={isSaving}
         onChange={(event) => onNaming({ ...naming, name: event.target.value })}
         onKeyDown={(event) => {
-          if (event.key === 'Escape' && !isSaving) onNaming(null);
+          if (event.key === 'Escape' && !event.nativeEvent.isComposing && !isSaving) onNaming(null);
         }}
       />
       <button type="submit" disabled={isSaving || name.trim() === ''}>

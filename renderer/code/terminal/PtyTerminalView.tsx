@@ -3,8 +3,9 @@ import { type ITheme, Terminal } from '@xterm/xterm';
 import '@xterm/xterm/css/xterm.css';
 import { useEffect, useRef, useState } from 'react';
 import type { PtySessionView } from '../../../shared/bridge';
-import { useUiText } from '../../text';
-import { failureText } from '../../ui';
+import { useTranslation, useUiText } from '../../text';
+import { failureText, matchesShortcut, shortcutText } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { takeComposition } from './composition';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
 import { takePaste } from './takePaste';
@@ -44,11 +45,12 @@ function themeOf(element: HTMLElement): ITheme {
 /** One emulator for one session of the host, which stays when the view goes. */
 export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
+  const { t } = useTranslation();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
   const [detached, setDetached] = useState(false);
   const leaveHint = useRef('');
-  leaveHint.current = ui('Press Ctrl+M, then Tab, to leave the terminal.');
+  leaveHint.current = t('code.leaveTerminal', { keys: shortcutText(codeShortcuts.releaseTab) });
   const report = useRef(onError);
   report.current = onError;
 
@@ -118,14 +120,16 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     let leavesWithTab = false;
     terminal.textarea?.setAttribute('aria-description', leaveHint.current);
     terminal.attachCustomKeyEventHandler((event) => {
-      if (event.type === 'keydown' && event.ctrlKey && !event.shiftKey && event.code === 'KeyM') {
+      if (event.type === 'keydown' && matchesShortcut(event, codeShortcuts.releaseTab)) {
         leavesWithTab = true;
         event.preventDefault();
         return false;
       }
       if (leavesWithTab && event.key === 'Tab') return false;
       if (event.type === 'keydown' && !/^(Shift|Control)$/.test(event.key)) leavesWithTab = false;
-      const copies = event.ctrlKey && event.shiftKey && event.code === 'KeyC' && terminal.hasSelection();
+      // Programs that fill the screen save with it. At the prompt it would only stop the output, for ever as it seems.
+      if (matchesShortcut(event, codeShortcuts.save) && terminal.buffer.active.type === 'normal') return false;
+      const copies = matchesShortcut(event, codeShortcuts.copySelection) && terminal.hasSelection();
       if (copies && event.type === 'keydown') {
         event.preventDefault();
         navigator.clipboard.writeText(terminal.getSelection()).catch(fail);

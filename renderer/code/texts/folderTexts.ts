@@ -50,7 +50,7 @@ export class FolderTexts implements OpenTexts {
   /** Shown as changed ones. */
   readonly #shownDirty = new WeakSet<OpenText>();
   #resting: ReturnType<typeof setTimeout> | undefined;
-  #moving: Promise<unknown> = Promise.resolve();
+  #changing: Promise<unknown> = Promise.resolve();
   #looks = 0;
   #left: Promise<void> | undefined;
 
@@ -153,7 +153,7 @@ export class FolderTexts implements OpenTexts {
     const text = this.find(id);
     if (!text) return Promise.resolve(undefined);
     const write = () => this.#write(text);
-    const saving = Promise.allSettled([this.#moving, this.#saving.get(text)]).then(write);
+    const saving = Promise.allSettled([this.#changing, this.#saving.get(text)]).then(write);
     this.#saving.set(text, saving);
     const forget = () => {
       if (this.#saving.get(text) === saving) this.#saving.delete(text);
@@ -171,11 +171,14 @@ export class FolderTexts implements OpenTexts {
     if (this.unsaved().length > 0) throw new Error(CHANGED_WHILE_SAVING);
   }
 
-  /** Moves or removes files. What is written at the same time would come back under its old name. */
-  whileNothingIsWritten<T>(move: () => Promise<T>): Promise<T> {
-    const moving = Promise.allSettled([this.#moving, ...this.#saving.values()]).then(move);
-    this.#moving = moving;
-    return moving;
+  /**
+   * Moves, removes or patches files. What is saved at the same time would come back under its old name, or be lost under
+   * the patch.
+   */
+  whileNothingIsWritten<T>(change: () => Promise<T>): Promise<T> {
+    const changing = Promise.allSettled([this.#changing, ...this.#saving.values()]).then(change);
+    this.#changing = changing;
+    return changing;
   }
 
   fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void {
@@ -226,7 +229,8 @@ export class FolderTexts implements OpenTexts {
         missing.add(id);
         continue;
       }
-      if (text.previewSrc !== undefined || isFileDirty(text)) continue;
+      // One that is being written isn't yet what its file will hold.
+      if (text.previewSrc !== undefined || isFileDirty(text) || this.#saving.has(text)) continue;
       // One that can't be read keeps no other from being looked at.
       const now = await this.#readIfChanged(text).catch(() => null);
       if (look !== this.#looks) return;

@@ -107,6 +107,11 @@ export class OpenText implements OpenFile {
     };
   }
 
+  /** Lets people type, if they see it. */
+  focus(): void {
+    this.#editor?.focus();
+  }
+
   /** Moves the cursor there and lets people type. */
   goTo(place: TextPlace): void {
     this.#wanted = this.#editor ? null : place;

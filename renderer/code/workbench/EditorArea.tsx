@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useTranslation, useUiText } from '../../text';
-import { ConfirmDialog, failureText, UnsavedChangesDialog } from '../../ui';
+import { ConfirmDialog, failureText, UnsavedChangesDialog, useShortcuts } from '../../ui';
 import { EditorPane } from '../editor/EditorPane';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useDiagnostics } from '../language/diagnosticMarkers';
 import { relativeCodePath } from '../model/codePaths';
+import { codeShortcuts } from '../model/codeShortcuts';
 import type { EditorPreferences } from '../model/codeWorkspaceState';
 import { type DiffReview, isFileDirty } from '../model/openFile';
 import { useQuestion } from '../model/useQuestion';
@@ -23,6 +24,11 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
   const { files, activeId, missing } = useStore(texts.state);
   const { countsOf, mark } = useDiagnostics(folder);
   const [closingId, setClosingId] = useState<string | null>(null);
+  const saveActive = () => {
+    if (activeId !== null) void folder.save(activeId);
+  };
+  // Wherever the focus is: on a tab, in the chat, in the search of a panel. The editor itself comes first.
+  useShortcuts({ save: { ...codeShortcuts.save, inTextFields: true, run: saveActive } });
   return (
     <>
       <EditorPane
@@ -33,7 +39,11 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
         preferences={preferences}
         review={review}
         referencePath={activeId === null ? null : relativeCodePath(folder.rootPath, activeId)}
-        onSelectTab={(id) => texts.activate(id)}
+        onSelectTab={(id) => {
+          texts.activate(id);
+          // One that isn't shown yet gets the focus with its text.
+          texts.find(id)?.focus();
+        }}
         onCloseTab={(id) => {
           const file = texts.find(id);
           if (file && isFileDirty(file)) setClosingId(id);

@@ -3,8 +3,8 @@ import type { ApiClient } from '../../core/api/apiClient';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
 import type { CurationGroup } from '../inputs/mediaInputConfig';
-import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import type { CurationQuestions } from './mediaGeneration';
+import { mediaEndpoints } from './mediaRequests';
 import { CurationAnalysis, SoundCurationAnalysis } from './serviceReplies';
 
 interface AnalysisRequest {
@@ -18,7 +18,7 @@ export async function analyzeCuration(
   api: ApiClient,
   { prompt, pluginType, hasReference = false }: AnalysisRequest,
 ): Promise<CurationQuestions | null> {
-  const endpoint = rowOfPlugin(mediaInputConfigs, pluginType)?.endpoint;
+  const endpoint = rowOfPlugin(mediaEndpoints, pluginType);
   if (!endpoint?.analyzesPrompt) return null;
   const path = `${endpoint.path}/analyze`;
   return pluginType.startsWith('sound.')

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
 import type { MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
-import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
+import { mediaEndpoints } from './mediaRequests';
 
 interface HistoryInspector {
   /** The addresses of the reference images. */
@@ -70,6 +70,6 @@ export function historyInputs(content: unknown): MediaHistoryInputs {
 
 /** What a result is that the service lists under a category. */
 export function historyOutputKind(pluginType: string | null, categoryCode: string): MediaWorkspaceOutputKind {
-  const maker = rowOfPlugin(mediaInputConfigs, pluginType ?? '');
+  const maker = rowOfPlugin(mediaEndpoints, pluginType ?? '');
   return maker?.outputKind ?? (categoryCode === 'SOUND_GENERATION' ? 'audio' : 'image');
 }

@@ -4,9 +4,9 @@ import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { extensionFromUrl, fileNameFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
-import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import { isResult, messageIdOf, readContent } from './channelHistory';
 import { historyInputs } from './historyInspector';
+import { mediaEndpoints } from './mediaRequests';
 import type { PluginRequestAccepted, WorkChannelHistoryMessage } from './serviceReplies';
 
 /** The addresses of a result, or the program of a sound code. */
@@ -90,7 +90,7 @@ function storedOutputs(
   media: MediaResult,
 ): MediaHistoryOutput[] {
   const prefix = serverKeyForPluginType(pluginType);
-  const kind = rowOfPlugin(mediaInputConfigs, pluginType)?.outputKind ?? 'image';
+  const kind = rowOfPlugin(mediaEndpoints, pluginType)?.outputKind ?? 'image';
   const fields = { messageId, kind, seed: messageId, aspect: '1:1' };
   return buildOutputs(media, fields, (form, url) => {
     if (url === undefined) return resultFileName(prefix, createdAt, '.js');

@@ -1,11 +1,11 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
-import { newSpriteRequestId, SPRITE_SHEET_PATH } from '../inputs/mediaEndpoints';
 import { awaitStream, isOf, outcomeInReply } from './awaitOutcome';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity, SpriteGenerationCancelled } from './generationErrors';
 import type { MediaGenerateRequest } from './mediaGeneration';
+import { newSpriteRequestId, SPRITE_SHEET_PATH } from './mediaRequests';
 import { PluginRequestAccepted, type QuestionReply, SpriteCurationRequest } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 

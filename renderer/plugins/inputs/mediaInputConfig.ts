@@ -2,7 +2,6 @@ import { type PluginTypeIn, rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { ValueFormatSpec } from '../../text';
 import type { media } from '../../text/catalog/media';
-import type { MediaEndpoint } from './mediaEndpoints';
 import { mediaInputConfigs } from './mediaInputConfigs';
 
 /** The plugins that generate pictures and sounds. */
@@ -11,8 +10,8 @@ export type MediaPluginType = Exclude<PluginTypeIn<'image' | 'sprite' | 'ui_icon
 type MediaTextKey = `media.${keyof typeof media}`;
 
 /**
- * What a media plugin asks people for, what that costs, how it asks the service, and what kind of result it gives. Labels
- * that begin with "media." are text keys; any other label is shown as it is.
+ * What a media plugin asks people for, what that costs, and what kind of result it gives. What it asks the service for
+ * stands in `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
  */
 export interface MediaInputConfig {
   readonly referenceLabel: MediaTextKey;
@@ -24,7 +23,6 @@ export interface MediaInputConfig {
   readonly dropdowns: readonly DropdownSpec[];
   /** Asked before a generation; without any it begins at once. */
   readonly curation: readonly CurationGroup[];
-  readonly endpoint: MediaEndpoint;
   readonly outputKind: MediaWorkspaceOutputKind;
   readonly supportsTransparentBackground?: boolean;
   /** Credits for one generation. The catalogue's price replaces it. */

@@ -1,20 +1,7 @@
-import { loadTexts } from '../../text';
+import { mediaEndpoints } from '../generation/mediaRequests';
 import { IMAGE_SIZE_LABELS, IMAGE_SIZES } from './imageSizes';
-import {
-  APP_ICON_TYPES,
-  artEndpoint,
-  curationEndpoint,
-  effectEndpoint,
-  musicEndpoint,
-  soundCodeEndpoint,
-  spriteSheetEndpoint,
-  voiceEndpoint,
-} from './mediaEndpoints';
 import type { CurationGroup, DropdownSpec, MediaInputConfig, MediaPluginType } from './mediaInputConfig';
 import { MAX_VOICE_SCRIPT_LENGTH } from './voiceScript';
-
-// The services read this table as well, and come before any workspace.
-await loadTexts('media');
 
 const ratio: DropdownSpec = {
   id: 'ratio',
@@ -107,7 +94,6 @@ const image = {
   referenceLabel: 'media.refImage',
   referenceSlots: 6,
   dropdowns: [ratio],
-  outputKind: 'image',
   supportsTransparentBackground: true,
   creditCost: 10,
 } as const satisfies Partial<MediaInputConfig>;
@@ -117,30 +103,22 @@ const sound = {
   referenceSlots: 1,
   dropdowns: [],
   curation: [],
-  outputKind: 'audio',
 } as const satisfies Partial<MediaInputConfig>;
 
-export const mediaInputConfigs: Readonly<Record<MediaPluginType, MediaInputConfig>> = {
+const inputs: Readonly<Record<MediaPluginType, Omit<MediaInputConfig, 'outputKind'>>> = {
   'image.artwork': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
     dropdowns: [imageDetail, ratio],
     curation: [],
-    endpoint: artEndpoint,
   },
   'image.standing_image': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
     dropdowns: [imageDetail, ratio],
     curation: [genre, style],
-    endpoint: artEndpoint,
   },
-  'image.turnaround_sheet': {
-    ...image,
-    promptPlaceholder: 'media.promptTurnaround',
-    curation: [genre, style],
-    endpoint: curationEndpoint('character-turnaround'),
-  },
+  'image.turnaround_sheet': { ...image, promptPlaceholder: 'media.promptTurnaround', curation: [genre, style] },
   'sprite.sprite': {
     ...image,
     referenceSlots: 1,
@@ -148,55 +126,25 @@ export const mediaInputConfigs: Readonly<Record<MediaPluginType, MediaInputConfi
     promptPlaceholder: 'media.promptSprite',
     dropdowns: [],
     curation: [],
-    endpoint: spriteSheetEndpoint,
-    outputKind: 'spritesheet',
     creditCost: 65,
   },
-  'ui_icon.ui_panel': {
-    ...image,
-    promptPlaceholder: 'media.promptUiPanel',
-    curation: [genre, style, uiCategory],
-    endpoint: curationEndpoint('ui'),
-  },
-  'ui_icon.ingame_icon': {
-    ...image,
-    promptPlaceholder: 'media.promptIcon',
-    curation: [genre, style, uiCategory],
-    endpoint: curationEndpoint('ingame-icon'),
-  },
-  'ui_icon.skill_icon': {
-    ...image,
-    promptPlaceholder: 'media.promptSkillIcon',
-    curation: [genre, style, uiCategory],
-    endpoint: curationEndpoint('skill-icon'),
-  },
-  'ui_icon.app_icon': {
-    ...image,
-    promptPlaceholder: 'media.promptAppIcon',
-    curation: [genre, style],
-    endpoint: curationEndpoint('game-icon', APP_ICON_TYPES),
-  },
+  'ui_icon.ui_panel': { ...image, promptPlaceholder: 'media.promptUiPanel', curation: [genre, style, uiCategory] },
+  'ui_icon.ingame_icon': { ...image, promptPlaceholder: 'media.promptIcon', curation: [genre, style, uiCategory] },
+  'ui_icon.skill_icon': { ...image, promptPlaceholder: 'media.promptSkillIcon', curation: [genre, style, uiCategory] },
+  'ui_icon.app_icon': { ...image, promptPlaceholder: 'media.promptAppIcon', curation: [genre, style] },
   'sound.bgm': {
     ...sound,
     promptPlaceholder: 'media.promptBgm',
     dropdowns: [duration],
     curation: [genre, mood],
-    endpoint: musicEndpoint,
     creditCost: 50,
     creditFeatureDropdownId: duration.id,
   },
-  'sound.sfx': {
-    ...sound,
-    promptPlaceholder: 'media.promptSfx',
-    curation: [mood],
-    endpoint: effectEndpoint,
-    creditCost: 20,
-  },
+  'sound.sfx': { ...sound, promptPlaceholder: 'media.promptSfx', curation: [mood], creditCost: 20 },
   'sound.voice': {
     ...sound,
     promptPlaceholder: 'media.promptVoice',
     dropdowns: [voice, language, speed],
-    endpoint: voiceEndpoint,
     creditCost: 10,
     promptCreditTiers: [
       { boundary: 200, feature: '200' },
@@ -206,11 +154,13 @@ export const mediaInputConfigs: Readonly<Record<MediaPluginType, MediaInputConfi
     maxPromptLength: MAX_VOICE_SCRIPT_LENGTH,
     promptEditor: 'voiceScript',
   },
-  'sound.code': {
-    ...sound,
-    promptPlaceholder: 'media.promptCodeSound',
-    endpoint: soundCodeEndpoint,
-    outputKind: 'sound_code',
-    creditCost: 20,
-  },
+  'sound.code': { ...sound, promptPlaceholder: 'media.promptCodeSound', creditCost: 20 },
 };
+
+/** What a plugin makes is known with its endpoint, to services that show nothing. */
+export const mediaInputConfigs = Object.fromEntries(
+  Object.entries(inputs).map(([type, config]) => {
+    const { outputKind } = mediaEndpoints[type as MediaPluginType];
+    return [type, { ...config, outputKind }];
+  }),
+) as Readonly<Record<MediaPluginType, MediaInputConfig>>;

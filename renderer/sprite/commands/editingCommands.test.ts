@@ -1,6 +1,6 @@
 import '../testing/canvasInNode';
 import { beforeEach, expect, it } from 'vitest';
-import { alphaBoundingBox, contextOf } from '../document/canvas';
+import { alphaBoundingBox, contextOf, createCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame } from '../document/spriteProject';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
@@ -57,6 +57,15 @@ it('scales what is selected about its middle until it is committed, as one step'
   expect(box()).toEqual(rect(11, 11, 2, 2));
   expect(UndoHistory.undo()).toBe('Move selection');
   expect(box()).toEqual(rect(10, 10, 3, 3));
+});
+
+it('scales nothing up to where the browser would give an empty picture', () => {
+  float();
+  const { floating } = editor().selection;
+  if (floating) editor().setSelection({ floating: { ...floating, canvas: createCanvas(40_000, 1) } });
+  scaleFrameOrSelection(2);
+  expect(editor().selection.floating?.canvas.width).toBe(40_000);
+  expect(editor().statusMessage).toBe('This can’t get any larger.');
 });
 
 /** Two by two pixels, lifted at (4, 4) and five to the right of it. */

@@ -1,5 +1,5 @@
 // What acts on the current frame's pixels, or on its selection, without a drag on the stage.
-import { cropCanvas, type FrameCanvas } from '../document/canvas';
+import { cropCanvas, type FrameCanvas, isPossibleSize } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { commitPixelEdit } from '../state/pixelEdit';
 import { NO_SELECTION, SpriteEditorStore } from '../state/spriteEditorStore';
@@ -44,6 +44,14 @@ export function rotateFrameOrSelection(degrees: number): void {
 }
 
 export function scaleFrameOrSelection(factor: number): void {
+  const { rect, floating } = editor().selection;
+  const source = floating?.canvas ?? currentFrameBitmap()?.bitmap;
+  if (!source) return;
+  const [width, height] = rect && !floating ? [rect.w, rect.h] : [source.width, source.height];
+  if (!isPossibleSize(width * factor, height * factor)) {
+    editor().setStatus('This can’t get any larger.');
+    return;
+  }
   transformFrameOrSelection('scale', `scaled ×${factor}`, (bitmap, pixelMode) =>
     scaleCanvas(bitmap, factor, pixelMode),
   );

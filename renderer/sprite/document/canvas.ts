@@ -6,6 +6,13 @@ export type FrameCanvas = OffscreenCanvas;
 export type FramePixels = FrameCanvas | ImageBitmap;
 export type FrameContext = OffscreenCanvasRenderingContext2D;
 
+/** Past these the browser gives an empty picture without a word. */
+const LONGEST_SIDE = 65_535;
+const MOST_PIXELS = 2 ** 28;
+
+export const isPossibleSize = (width: number, height: number): boolean =>
+  Math.max(width, height) <= LONGEST_SIDE && width * height <= MOST_PIXELS;
+
 export function contextOf(canvas: FrameCanvas): FrameContext {
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('This computer has no memory left for another picture.');

@@ -1,6 +1,13 @@
 // Frames as they leave the editor: moved by their offsets, enlarged without smoothing, alone or packed into one sheet.
 // Runs in the page and in a worker, which has copies of the bitmaps.
-import { alphaBoundingBox, contextOf, createCanvas, type FrameCanvas, type FrameContext } from '../document/canvas';
+import {
+  alphaBoundingBox,
+  contextOf,
+  createCanvas,
+  type FrameCanvas,
+  type FrameContext,
+  isPossibleSize,
+} from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { ExportSettings, Rect, SpriteFrame, SpriteProject } from '../document/spriteProject';
 import type { SheetPlacement } from './spriteMetadata';
@@ -95,12 +102,8 @@ function columnsOf(count: number, { sheetLayout, columns }: ExportSettings): num
   return columns > 0 ? columns : Math.ceil(Math.sqrt(count));
 }
 
-/** Past these the browser gives an empty picture without a word. */
-const LONGEST_SIDE = 65_535;
-const MOST_PIXELS = 2 ** 28;
-
 function createPicture(width: number, height: number): FrameCanvas {
-  if (Math.max(width, height) > LONGEST_SIDE || width * height > MOST_PIXELS) {
+  if (!isPossibleSize(width, height)) {
     throw new Error(`A picture can't have ${width}×${height} pixels. Choose a smaller scale or another layout.`);
   }
   return createCanvas(width, height);

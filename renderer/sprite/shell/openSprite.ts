@@ -32,7 +32,7 @@ export function mayDiscard(): Promise<boolean> {
 export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise<LoadedSprite>): Promise<boolean> {
   if (!(await mayDiscard())) return false;
   const load = beginLoad();
-  const { project, bitmapEpoch } = editor();
+  const before = editor();
   let loaded: LoadedSprite;
   try {
     loaded = await read(load.isCurrent);
@@ -42,7 +42,11 @@ export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise
   }
   if (!load.isCurrent()) return false;
   // Somebody may have gone on painting.
-  const isAsItWas = editor().project === project && editor().bitmapEpoch === bitmapEpoch;
+  const { project, bitmapEpoch, selection } = editor();
+  const isAsItWas =
+    project === before.project &&
+    bitmapEpoch === before.bitmapEpoch &&
+    selection.floating === before.selection.floating;
   if (!isAsItWas && !(await mayDiscard())) {
     // It would go on saying that the file is being imported.
     editor().setStatus('Ready');

@@ -27,6 +27,7 @@ import { commitPixelEdit } from '../state/pixelEdit';
 import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { settle } from '../state/unfinishedWork';
+import { askWorker } from '../workers/pixelWorkers';
 import { UnsavedSprite } from '../workspace/unsavedSprite';
 
 const openProject = (): SpriteProject => {
@@ -246,6 +247,23 @@ const trials = {
     if (!copy || !damaged) return null;
     const framesLost = Math.ceil(wrong(damaged) / (width * height));
     return { notes: copy.project.frames[1]?.notes, wrong: wrong(copy), framesLost };
+  },
+
+  /** How many of many frames were cleaned when a copy was made that was asked for last. */
+  async copyWhileCleaning(count: number) {
+    drawNoise(1, 400, 300);
+    const [canvas = createCanvas(1, 1)] = openBitmaps().bitmaps.values();
+    const bitmap = () => canvas;
+    const settings = { ...defaultCleanupSettings(), alphaFix: { ...defaultCleanupSettings().alphaFix, enabled: true } };
+    let cleaned = 0;
+    const cleaning = Array.from({ length: count }, async () => {
+      await askWorker({ kind: 'clean', settings, area: null, bitmap });
+      cleaned += 1;
+    });
+    await askWorker({ kind: 'encode', bitmap });
+    const before = cleaned;
+    await Promise.all(cleaning);
+    return before;
   },
 
   /** How many visible pixels a draft has, and the open frame, while one more is being moved over it. */

@@ -12,24 +12,28 @@ export const MOST_PIXELS_AT_ONCE = 100_000;
 const IDLE_MS = 10_000;
 const idle: Worker[] = [];
 const waiting: ((worker: Worker) => void)[] = [];
+/** Goes before all others: copies of unsaved work don't wait until hundreds of frames are cleaned. */
+const waitingToKeep: typeof waiting = [];
 let started = 0;
 let dismissal: ReturnType<typeof setTimeout> | undefined;
 
 const mostWorkers = () => Math.max(1, Math.min(8, navigator.hardwareConcurrency || 4));
 
-function takeWorker(): Promise<Worker> {
+const startWorker = () => new Worker(new URL('./pixels.worker.ts', import.meta.url), { type: 'module' });
+
+function takeWorker(kind: PixelTask['kind']): Promise<Worker> {
   clearTimeout(dismissal);
   const free = idle.pop();
   if (free) return Promise.resolve(free);
   if (started < mostWorkers()) {
     started += 1;
-    return Promise.resolve(new Worker(new URL('./pixels.worker.ts', import.meta.url), { type: 'module' }));
+    return Promise.resolve(startWorker());
   }
-  return new Promise((resolve) => waiting.push(resolve));
+  return new Promise((resolve) => (kind === 'encode' ? waitingToKeep : waiting).push(resolve));
 }
 
 function giveBack(worker: Worker): void {
-  const next = waiting.shift();
+  const next = waitingToKeep.shift() ?? waiting.shift();
   if (next) {
     next(worker);
     return;
@@ -48,7 +52,7 @@ export async function askWorker(task: Task<'preview'>): Promise<ImageBitmap>;
 export async function askWorker(task: Task<'detect'>): Promise<UpscaleGrid>;
 export async function askWorker(task: Task<'encode'>): Promise<Uint8Array>;
 export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentBitmap<PixelTask>): Promise<unknown> {
-  const worker = await takeWorker();
+  let worker = await takeWorker(task.kind);
   try {
     // Its pixels are those of this moment; the page itself doesn't have to copy them.
     const source = await currentBitmap();
@@ -58,6 +62,11 @@ export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentB
       worker.onerror = ({ message }) => reject(new Error(message || 'The frame could not be read.'));
       worker.postMessage({ ...task, bitmap }, [bitmap]);
     });
+  } catch (error) {
+    // It may never have started, and would answer nobody.
+    worker.terminate();
+    worker = startWorker();
+    throw error;
   } finally {
     giveBack(worker);
   }

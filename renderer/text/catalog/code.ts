@@ -148,5 +148,15 @@ export const code = {
     'L’agent veut modifier ces fichiers.',
   ],
   changesApplied: ['Changes applied:', '적용된 변경 사항:', 'Modifications appliquées :'],
+  runningCommand: [
+    'Running… ({{keys}} to interrupt)',
+    '실행 중… ({{keys}}로 중단)',
+    'En cours… ({{keys}} pour interrompre)',
+  ],
+  leaveTerminal: [
+    'Press {{keys}}, then Tab, to leave the terminal.',
+    '터미널에서 나가려면 {{keys}}을 누른 다음 Tab을 누르세요.',
+    'Appuyez sur {{keys}}, puis sur Tab, pour quitter le terminal.',
+  ],
   newChatTitle: ['New chat', '새 채팅', 'Nouvelle discussion'],
 } as const satisfies TextRows;

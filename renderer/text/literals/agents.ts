@@ -24,6 +24,11 @@ export const agents: FeatureLiterals = {
     ['Download', '다운로드'],
     ['Open', '열기', 'Ouvrir'],
     ['Generating response', '응답 생성 중', 'Génération de la réponse'],
+    [
+      'Your message could not be saved in the project, so it was not sent. Is its folder there, and room on the disk?',
+      '메시지를 프로젝트에 저장하지 못해 보내지 않았습니다. 폴더가 있는지, 디스크에 공간이 있는지 확인하세요.',
+      'Votre message n’a pas pu être enregistré dans le projet et n’a donc pas été envoyé. Vérifiez son dossier et l’espace disque.',
+    ],
     ['The agent has answered.', '에이전트가 답변했습니다.', 'L’agent a répondu.'],
     ['The agent has a question.', '에이전트가 질문했습니다.', 'L’agent a une question.'],
     ['The agent could not answer.', '에이전트가 답변하지 못했습니다.', 'L’agent n’a pas pu répondre.'],

@@ -17,11 +17,6 @@ export const code: FeatureLiterals = {
       'Sélectionnez un fichier dans l’arborescence du projet ou demandez à l’agent d’en générer un.',
     ],
     [
-      'Press Ctrl+M, then Tab, to leave the terminal.',
-      '터미널에서 나가려면 Ctrl+M을 누른 다음 Tab을 누르세요.',
-      'Appuyez sur Ctrl+M, puis sur Tab, pour quitter le terminal.',
-    ],
-    [
       'This folder is empty. Make a file, or ask the agent for one.',
       '이 폴더는 비어 있습니다. 파일을 만들거나 에이전트에게 요청하세요.',
       'Ce dossier est vide. Créez un fichier ou demandez-en un à l’agent.',
@@ -149,8 +144,7 @@ export const code: FeatureLiterals = {
     ['Exit code', '종료 코드', 'Code de sortie'],
     ['Clear', '지우기', 'Effacer'],
     ['Type a command…', '명령을 입력하세요…', 'Saisissez une commande…'],
-    ['Running… (Ctrl+C to interrupt)', '실행 중… (Ctrl+C로 중단)', 'En cours… (Ctrl+C pour interrompre)'],
-    ['Interrupt (Ctrl+C)', '중단 (Ctrl+C)', 'Interrompre (Ctrl+C)'],
+    ['Interrupt', '중단', 'Interrompre'],
     ['No open terminals.', '열린 터미널이 없습니다.', 'Aucun terminal ouvert.'],
 
     ['Search assets', '에셋 검색'],

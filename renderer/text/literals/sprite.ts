@@ -470,6 +470,7 @@ export const sprite = {
       '먼저 영역을 선택(M)한 뒤 크기를 조절하세요.',
       'Faites d’abord une sélection (M), puis redimensionnez.',
     ],
+    ['This can’t get any larger.', '더 크게 할 수 없습니다.', 'Impossible d’agrandir davantage.'],
     [
       'Select a region first, then propagate.',
       '먼저 영역을 선택한 뒤 복사하세요.',

@@ -26,6 +26,11 @@ it.each([
   ['?', press('?', 'shift'), false, true],
   ['Mod++', press('+', 'ctrl shift'), false, true],
   ['Space', press(' '), false, true],
+  ['Ctrl+C', press('c', 'ctrl'), true, true],
+  ['Ctrl+C', press('c', 'meta'), false, false],
+  // A French keyboard layout.
+  ['Ctrl+M', press('m', 'ctrl', 'Semicolon'), false, true],
+  ['Mod+A', press('q', 'ctrl', 'KeyA'), false, false],
   // A Korean keyboard layout.
   ['B', press('ㅠ', '', 'KeyB'), false, true],
 ])('%s matches %j on a Mac: %s → %s', (keys, pressed, mac, expected) => {
@@ -35,6 +40,7 @@ it.each([
 it('writes keys as each system does', () => {
   expect(shortcutText({ keys: ['Mod+Shift+Z', 'Mod+Y'] }, false)).toBe('Ctrl+Shift+Z');
   expect(shortcutText({ keys: 'Mod+Shift+Z' }, true)).toBe('⇧⌘Z');
+  expect(shortcutText({ keys: 'Ctrl+C' }, true)).toBe('Ctrl+C');
   setCurrentLanguage('fr-FR');
   expect(shortcutText({ keys: 'Mod+Shift+PageUp' }, false)).toBe('Ctrl+Maj+Page préc.');
   setCurrentLanguage('en');

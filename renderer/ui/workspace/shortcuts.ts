@@ -2,7 +2,10 @@
 import { keyName } from '../../text';
 
 export interface Shortcut {
-  /** Such as "Mod+Shift+S", "Delete" or "?": Mod is ⌘ on a Mac and Ctrl elsewhere. Several mean the same. */
+  /**
+   * Such as "Mod+Shift+S", "Delete" or "?". Mod is ⌘ on a Mac and Ctrl elsewhere, Ctrl is that key everywhere. Several
+   * mean the same.
+   */
   keys: string | readonly string[];
   run(event: KeyboardEvent): void;
   /** Also while somebody is writing; only for keys with Mod, or for Escape. */
@@ -35,13 +38,11 @@ export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boole
   const parts = keys.split(/\+(?=.)/);
   const key = parts.pop() ?? '';
   const wants = (modifier: string) => parts.includes(modifier);
-  const mod = mac ? press.metaKey : press.ctrlKey;
-  const otherMod = mac ? press.ctrlKey : press.metaKey;
   // "?" and "+" are written with Shift on some keyboards only.
   const shiftMatters = key.length > 1 || /[a-z0-9]/i.test(key);
   return (
-    mod === wants('Mod') &&
-    otherMod === wants('Ctrl') &&
+    press.ctrlKey === (wants('Ctrl') || (!mac && wants('Mod'))) &&
+    press.metaKey === (mac && wants('Mod')) &&
     press.altKey === wants('Alt') &&
     (!shiftMatters || press.shiftKey === wants('Shift')) &&
     pressedKeys(press).some((pressed) => pressed.toLowerCase() === key.toLowerCase())
@@ -49,13 +50,15 @@ export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boole
 }
 
 /** In the order in which Macs write them. */
-const MAC_SIGNS = { Ctrl: '⌃', Alt: '⌥', Shift: '⇧', Mod: '⌘' };
+const MAC_SIGNS = { Alt: '⌥', Shift: '⇧', Mod: '⌘' };
 
 /** As menus and tooltips write it: "Ctrl+Shift+Z", on a Mac "⇧⌘Z". Of several keys the first is shown. */
 export function shortcutText({ keys }: Pick<Shortcut, 'keys'>, mac = isMac()): string {
   const parts = (typeof keys === 'string' ? keys : (keys[0] ?? '')).split(/\+(?=.)/);
   const key = keyName(parts.pop() ?? '');
-  if (!mac) return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : keyName(part))), key].join('+');
+  if (!mac || parts.includes('Ctrl')) {
+    return [...parts.map((part) => (part === 'Mod' ? 'Ctrl' : keyName(part))), key].join('+');
+  }
   const signs = Object.entries(MAC_SIGNS).filter(([modifier]) => parts.includes(modifier));
   return signs.map(([, sign]) => sign).join('') + key;
 }

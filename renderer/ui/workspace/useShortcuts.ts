@@ -18,17 +18,17 @@ function isFocusSeen(control: Element | null): boolean {
 
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
- * composed (Korean, Japanese), and where the focused control uses them itself. They count when they are aimed into the
- * scope, or at nothing in particular (the page or its main area).
+ * composed (Korean, Japanese), and where the focused control uses them itself. Where there is a
+ * scope, they count when they are aimed into it, or at nothing in particular (the page or its main area).
  */
 export function useShortcuts(
   shortcuts: Readonly<Record<string, Shortcut>>,
-  scope: RefObject<HTMLElement | null>,
+  scope?: RefObject<HTMLElement | null>,
 ): void {
   const handle = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || event.keyCode === 229 || hasOpenModal(document)) return;
     const target = event.target instanceof Element ? event.target : null;
-    if (!isInside(target, scope.current)) return;
+    if (!isInside(target, scope?.current)) return;
     const writing = isTextField(target);
     const shortcut = Object.values(shortcuts).find(
       (each) => (!writing || each.inTextFields) && matchesShortcut(event, each),
@@ -45,7 +45,7 @@ export function useShortcuts(
   }, []);
 }
 
-function isInside(target: Element | null, scope: HTMLElement | null): boolean {
+function isInside(target: Element | null, scope: HTMLElement | null | undefined): boolean {
   if (!scope || !target) return true;
   return scope.contains(target) || target === document.body || target.matches('main') || target.contains(scope);
 }

@@ -113,6 +113,15 @@ describe('the end of a turn', () => {
     expect(await turn).toMatchObject({ documents, messages: [{ text, workChannelMessageId: 40 }] });
   });
 
+  it('can be found by the next start as soon as the turn has its number', async () => {
+    const places: unknown[] = [];
+    const turn = say({ onAccepted: () => places.push(app.project.pluginBindings['planning.game_planning']) });
+    await whenSent();
+    stream.emit('completed', 40, { text: 'Yes.' });
+    await turn;
+    expect(places).toEqual([{ remoteWorkspaceId: 5 }]);
+  });
+
   it('is none where nobody could answer the questions', async () => {
     const questions = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 1 }] };
     const turn = say();

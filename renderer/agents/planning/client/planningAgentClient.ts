@@ -214,8 +214,9 @@ export class PlanningAgentClient implements PlanningAgent {
   ): Promise<PlanTurnResult> {
     return this.listen(async (log, session) => {
       const accepted = await send(session);
-      turn.onAccepted?.(accepted.workChannelMessageId);
+      // First where the conversation is: without it a start finds no message by its number.
       await this.keepWorkspace(context, accepted.workChannelId);
+      turn.onAccepted?.(accepted.workChannelMessageId);
       return this.follow(turn, accepted, { log, session });
     });
   }

@@ -4,7 +4,7 @@ import { GenerationUnanswered } from '../../../plugins/generation/generationErro
 import { giveBack } from '../../composer/keptDrafts';
 import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
-import { chatScopeKey } from '../../sessions/chatSession';
+import { chatScopeKey, MessageNotKept } from '../../sessions/chatSession';
 import { type PlanningState, type PlanTurn, PlanTurnFailed, type PlanTurnResult } from '../planningAgent';
 import type { ConversationDocuments } from './conversationDocuments';
 import type { ConversationMessages } from './conversationMessages';
@@ -78,8 +78,9 @@ export class PlanTurns {
       if (!said.isTakenUp) {
         // What the next start needs to go on.
         const turn = { accountId: account.accountId, context, channelName, sentAt: serviceNow() };
-        await Promise.all([messages.save(), journal.add(turn)]);
+        const [isKept] = await Promise.all([messages.save(), journal.add(turn)]);
         if (!account.isCurrent()) return;
+        if (!isKept) throw new MessageNotKept();
       }
       const result = await said.start(this.turnOf(run));
       if (!account.isCurrent()) return;

@@ -156,6 +156,17 @@ it('gives back text and files that the service has refused', async () => {
   expect(screen.texts()).toEqual(['Like this', 'Something went wrong with this turn: No credits']);
 });
 
+it('sends nothing that the project could not keep, and gives it back', async () => {
+  const store = new MemoryChatSessionStore();
+  services = start(store);
+  const screen = await open();
+  vi.spyOn(store, 'save').mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(returned()).toMatchObject({ text: 'Hi' }));
+  expect(agent.turns).toEqual([]);
+  expect(screen.texts().at(-1)).toContain('it was not sent');
+});
+
 it('says when nobody knows what has become of a turn, and shows its answer all the same', async () => {
   const screen = await open();
   agent.refusal = new GenerationUnanswered(null);

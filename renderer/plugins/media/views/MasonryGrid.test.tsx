@@ -1,8 +1,8 @@
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
+import { columnsOf, placeCards } from '../../../ui';
 import { MasonryGrid } from './MasonryGrid';
-import { columnsOf, placeCards } from './masonryLayout';
 
 it('deals cards of any height round the columns', () => {
   expect(columnsOf(800, { gap: 16, minColumn: 240 })).toEqual({ cols: 3, cardWidth: 256 });

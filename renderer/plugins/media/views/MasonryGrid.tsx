@@ -1,6 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { columnsOf, placeCards } from './masonryLayout';
-import { useGridView } from './useGridView';
+import { columnsOf, placeCards, usePartInSight } from '../../../ui';
 
 interface MasonryGridProps<Item> {
   items: readonly Item[];
@@ -33,7 +32,7 @@ export function MasonryGrid<Item>({
   layout = 'masonry',
 }: MasonryGridProps<Item>) {
   const grid = useRef<HTMLDivElement>(null);
-  const { width, from, to } = useGridView(grid);
+  const { width, from, to } = usePartInSight(grid);
   const rules = RULES[layout];
   const { cols, cardWidth } = columnsOf(width, rules);
   const { places, height } = useMemo(
