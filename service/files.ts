@@ -2,20 +2,16 @@
 //
 //   /files/results/<id>/<name>                    what a generation has made
 //   /files/uploads/<id>                           what somebody has uploaded
-//   /files/pictures/<width>x<height>/<name>.png   an illustration
+//   /files/pictures/<name>.jpg                    a painted picture
 //   /files/plugins/<plugin key>/icon.svg, banner.svg
 import { readFileSync } from 'node:fs';
 import { type Context, Hono } from 'hono';
-import { drawLandscape } from './drawing/landscape';
 import { pluginBanner, pluginIcon } from './drawing/pluginArt';
-import { encodePng } from './drawing/png';
-import { artFile } from './generation/art';
+import { artFile, pieces } from './generation/art';
 import type { ResultFiles } from './generation/resultFiles';
 import { refuse, type ServiceEnv } from './http';
 import { pluginCatalog } from './pluginCatalog';
 import type { ServiceState } from './state';
-
-const LARGEST_PICTURE = 4096;
 
 export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<ServiceEnv> {
   const files = new Hono<ServiceEnv>();
@@ -25,10 +21,10 @@ export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<Ser
     c.header('access-control-allow-origin', '*');
   });
 
-  files.get('/pictures/:size{[0-9]+x[0-9]+}/:name', (c) => {
-    const [width = 0, height = 0] = c.req.param('size').split('x').map(Number);
-    if (!width || !height || Math.max(width, height) > LARGEST_PICTURE) refuse(400, 'This size is not possible.');
-    return file(c, 'image/png', encodePng(drawLandscape(c.req.param('name'), width, height)));
+  files.get('/pictures/:name', (c) => {
+    const wanted = `pictures/${c.req.param('name')}`;
+    const picture = pieces('picture').find((piece) => piece.file === wanted) ?? refuse(404, 'There is no such file.');
+    return file(c, 'image/jpeg', readFileSync(artFile(picture.file)));
   });
   files.get('/results/:id/:name', async (c) => {
     const result = (await results.read(c.req.param('id'))) ?? refuse(404, 'There is no such file.');

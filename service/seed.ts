@@ -179,7 +179,7 @@ export function seedNotices(now: Date, origin: string): Notice[] {
     {
       days: -2,
       category: 'EVENT',
-      banner: 'game-jam',
+      banner: 'airships-over-morning-clouds',
       en: {
         title: 'Weekend game jam: 48 hours, one theme',
         body: [
@@ -344,7 +344,7 @@ export function seedNotices(now: Date, origin: string): Notice[] {
     category,
     createdAt: daysFrom(now, days),
     content: { en: richText(en.body), ko: richText(ko.body) },
-    ...(banner && { bannerImageUrl: `${origin}/files/pictures/1200x300/${banner}.png` }),
+    ...(banner && { bannerImageUrl: `${origin}/files/pictures/${banner}.jpg` }),
   }));
 }
 

@@ -23,6 +23,7 @@ const Piece = z.object({
     'effect',
     'sound-code',
   ]),
+  /** Of a picture. */
   width: z.number().default(0),
   height: z.number().default(0),
   transparent: z.boolean().default(false),

@@ -211,6 +211,15 @@ export class AgentTurn extends AgentOperation {
     if (isLast && this.isConfirmed) this.failWith('The Agent stopped responding. Please try again.');
     else if (isLast) this.end();
     else if (minutes === 1 && !this.isConfirmed) this.giveOut({ status: 'unconfirmed' });
+    if (!isLast) this.hearAgain();
+  }
+
+  /** A connection can die without a word. What the service has said meanwhile comes with the next one. */
+  private hearAgain(): void {
+    const { stream, feed } = this.parts;
+    stream.rewind(feed.lastEventId ?? this.resumeEventId).catch((error: unknown) => {
+      console.warn('Could not open the Agent event stream again.', error);
+    });
   }
 
   /** The reply can come after any event, even the last. */

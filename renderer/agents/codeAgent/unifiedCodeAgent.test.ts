@@ -195,6 +195,20 @@ it('waits for the user as long as it takes, and for the right questions', async 
   expect(next.outcomes).toEqual([{ status: 'error', text: 'The Agent stopped responding. Please try again.' }]);
 });
 
+it('asks the stream again after a silent minute: its connection may have died without a word', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const { outcome } = await startedTurn();
+  emit({ type: 'delta', data: { text: 'Wait' } });
+  await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenCalledWith('9-1'));
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(stream.rewind).toHaveBeenCalledExactlyOnceWith('9-1');
+  emit(answer({ displayText: 'Done.' }));
+  emit({ type: 'completed' });
+  expect(await outcome()).toMatchObject({ status: 'completed' });
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(stream.rewind).toHaveBeenCalledOnce();
+});
+
 describe('a turn whose reply is lost', () => {
   it('is written down before it is sent, and goes on as its events tell', async () => {
     server.on('POST', '/agent', () => {
