@@ -182,6 +182,11 @@ it('moves frames in one step for as long as a key is held, which pushes out noth
   expect([UndoHistory.redo(), offset()]).toEqual(['Nudge frame', 100]);
 });
 
+it('copies frames once, however long the key is held', () => {
+  for (const repeat of [false, true, true]) editorShortcuts.duplicate.run({ repeat } as KeyboardEvent);
+  expect(editor().project?.frames).toHaveLength(2);
+});
+
 it('plays frames by their durations, with and without a loop', () => {
   const frames = [createSpriteFrame(100), createSpriteFrame(100), createSpriteFrame(50)];
   const start = { index: 0, elapsed: 0 };
