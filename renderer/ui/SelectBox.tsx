@@ -241,7 +241,7 @@ export function SelectBox<V extends SelectValue>({
             {...listProps}
             role="listbox"
             trigger={button}
-            place={(around) => placeList(around, { reverse, align })}
+            place={(around) => placeList(around, { reverse, align, fits: fitContent })}
             onClose={() => setOpened(false)}
             // A press on the list leaves the focus on the button.
             onMouseDown={(event) => event.preventDefault()}

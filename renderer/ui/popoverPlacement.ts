@@ -61,9 +61,18 @@ export function placeAtControl(
 /** With less room below its button, the list of a select box opens upward if there is more. */
 const ROOM_FOR_LIST = 240;
 
-/** As wide as its button. */
-export function placeList(around: Surroundings, side: Omit<ControlOptions, 'maxHeight'> = {}): PopoverPlace {
-  const width = Math.min(around.trigger.width, around.window.width - 2 * EDGE);
+/** Room for a few words and a check mark. */
+const NARROWEST_LIST = 208;
+
+interface ListOptions extends Omit<ControlOptions, 'maxHeight'> {
+  /** The button has taken the width of the longest option. */
+  fits?: boolean;
+}
+
+/** As wide as its button, where that is wide enough to read the options. */
+export function placeList(around: Surroundings, { fits = false, ...side }: ListOptions = {}): PopoverPlace {
+  const wanted = fits ? around.trigger.width : Math.max(around.trigger.width, NARROWEST_LIST);
+  const width = Math.min(wanted, around.window.width - 2 * EDGE);
   const popup = { width, height: ROOM_FOR_LIST };
   return { width, ...placeAtControl({ ...around, popup }, { ...side, maxHeight: 320 }) };
 }

@@ -189,6 +189,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   // That another account has linked the project is no fault that another try could mend.
   const isOfAnother = historyFailure instanceof ProjectRemoteAccessError;
   const failedText = isOfAnother ? failureText(historyFailure) : t('media.historyLoadFailed');
+  const loadError = hasFailed ? failedText : undefined;
 
   return (
     <div className="relative flex h-full min-h-0 flex-col">
@@ -238,7 +239,9 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           )}
           loading={isLoading}
           blockedNotice={isBlocked()}
-          historyRail={<RecentHistoryRail entries={items} loading={isLoading} onOpen={openItem} />}
+          historyRail={
+            <RecentHistoryRail entries={items} loading={isLoading} loadError={loadError} onOpen={openItem} />
+          }
           onHistoryOutputDrop={(key, slot) => {
             const item = items.find((other) => other.key === key);
             const output = item && firstImageOutput(item);
@@ -265,7 +268,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           onSaved={readAgain}
           onLoadMore={serverPages.loadMore}
           loadingMore={serverPages.isFetching}
-          loadError={hasFailed ? failedText : undefined}
+          loadError={loadError}
           onRetryLoad={() => {
             categoryHistory.retry();
             void refreshHistory();

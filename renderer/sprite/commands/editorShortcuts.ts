@@ -48,7 +48,7 @@ const step = (direction: number) => (event: KeyboardEvent) => {
 
 const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
   const distance = event.shiftKey ? 10 : 1;
-  nudgeSelectionOrFrames(dx * distance, dy * distance);
+  nudgeSelectionOrFrames(dx * distance, dy * distance, event.repeat);
 };
 
 function commitOrPlay(): void {

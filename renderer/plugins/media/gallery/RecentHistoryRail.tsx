@@ -17,11 +17,13 @@ export function firstImageOutput({ entry }: CategoryHistoryItem) {
 interface RecentHistoryRailProps {
   entries: readonly CategoryHistoryItem[];
   loading?: boolean;
+  /** Why there may be more than is shown. */
+  loadError?: string;
   onOpen(item: CategoryHistoryItem): void;
 }
 
 /** The latest results; their pictures can be dragged onto the reference slots. */
-export function RecentHistoryRail({ entries, loading = false, onOpen }: RecentHistoryRailProps) {
+export function RecentHistoryRail({ entries, loading = false, loadError, onOpen }: RecentHistoryRailProps) {
   const text = useUiText();
   const rail = useRef<HTMLElement>(null);
   const roving = useRovingFocus(rail, { orientation: 'both' });
@@ -30,10 +32,10 @@ export function RecentHistoryRail({ entries, loading = false, onOpen }: RecentHi
       <h2>{text('Recent history')}</h2>
       {entries.length === 0 && loading && (
         <SkeletonStatus label={text('Loading category history')}>
-          <Skeleton className="h-50 rounded-xl" />
+          <Skeleton className="quorvel-recent__loading" />
         </SkeletonStatus>
       )}
-      {entries.length === 0 && !loading && <p>{text('This category has no results yet.')}</p>}
+      {entries.length === 0 && !loading && <p>{loadError ?? text('This category has no results yet.')}</p>}
       {entries.slice(0, SHOWN).map((item) => (
         <RecentCard key={`${item.channel.pluginType}:${item.entry.id}`} item={item} onOpen={onOpen} />
       ))}
@@ -52,6 +54,9 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
   const sources = useOutputSources(shown ? [shown] : []);
   const references = useReferenceImageSources(reference ? [reference.localPath] : []);
   const source = shown ? sources.get(shown.id) : reference && references.get(reference.localPath);
+  const isSprite = shown?.kind === 'spritesheet';
+  // Its outer figures would be cut in half.
+  const isTurnaround = channel.pluginType === 'image.turnaround_sheet';
   const isUnfinished = entry.status !== undefined && entry.status !== 'completed';
 
   const showPicture = () => {
@@ -62,7 +67,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
           alt=""
           animated={shown?.animated}
           draggable={false}
-          className={classNames(shown?.kind === 'spritesheet' && 'object-contain p-2')}
+          className={classNames((isSprite || isTurnaround) && 'object-contain', isSprite && 'p-2')}
         />
       );
     }

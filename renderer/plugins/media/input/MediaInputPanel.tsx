@@ -209,15 +209,17 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
             onSubmit={generate}
           />
         )}
-        <GenerateButton
-          language={language}
-          creditCost={media.creditCost}
-          busy={busy}
-          busyLabel={media.isAsking ? t('media.waitingForAnswer') : undefined}
-          disabled={!canGenerate}
-          hint={busy ? undefined : showHint()}
-          onClick={generate}
-        />
+        <div className="quorvel-form-controls__generate">
+          <GenerateButton
+            language={language}
+            creditCost={media.creditCost}
+            busy={busy}
+            busyLabel={media.isAsking ? t('media.waitingForAnswer') : undefined}
+            disabled={!canGenerate}
+            hint={busy ? undefined : showHint()}
+            onClick={generate}
+          />
+        </div>
       </div>
     </section>
   );
