@@ -21,6 +21,8 @@ export function parsePngChunks(bytes: Bytes): PngChunk[] {
   const view = viewOf(bytes);
   const chunks: PngChunk[] = [];
   for (let at = PNG_SIGNATURE.length; at + 8 <= bytes.length; ) {
+    // The rest was never written: a download may take the room for its whole file at the start.
+    if (view.getUint32(at + 4) === 0) break;
     const length = view.getUint32(at);
     const type = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
     chunks.push({ type, data: bytes.slice(at + 8, at + 8 + length) });
