@@ -171,6 +171,22 @@ it('deletes the selected pixels, or moves whole frames when nothing is selected'
   expect(editor().project?.frames[0]?.offset).toEqual({ x: 0, y: 10 });
 });
 
+it('moves frames in one step for as long as a key is held, which pushes out nothing that was drawn', () => {
+  fill(4, 4, 2, 2);
+  const offset = () => editor().project?.frames[0]?.offset.x;
+  nudgeSelectionOrFrames(1, 0);
+  for (let repeats = 0; repeats < 99; repeats += 1) nudgeSelectionOrFrames(1, 0, true);
+  nudgeSelectionOrFrames(5, 0);
+  expect([UndoHistory.undo(), offset()]).toEqual(['Nudge frame', 100]);
+  expect([UndoHistory.undo(), offset()]).toEqual(['Nudge frame', 0]);
+  expect([UndoHistory.redo(), offset()]).toEqual(['Nudge frame', 100]);
+});
+
+it('copies frames once, however long the key is held', () => {
+  for (const repeat of [false, true, true]) editorShortcuts.duplicate.run({ repeat } as KeyboardEvent);
+  expect(editor().project?.frames).toHaveLength(2);
+});
+
 it('plays frames by their durations, with and without a loop', () => {
   const frames = [createSpriteFrame(100), createSpriteFrame(100), createSpriteFrame(50)];
   const start = { index: 0, elapsed: 0 };

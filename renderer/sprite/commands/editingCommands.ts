@@ -111,11 +111,12 @@ export function deleteSelectionPixels(): void {
   }
 }
 
-export function nudgeSelectionOrFrames(dx: number, dy: number): void {
+/** `goesOn`: the key is still held. */
+export function nudgeSelectionOrFrames(dx: number, dy: number, goesOn = false): void {
   endDrag();
   const { project, selection, selectedIndices, setSelection, setFrameOffset } = editor();
   if (!project) return;
   const { floating } = selection;
   if (floating) setSelection({ floating: { ...floating, x: floating.x + dx, y: floating.y + dy } });
-  else setFrameOffset(selectedIndices, dx, dy);
+  else setFrameOffset(selectedIndices, dx, dy, goesOn);
 }

@@ -48,7 +48,7 @@ const step = (direction: number) => (event: KeyboardEvent) => {
 
 const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
   const distance = event.shiftKey ? 10 : 1;
-  nudgeSelectionOrFrames(dx * distance, dy * distance);
+  nudgeSelectionOrFrames(dx * distance, dy * distance, event.repeat);
 };
 
 function commitOrPlay(): void {
@@ -73,6 +73,11 @@ function leave(): void {
   else editor().setSelection(NO_SELECTION);
 }
 
+/** A key that is held a moment too long repeats itself: dozens of copies would push out what can be undone. */
+const once = (run: () => void) => (event: KeyboardEvent) => {
+  if (!event.repeat) run();
+};
+
 /** As code files move in their row of tabs. */
 const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
@@ -88,7 +93,7 @@ const toolKeyMap = Object.fromEntries<Shortcut>(
 export const editorShortcuts = {
   undo: { keys: ['Mod+Z', 'Ctrl+Z'], run: undoStep },
   redo: { keys: ['Mod+Shift+Z', 'Ctrl+Shift+Z'], run: redoStep },
-  duplicate: { keys: ['Mod+D', 'Ctrl+D'], run: duplicateSelectedFrames },
+  duplicate: { keys: ['Mod+D', 'Ctrl+D'], run: once(duplicateSelectedFrames) },
   ...toolKeyMap,
   smallerBrush: { keys: '[', run: () => changeBrushSize(-1) },
   largerBrush: { keys: ']', run: () => changeBrushSize(1) },
@@ -96,7 +101,7 @@ export const editorShortcuts = {
   nextFrame: { keys: ['.', '>'], run: step(1) },
   moveFrameBack: { keys: withControl('PageUp'), run: () => moveFrame(editor().currentIndex, -1) },
   moveFrameOn: { keys: withControl('PageDown'), run: () => moveFrame(editor().currentIndex, 1) },
-  commitOrPlay: { keys: 'Enter', run: commitOrPlay },
+  commitOrPlay: { keys: 'Enter', run: once(commitOrPlay) },
   onionSkin: { keys: ['O', 'Shift+O'], run: toggleOnionSkin },
   left: { keys: arrow('ArrowLeft'), run: nudge(-1, 0) },
   right: { keys: arrow('ArrowRight'), run: nudge(1, 0) },

@@ -135,9 +135,15 @@ interface SpriteEditorActions {
   deleteFrames(indices: readonly number[]): void;
   insertBlankFrame(position: number): void;
   setFrameDuration(indices: readonly number[], milliseconds: number): void;
-  setFrameOffset(indices: readonly number[], dx: number, dy: number): void;
+  /** `goesOn`: a held key repeats it, as one step. */
+  setFrameOffset(indices: readonly number[], dx: number, dy: number, goesOn?: boolean): void;
   updateFrame(index: number, change: Partial<SpriteFrame>, label?: string): void;
-  updateFrames(indices: readonly number[], change: (frame: SpriteFrame) => SpriteFrame, label: string): void;
+  updateFrames(
+    indices: readonly number[],
+    change: (frame: SpriteFrame) => SpriteFrame,
+    label: string,
+    goesOn?: boolean,
+  ): void;
 
   /** After painting into a frame's bitmap, anywhere or only in this area. */
   touchBitmap(frameId: string, area?: Rect): void;
@@ -374,23 +380,20 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const durationMs = Math.max(10, Math.min(10_000, Math.floor(milliseconds + 0.5)));
       get().updateFrames(indices, (frame) => ({ ...frame, durationMs }), 'Change duration');
     },
-    setFrameOffset: (indices, dx, dy) => {
+    setFrameOffset: (indices, dx, dy, goesOn) => {
       const move = ({ x, y }: Point) => ({ x: x + dx, y: y + dy });
-      get().updateFrames(indices, (frame) => ({ ...frame, offset: move(frame.offset) }), 'Nudge frame');
+      get().updateFrames(indices, (frame) => ({ ...frame, offset: move(frame.offset) }), 'Nudge frame', goesOn);
     },
     updateFrame: (index, change, label = 'Edit frame') =>
       get().updateFrames([index], (frame) => ({ ...frame, ...change }), label),
-    updateFrames: (indices, change, label) => {
+    updateFrames: (indices, change, label, goesOn) => {
       settle();
       const before = get().project?.frames;
       if (!before) return;
       const frames = before.map((frame, index) => (indices.includes(index) ? change(frame) : frame));
       changeProject({ frames });
-      UndoHistory.push({
-        label,
-        undo: () => changeProject({ frames: before }),
-        redo: () => changeProject({ frames }),
-      });
+      const undo = () => changeProject({ frames: before });
+      UndoHistory.push({ label, undo, redo: () => changeProject({ frames }) }, goesOn);
     },
 
     touchBitmap: (frameId, area) => {

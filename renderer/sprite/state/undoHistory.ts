@@ -29,12 +29,14 @@ function forgetOldest(): void {
 
 /** What was done to the open animation, and can be taken back: the last 64 steps, as far as their pixels fit. */
 export const UndoHistory = {
-  push(step: UndoStep): void {
+  /** One that goes on with the last becomes one with it: both set whole lists of frames. */
+  push(step: UndoStep, goesOn = false): void {
     if (collected) {
       collected.push(step);
       return;
     }
-    done = [...done, step];
+    const last = goesOn && done.at(-1)?.label === step.label ? done.at(-1) : undefined;
+    done = last ? [...done.slice(0, -1), { ...step, undo: last.undo }] : [...done, step];
     undone = [];
     forgetOldest();
     notify();

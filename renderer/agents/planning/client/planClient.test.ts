@@ -89,6 +89,15 @@ const say = (more: Partial<PlanPrompt> = {}) => {
 const sent = () => server.to('/agent/plan').map(({ body }) => body as Record<string, unknown>);
 const whenSent = (count = 1) => vi.waitFor(() => expect(sent()).toHaveLength(count));
 
+const uploaded = {
+  attachmentId: 'f',
+  workChannelId: 5,
+  fileName: 'a.png',
+  mimeType: 'image/png',
+  sizeBytes: 1,
+  expiresAt: '',
+};
+
 describe('the end of a turn', () => {
   it.each([
     ['failed', { error: 'Out of coal.' }, 'Out of coal.'],
@@ -135,14 +144,7 @@ describe('the end of a turn', () => {
   });
 
   it('is waited for ten minutes, while the agent keeps its files', async () => {
-    server.on('POST', '/agent/plan/files', () => ({
-      attachmentId: 'f',
-      workChannelId: 5,
-      fileName: 'a.png',
-      mimeType: 'image/png',
-      sizeBytes: 1,
-      expiresAt: '',
-    }));
+    server.on('POST', '/agent/plan/files', () => uploaded);
     vi.useFakeTimers({ shouldAdvanceTime: true });
     const turn = say({ context: contextOf({ planningRemoteWorkspaceId: 5 }), files: [new File(['x'], 'a.png')] });
     await whenSent();
@@ -229,6 +231,21 @@ describe('a reply that is lost', () => {
     await expect(refused).rejects.toThrow('Gone');
     await vi.advanceTimersByTimeAsync(60_000);
     await expect(unknown).rejects.toThrow('may have arrived');
+  });
+
+  it('leaves the agent the files of a turn that it may have taken', async () => {
+    const unreadable = () => {
+      throw new ApiError('Out of order', 500);
+    };
+    server
+      .on('POST', '/agent/plan/files', () => uploaded)
+      .on('POST', '/agent/plan', lost)
+      .on('GET', HISTORY, unreadable);
+    const turn = say({ ...inChannel(), files: [new File(['x'], 'a.png')] });
+    await whenSent();
+    await vi.advanceTimersByTimeAsync(70_000);
+    await expect(turn).rejects.toThrow('may have arrived');
+    expect(server.requests.some(({ method }) => method === 'DELETE')).toBe(false);
   });
 
   it('is found by what was said where the turn has begun a conversation, whatever this computer’s clock says', async () => {

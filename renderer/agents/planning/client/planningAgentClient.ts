@@ -119,8 +119,8 @@ export class PlanningAgentClient implements PlanningAgent {
         sendForProject(this.parts.projectSync, context.projectId, (projectId) => sendTo(projectId, session)),
       );
     } catch (error) {
-      // The agent may still be reading what came with a request that it took.
-      if (!isTaken) await this.discard(uploads);
+      // The agent may still be reading what came with a request that it took, or may have taken.
+      if (!isTaken && !(error instanceof GenerationUnanswered)) await this.discard(uploads);
       throw error;
     }
   }
