@@ -226,7 +226,7 @@ export function SelectBox<V extends SelectValue>({
             <span
               aria-hidden
               data-labels={items.map((item) => translateLabel(item.label)).join('\n')}
-              className="invisible h-0 overflow-hidden pr-2.5 whitespace-pre before:content-[attr(data-labels)]"
+              className="invisible h-0 overflow-hidden pr-3 whitespace-pre before:content-[attr(data-labels)]"
             />
           )}
         </span>
@@ -241,7 +241,7 @@ export function SelectBox<V extends SelectValue>({
             {...listProps}
             role="listbox"
             trigger={button}
-            place={(around) => placeList(around, { reverse, align, fits: fitContent })}
+            place={(around) => placeList(around, { reverse, align })}
             onClose={() => setOpened(false)}
             // A press on the list leaves the focus on the button.
             onMouseDown={(event) => event.preventDefault()}

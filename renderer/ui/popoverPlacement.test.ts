@@ -25,6 +25,12 @@ it.each([
   ['inside the right edge', button(950, 100), {}, { left: 752, width: 240, top: 144, maxHeight: 320 }],
   ['inside the left edge', button(-50, 100), { align: 'right' }, { left: 8, width: 240, top: 144, maxHeight: 320 }],
   ['wider than a button of one word', button(100, 100, 60), {}, { left: 100, width: 208, top: 144, maxHeight: 320 }],
+  [
+    'level with a small button at the edge',
+    button(900, 100, 60),
+    {},
+    { left: 752, width: 208, top: 144, maxHeight: 320 },
+  ],
   ['no wider than the window', button(0, 100, 1000), {}, { left: 8, width: 984, top: 144, maxHeight: 320 }],
 ] as const)('places the list %s', (_, trigger, options, expected) => {
   expect(placeList({ trigger, popup, window }, options)).toEqual(expected);

@@ -32,7 +32,7 @@ const clamp = (value: number, lowest: number, highest: number) => Math.max(lowes
 interface ControlOptions {
   /** Always above. */
   reverse?: boolean;
-  /** The edge of the control that the popup keeps to. */
+  /** The edge of the control that the popup keeps to; the right one too where it would leave the window. */
   align?: 'left' | 'right';
   maxHeight?: number;
 }
@@ -45,12 +45,10 @@ export function placeAtControl(
   const below = window.height - trigger.bottom - EDGE - GAP;
   const above = trigger.top - EDGE - GAP;
   const upward = reverse || (below < Math.min(popup.height, maxHeight) && above > below);
+  const furthest = window.width - popup.width - EDGE;
+  const isRight = align === 'right' || trigger.left > furthest;
   return {
-    left: clamp(
-      align === 'right' ? trigger.right - popup.width : trigger.left,
-      EDGE,
-      window.width - popup.width - EDGE,
-    ),
+    left: clamp(isRight ? trigger.right - popup.width : trigger.left, EDGE, furthest),
     maxHeight: clamp(upward ? above : below, 0, maxHeight),
     ...(upward
       ? { bottom: Math.max(EDGE, window.height - trigger.top + GAP) }
@@ -64,15 +62,9 @@ const ROOM_FOR_LIST = 240;
 /** Room for a few words and a check mark. */
 const NARROWEST_LIST = 208;
 
-interface ListOptions extends Omit<ControlOptions, 'maxHeight'> {
-  /** The button has taken the width of the longest option. */
-  fits?: boolean;
-}
-
 /** As wide as its button, where that is wide enough to read the options. */
-export function placeList(around: Surroundings, { fits = false, ...side }: ListOptions = {}): PopoverPlace {
-  const wanted = fits ? around.trigger.width : Math.max(around.trigger.width, NARROWEST_LIST);
-  const width = Math.min(wanted, around.window.width - 2 * EDGE);
+export function placeList(around: Surroundings, side: Omit<ControlOptions, 'maxHeight'> = {}): PopoverPlace {
+  const width = Math.min(Math.max(around.trigger.width, NARROWEST_LIST), around.window.width - 2 * EDGE);
   const popup = { width, height: ROOM_FOR_LIST };
   return { width, ...placeAtControl({ ...around, popup }, { ...side, maxHeight: 320 }) };
 }
