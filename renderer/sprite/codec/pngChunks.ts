@@ -3,7 +3,7 @@ import { pngCrc32 } from './crc32';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-export const PNG_SIGNATURE: Bytes = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
+const PNG_SIGNATURE: Bytes = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
 
 export interface PngChunk {
   /** Four letters. */
