@@ -103,7 +103,6 @@ const CurationPark = z.object({
   taskId: z.string().optional(),
   planObjective: z.string().optional(),
 });
-type CurationPark = z.infer<typeof CurationPark>;
 
 export const CurationAnswer = z.object({ selectedIds: z.array(z.string()), freeText: z.string().optional() });
 export type CurationAnswer = z.infer<typeof CurationAnswer>;

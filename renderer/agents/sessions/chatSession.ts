@@ -22,7 +22,6 @@ const ConversationTurn = z.object({
   terminalStatus: z.string(),
   applyResult: z.string(),
 });
-type ConversationTurn = z.infer<typeof ConversationTurn>;
 
 /** What remains of the older blocks. A session without one has revision 0 and an empty snapshot. */
 export const RollingSummary = z.object({

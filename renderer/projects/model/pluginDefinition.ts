@@ -51,13 +51,11 @@ export const WorkspaceLayoutType = z.enum([
 export type WorkspaceLayoutType = z.infer<typeof WorkspaceLayoutType>;
 
 const PluginAvailability = z.enum(['available', 'experimental', 'coming_soon', 'disabled']);
-type PluginAvailability = z.infer<typeof PluginAvailability>;
 
 export const PersistPolicy = z.enum(['immediate', 'explicit_save', 'snapshot_session', 'scene_autosave']);
 export type PersistPolicy = z.infer<typeof PersistPolicy>;
 
 const PluginKind = z.enum(['generation', 'curation', 'authoring', 'agent']);
-type PluginKind = z.infer<typeof PluginKind>;
 
 export const CurationKind = z.enum(['character', 'prop', 'environment']);
 export type CurationKind = z.infer<typeof CurationKind>;
@@ -74,7 +72,6 @@ const GenerationPipeline = z.enum([
   'three_d_generative',
   'three_d_animation',
 ]);
-type GenerationPipeline = z.infer<typeof GenerationPipeline>;
 
 const ExportAdapter = z.enum([
   'raw_files',
@@ -87,7 +84,6 @@ const ExportAdapter = z.enum([
   'source_bundle',
   'design_doc',
 ]);
-type ExportAdapter = z.infer<typeof ExportAdapter>;
 
 const PostProcessCapability = z.enum([
   'upscale',

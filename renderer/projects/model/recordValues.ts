@@ -7,7 +7,6 @@ export const PositiveInt = z.int().positive();
 export const NonEmptyText = z.string().min(1);
 
 const JsonValue = z.json();
-type JsonValue = z.infer<typeof JsonValue>;
 export const JsonMap = z.record(z.string(), JsonValue);
 export type JsonMap = z.infer<typeof JsonMap>;
 
