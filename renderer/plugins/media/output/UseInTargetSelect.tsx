@@ -1,6 +1,7 @@
+import { localPluginName } from '../../../projects/library/pluginTexts';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { usePluginMetadata } from '../../../projects/model/usePluginMetadata';
-import { useUiLanguage } from '../../../text';
+import { useTranslation, useUiLanguage } from '../../../text';
 import { canUseOutputIn, useInOutputFor as outputFor } from '../../handoff/useInTargets';
 import { UseInSelect } from '../../workspace-kit/UseInSelect';
 
@@ -14,6 +15,7 @@ interface UseInTargetSelectProps {
 
 /** The plugins that can go on with an output. */
 export function UseInTargetSelect({ output, spriteOutput, onSelect, className }: UseInTargetSelectProps) {
+  const { t } = useTranslation();
   const { data: plugins = [] } = usePluginMetadata();
   const targets = plugins
     .map((plugin) => ({ plugin, given: outputFor(plugin.pluginType, output, spriteOutput) }))
@@ -21,7 +23,7 @@ export function UseInTargetSelect({ output, spriteOutput, onSelect, className }:
   return (
     <UseInSelect
       language={useUiLanguage()}
-      targets={targets.map(({ plugin }) => ({ value: plugin.pluginType, label: plugin.displayName }))}
+      targets={targets.map(({ plugin }) => ({ value: plugin.pluginType, label: localPluginName(plugin, t) }))}
       onSelect={(pluginType) => {
         const target = targets.find(({ plugin }) => plugin.pluginType === pluginType);
         if (target) onSelect(pluginType, target.given);
