@@ -180,6 +180,18 @@ it('stays at the end when the window becomes smaller', async () => {
   await page.setViewportSize(before);
 });
 
+it('lets nobody type into the conversation while a small window shows a document over it', async () => {
+  const { page } = app;
+  const before = await page.evaluate(() => ({ width: window.innerWidth, height: window.innerHeight }));
+  await page.setViewportSize({ width: 960, height: 640 });
+  const panel = button('Game planning documents');
+  if ((await panel.getAttribute('aria-pressed')) === 'false') await panel.click();
+  await composer().waitFor({ state: 'hidden' });
+  await panel.click();
+  await composer().waitFor();
+  await page.setViewportSize(before);
+});
+
 it('keeps what is read in its place while older messages come in', async () => {
   const { page, control } = app;
   const { accounts } = await control.fixture();
