@@ -108,7 +108,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
   await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
   await button('Convert .obj').dblclick();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
-  await button('Download .obj').waitFor();
+  await button('Download .obj').and(page.locator(':focus')).waitFor();
   expect(await control.requests('POST /plugins/3d-generator/convert')).toHaveLength(1);
   expect(before.equals(await canvas().screenshot())).toBe(true);
 

@@ -1,5 +1,6 @@
 import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
 import {
@@ -43,7 +44,7 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
     };
   }, []);
 
-  const press = async (format: string) => {
+  const press = async (format: string, button: HTMLButtonElement) => {
     if ((ops.readyFormats as readonly string[]).includes(format)) {
       onDownload(format);
       return;
@@ -52,7 +53,11 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
     try {
       const url = await ops.resolveDownloadUrl(format);
       // Whoever has turned to something else finds it ready here later.
-      if (url && isOpen.current) onDownload(format);
+      if (!url || !isOpen.current) return;
+      // The dialog gives the focus back to whoever has it now. The button lost it while it converted.
+      flushSync(() => setConverting(null));
+      if (document.activeElement === document.body) button.focus();
+      onDownload(format);
     } finally {
       setConverting(null);
     }
@@ -110,7 +115,7 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
               className="w-full"
               disabled={!isAllowed || isBusy || isConverting}
               title={latest && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
-              onClick={() => void press(format)}
+              onClick={({ currentTarget }) => void press(format, currentTarget)}
             >
               {isConverting ? <Spinner /> : <Icon aria-hidden />}
               {isConverting
