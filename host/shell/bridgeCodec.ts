@@ -22,7 +22,7 @@ export function encodeMessage(message: unknown[]): Uint8Array<ArrayBuffer> {
 
 export const decodeMessage = (bytes: Uint8Array): unknown[] => decode(bytes, { extensionCodec }) as unknown[];
 
-export interface RequestMessage {
+interface RequestMessage {
   id: number;
   channel: string;
   /** Decodes on demand, so that a request can be refused before anything of its payload is read. */

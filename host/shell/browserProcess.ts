@@ -19,7 +19,7 @@ import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
 import { DevToolsPipe } from './devtoolsPipe';
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string;
   profileDir: string;
   /** No window is ever shown. */

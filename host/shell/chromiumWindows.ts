@@ -8,7 +8,7 @@ import type { DevToolsClient } from './devtoolsPipe';
 import type { Answers } from './pageBridge';
 import type { ShellWindow, WindowOptions } from './shell';
 
-export interface ChromiumWindowsParts {
+interface ChromiumWindowsParts {
   process: BrowserProcess;
   session: BrowserSession;
   server: BridgeServer;
@@ -43,7 +43,7 @@ const UNDECIDED = /^(about:blank)?$|^data:/;
 const REFUSAL_MS = 500;
 
 /** What a window shows until its page has loaded: the application's background, and a mark to know the window by. */
-export interface Placeholder {
+interface Placeholder {
   address: string;
   mark: string;
 }

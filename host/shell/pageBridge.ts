@@ -32,7 +32,7 @@ interface Message {
   isAnswer: boolean;
 }
 
-export interface PageBridgeOptions {
+interface PageBridgeOptions {
   devtools: DevToolsClient;
   server: BridgeServer;
   answers: Answers;

@@ -35,7 +35,7 @@ export function textsIn(language: string): LanguageTexts {
   return language.startsWith('ko') ? texts.ko : texts.en;
 }
 
-export function addTexts(language: UiLanguage, { keyed, ui, source }: RoomTexts): void {
+function addTexts(language: UiLanguage, { keyed, ui, source }: RoomTexts): void {
   const known = texts[language];
   mergeTexts(known.keyed, keyed);
   for (const [written, shown] of Object.entries(ui)) known.ui.set(written, shown);

@@ -1,4 +1,4 @@
-export interface GridPlace {
+interface GridPlace {
   left: number;
   top: number;
   width: number;

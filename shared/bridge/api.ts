@@ -47,19 +47,19 @@ export interface ApiProxyResponse {
   diagnostic?: ApiNetworkDiagnostic;
 }
 
-export interface ApiConfigureResult {
+interface ApiConfigureResult {
   baseUrl: string;
 }
-export interface ApiCancelArgs {
+interface ApiCancelArgs {
   requestId: string;
 }
-export interface UploadRegistrationArgs {
+interface UploadRegistrationArgs {
   path: string;
 }
 export interface UploadRegistration {
   fileRef: string;
 }
-export interface ReleaseUploadsArgs {
+interface ReleaseUploadsArgs {
   fileRefs: string[];
 }
 
@@ -75,13 +75,13 @@ export interface ApiProxyOps {
 
 // Event streams
 
-export interface StreamLocaleArgs {
+interface StreamLocaleArgs {
   locale?: string;
 }
-export interface StreamRunningResult {
+interface StreamRunningResult {
   running: boolean;
 }
-export type StreamStatusState = 'open' | 'reconnecting' | 'closed';
+type StreamStatusState = 'open' | 'reconnecting' | 'closed';
 
 export interface PluginProgressStreamOps {
   sseStart: Op<StreamLocaleArgs, StreamRunningResult>;
@@ -92,12 +92,12 @@ export interface PluginProgressStreamOps {
 /** On `quorvel:api_event`. */
 export type ApiStreamEvent = { type: 'message'; data: string } | { type: 'status'; state: StreamStatusState };
 
-export interface AgentSseStartArgs {
+interface AgentSseStartArgs {
   projectId: string;
   afterSequence?: number;
   locale?: string;
 }
-export interface AgentSseStopArgs {
+interface AgentSseStopArgs {
   projectId: string;
 }
 
@@ -114,14 +114,14 @@ export type AgentRunStreamEvent = { projectId: string } & (
   | { type: 'status'; state: StreamStatusState; detail?: string }
 );
 
-export interface UnifiedAgentSseAcquireArgs {
+interface UnifiedAgentSseAcquireArgs {
   locale?: string;
   lastAppliedEventId?: string;
 }
-export interface UnifiedAgentSseAckArgs {
+interface UnifiedAgentSseAckArgs {
   eventId: string;
 }
-export interface UnifiedAgentSseAckResult {
+interface UnifiedAgentSseAckResult {
   acknowledged: boolean;
 }
 
@@ -149,7 +149,7 @@ export interface LoginWindowArgs {
 export interface LoginWindowResult {
   completed: boolean;
 }
-export interface NativeCallbackStartArgs {
+interface NativeCallbackStartArgs {
   locale?: string;
 }
 export interface NativeCallbackListener {

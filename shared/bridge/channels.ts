@@ -15,7 +15,7 @@ export const BRIDGE_CHANNELS = {
 } as const;
 
 /** Channels on which the host speaks and the page listens. */
-export const BRIDGE_EVENT_CHANNELS: ReadonlySet<string> = new Set([
+const BRIDGE_EVENT_CHANNELS: ReadonlySet<string> = new Set([
   BRIDGE_CHANNELS.apiEvent,
   BRIDGE_CHANNELS.agentEvent,
   BRIDGE_CHANNELS.unifiedAgentEvent,

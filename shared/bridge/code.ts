@@ -4,31 +4,31 @@ import type { NoArgs, Op } from './op';
 
 export type PtyShell = 'powershell' | 'cmd' | 'bash';
 
-export interface PtyCreateArgs {
+interface PtyCreateArgs {
   root: string;
   /** Absent or empty: the system's default. */
   shell?: PtyShell | '';
 }
-export interface PtyListArgs {
+interface PtyListArgs {
   root: string;
 }
-export interface PtySessionArgs {
+interface PtySessionArgs {
   id: string;
 }
-export interface PtyWriteArgs {
+interface PtyWriteArgs {
   id: string;
   data: string;
 }
-export interface PtyResizeArgs {
+interface PtyResizeArgs {
   id: string;
   cols: number;
   rows: number;
 }
-export interface PtyRenameArgs {
+interface PtyRenameArgs {
   id: string;
   name: string;
 }
-export interface PtyAckArgs {
+interface PtyAckArgs {
   id: string;
   sequence: number;
 }
@@ -55,10 +55,10 @@ export interface WindowsPty {
   backend: 'conpty';
   buildNumber: number;
 }
-export interface PtyCapabilities {
+interface PtyCapabilities {
   supported: true;
 }
-export interface PtyOkResult {
+interface PtyOkResult {
   ok: true;
 }
 
@@ -81,14 +81,14 @@ export interface TerminalLine {
   kind: 'input' | 'stdout' | 'stderr' | 'system';
   text: string;
 }
-export interface TerminalCreateArgs {
+interface TerminalCreateArgs {
   cwd: string;
   shellType?: string;
 }
-export interface TerminalSessionArgs {
+interface TerminalSessionArgs {
   sessionId: string;
 }
-export interface TerminalRunArgs {
+interface TerminalRunArgs {
   sessionId: string;
   command: string;
 }
@@ -98,7 +98,7 @@ export interface TerminalSessionView {
   cwd: string;
   busy: boolean;
 }
-export interface TerminalSessionList {
+interface TerminalSessionList {
   sessions: TerminalSessionView[];
 }
 export interface TerminalSnapshot {
@@ -128,7 +128,7 @@ export type CodeTerminalEvent = { sessionId: string } & (
 
 // The separately built code workbench program
 
-export interface WorkbenchLaunchArgs {
+interface WorkbenchLaunchArgs {
   root?: string;
 }
 export interface WorkbenchLaunchResult {

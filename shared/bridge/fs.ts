@@ -1,37 +1,37 @@
 import type { NoArgs, Op } from './op';
 
-export interface FsPathArgs {
+interface FsPathArgs {
   path: string;
 }
-export interface FsLocaleArgs {
+interface FsLocaleArgs {
   locale?: string;
 }
-export interface FsWriteTextArgs {
+interface FsWriteTextArgs {
   path: string;
   contents: string;
 }
-export interface FsWriteBytesArgs {
+interface FsWriteBytesArgs {
   path: string;
   bytes: Uint8Array;
 }
 /** Files below one folder, by their paths from it. */
-export interface FsFilesArgs {
+interface FsFilesArgs {
   path: string;
   names: string[];
 }
-export interface FsCopyArgs {
+interface FsCopyArgs {
   sourcePath: string;
   targetPath: string;
 }
-export interface FsDownloadArgs {
+interface FsDownloadArgs {
   url: string;
   path: string;
 }
-export interface FsRenameArgs {
+interface FsRenameArgs {
   oldPath: string;
   newPath: string;
 }
-export interface FsExplorerEntryArgs {
+interface FsExplorerEntryArgs {
   path: string;
   kind: 'file' | 'folder';
 }
@@ -42,21 +42,21 @@ export interface FsPathResult {
 export interface FsOptionalPathResult {
   path: string | null;
 }
-export interface FsTextContents {
+interface FsTextContents {
   contents: string;
 }
 export interface FsBase64Contents {
   contentsBase64: string;
   mimeHint: string;
 }
-export interface FsBytes {
+interface FsBytes {
   bytes: Uint8Array<ArrayBuffer>;
 }
 export interface FsDownloadResult {
   path: string;
   bytes: number;
 }
-export interface FsExistsResult {
+interface FsExistsResult {
   exists: boolean;
 }
 export interface FsStat {
@@ -71,7 +71,7 @@ export interface FsDirectoryEntry {
   name: string;
   kind: 'directory' | 'file';
 }
-export interface FsDirectoryListing {
+interface FsDirectoryListing {
   entries: FsDirectoryEntry[];
 }
 
@@ -126,7 +126,7 @@ export interface DroppedFileImportResult {
  * `work` names an account's place of work, such as an editor in a project. A copy has an index, and pieces whose names never
  * stand for anything else.
  */
-export interface UnsavedWorkArgs {
+interface UnsavedWorkArgs {
   work: string;
 }
 export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
@@ -137,7 +137,7 @@ export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
   /** All pieces that the index needs; others are removed. */
   uses?: string[];
 }
-export interface UnsavedPieceArgs extends UnsavedWorkArgs {
+interface UnsavedPieceArgs extends UnsavedWorkArgs {
   name: string;
 }
 

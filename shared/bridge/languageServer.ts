@@ -12,7 +12,7 @@ export interface LanguageServerStartArgs {
   activeFilePath?: string;
   pluginType: string;
 }
-export interface LanguageServerStopArgs {
+interface LanguageServerStopArgs {
   sessionKey: string;
 }
 export interface LanguageServerStartResult {
@@ -27,7 +27,7 @@ export interface LanguageServerStartResult {
   solutionPath?: string | null;
   projectCount?: number;
 }
-export interface LanguageServerStopResult {
+interface LanguageServerStopResult {
   stopped: boolean;
 }
 export interface LanguageServerStatus {

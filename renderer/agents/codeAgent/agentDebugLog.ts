@@ -14,7 +14,7 @@ export function logAgentError(message: string, error: unknown): void {
 const SECRET_KEY =
   /^(?:(?:proxy-)?authorization|(?:set-)?cookie|(?:access|refresh|id)[-_]?token|token|password|secret|api[-_]?key)$/i;
 
-export function redactForLog(value: unknown, seen = new Set<object>()): unknown {
+function redactForLog(value: unknown, seen = new Set<object>()): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (seen.has(value)) return '[Circular]';
   seen.add(value);

@@ -13,7 +13,7 @@ export interface CodeQuery {
   endLine?: number;
 }
 
-export type CodeMatch =
+type CodeMatch =
   | { type: 'file'; path: string; sizeBytes: number; attachmentId: string }
   | { type: 'excerpt'; path: string; startLine: number; endLine: number; content: string };
 

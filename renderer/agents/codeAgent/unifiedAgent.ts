@@ -19,7 +19,7 @@ export interface CurationOutcome {
   operationId: string | null;
 }
 
-export interface CompletedOutcome {
+interface CompletedOutcome {
   status: 'completed';
   text: string;
   summary: string;

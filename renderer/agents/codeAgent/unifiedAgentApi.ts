@@ -29,7 +29,7 @@ const SummaryAccepted = z.object({
   operationType: z.literal('summary'),
   status: z.literal('accepted'),
 });
-export type SummaryAccepted = z.infer<typeof SummaryAccepted>;
+type SummaryAccepted = z.infer<typeof SummaryAccepted>;
 
 /** A file that the service holds for the agent. */
 const AgentFile = z.object({
@@ -43,7 +43,7 @@ export type AgentFile = z.infer<typeof AgentFile>;
 const AgentFileList = z.object({ files: z.array(AgentFile) });
 
 /** The question that an uploaded file answers. */
-export interface CodeDelivery {
+interface CodeDelivery {
   taskId: string;
   interactionId: string;
   queryId: string;

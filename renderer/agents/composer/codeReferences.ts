@@ -72,7 +72,7 @@ export function parseMentionToken(token: string): CodeReference | null {
   return startLine >= 1 && endLine >= startLine ? { path, startLine, endLine } : null;
 }
 
-export interface MentionToken {
+interface MentionToken {
   start: number;
   end: number;
   raw: string;
@@ -93,7 +93,7 @@ interface FileTreeNode<Node> {
 }
 
 /** A file that the user can mention. */
-export interface ReferenceCandidate<Node> {
+interface ReferenceCandidate<Node> {
   path: string;
   label: string;
   node: Node;

@@ -1,7 +1,7 @@
 // Cuts pieces out of source texts. Lines are counted from 1, and every line end becomes LF.
 import type { CodeQuery } from '../codeAgent/codeQueries';
 
-export interface CodeSnippet {
+interface CodeSnippet {
   startLine: number;
   endLine: number;
   content: string;
@@ -27,11 +27,11 @@ export function leadingIndentWidth(line: string): number {
   return indent.replaceAll('\t', '  ').length;
 }
 
-export function braceDelta(line: string): number {
+function braceDelta(line: string): number {
   return line.split('{').length - line.split('}').length;
 }
 
-export function looksLikeDeclarationLine(line: string): boolean {
+function looksLikeDeclarationLine(line: string): boolean {
   return /\b(?:class|def|func|function|interface|enum|struct|const|let|var|signal)\b/.test(line);
 }
 

@@ -1,5 +1,5 @@
 /** A word of a text, without the punctuation after it. */
-export interface TextToken {
+interface TextToken {
   start: number;
   end: number;
   raw: string;

@@ -3,7 +3,7 @@ import { admitAttachments, attachmentLabel, isImageFile, type ResourceType } fro
 import { type CodeReference, codeReferenceKey, dedupeCodeReferences } from './codeReferences';
 import { type ExternalUrlItem, externalUrlContentItem } from './contentItems';
 
-export interface ComposerAttachment {
+interface ComposerAttachment {
   file: File;
   key: string;
   kind: ResourceType;

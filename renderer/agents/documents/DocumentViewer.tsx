@@ -9,7 +9,7 @@ const LONGEST_NAME = 255;
 /** So near to its end somebody reads along while the text grows. */
 const NEAR_END = 48;
 
-export interface DocumentLabels {
+interface DocumentLabels {
   documents: string;
   /** For the buttons that move the row of tabs. */
   previous: string;

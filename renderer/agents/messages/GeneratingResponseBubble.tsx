@@ -3,7 +3,7 @@ import { ChatBubble } from './ChatBubble';
 
 const DOT_DELAYS = ['-0.3s', '-0.15s', '0s'];
 
-export function TypingIndicator({ label }: { label: string }) {
+function TypingIndicator({ label }: { label: string }) {
   return (
     <span role="status" aria-label={label} className="flex h-5 items-center gap-1">
       {DOT_DELAYS.map((animationDelay) => (

@@ -10,7 +10,7 @@ interface CopyButtonProps {
   label?: string;
 }
 
-export function CopyButton({ onCopy, label }: CopyButtonProps) {
+function CopyButton({ onCopy, label }: CopyButtonProps) {
   const { isCopied, copy } = useCopy(onCopy);
   const Icon = isCopied ? Check : Copy;
   return (

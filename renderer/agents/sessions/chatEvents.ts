@@ -5,11 +5,11 @@ import { type ChatSession, ChatSessionHead, ConversationBlock } from './chatSess
 
 const eventFields = { eventId: z.string(), sequence: z.int().min(1), occurredAt: z.string() };
 
-export const ConversationEvent = z.discriminatedUnion('kind', [
+const ConversationEvent = z.discriminatedUnion('kind', [
   z.object({ ...eventFields, kind: z.literal('message_recorded'), message: ChatMessage }),
   z.object({ ...eventFields, kind: z.literal('block_completed'), block: ConversationBlock }),
 ]);
-export type ConversationEvent = z.infer<typeof ConversationEvent>;
+type ConversationEvent = z.infer<typeof ConversationEvent>;
 
 /** Every version so far. Those before the fourth have the lists in place of the events. */
 export const ChatSessionsFile = z.object({
@@ -27,7 +27,7 @@ export const ChatSessionsFile = z.object({
 export type ChatSessionsFile = z.infer<typeof ChatSessionsFile>;
 
 /** An answer of which nothing has come yet isn't kept. */
-export function isRecordableMessage(message: ChatMessage): boolean {
+function isRecordableMessage(message: ChatMessage): boolean {
   return message.role === 'user' || message.kind !== 'text' || message.text.trim() !== '';
 }
 

@@ -65,8 +65,8 @@ export const ChatFile = z.object({
 });
 export type ChatFile = z.infer<typeof ChatFile>;
 
-export const FilesMessage = AssistantItem.extend({ kind: z.literal('files'), files: z.array(ChatFile) });
-export type FilesMessage = z.infer<typeof FilesMessage>;
+const FilesMessage = AssistantItem.extend({ kind: z.literal('files'), files: z.array(ChatFile) });
+type FilesMessage = z.infer<typeof FilesMessage>;
 
 /** A file that was changed in the project. */
 export const ChatEdit = z.object({
@@ -93,7 +93,7 @@ export const CurationPrompt = z.object({
 export type CurationPrompt = z.infer<typeof CurationPrompt>;
 
 /** Questions that an agent can't go on without. */
-export const CurationPark = z.object({
+const CurationPark = z.object({
   parkId: z.string(),
   /** What the user had asked for; may be empty. */
   userQuery: z.string(),
@@ -103,7 +103,6 @@ export const CurationPark = z.object({
   taskId: z.string().optional(),
   planObjective: z.string().optional(),
 });
-export type CurationPark = z.infer<typeof CurationPark>;
 
 export const CurationAnswer = z.object({ selectedIds: z.array(z.string()), freeText: z.string().optional() });
 export type CurationAnswer = z.infer<typeof CurationAnswer>;

@@ -15,14 +15,13 @@ export const ConversationBlock = z.object({
 });
 export type ConversationBlock = z.infer<typeof ConversationBlock>;
 
-export const ConversationTurn = z.object({
+const ConversationTurn = z.object({
   userQuery: z.string(),
   assistantSummary: z.string(),
   changedPaths: z.array(z.string()),
   terminalStatus: z.string(),
   applyResult: z.string(),
 });
-export type ConversationTurn = z.infer<typeof ConversationTurn>;
 
 /** What remains of the older blocks. A session without one has revision 0 and an empty snapshot. */
 export const RollingSummary = z.object({

@@ -9,7 +9,7 @@ import type { ModelViewProps } from './AssetPreviewDialog';
 import { ProjectAssetBrowser } from './ProjectAssetBrowser';
 import './assets.css';
 
-export type BottomTab = 'terminal' | 'assets';
+type BottomTab = 'terminal' | 'assets';
 
 export interface BottomPanelProps {
   headerActions?: ReactNode;

@@ -31,7 +31,7 @@ type AssetPanelProps = Pick<
   'assets' | 'assetsLoading' | 'onSeekAssets' | 'assetsError' | 'assetTargetName' | 'onAddAsset' | 'addedAssetPaths'
 >;
 
-export interface ProjectAssets {
+interface ProjectAssets {
   panel: AssetPanelProps;
   /** Gives the copy's path, or null when there is none; the panel says why. */
   addAssetToFolder(assetId: string, folder: ExplorerNode, force?: boolean): Promise<string | null>;

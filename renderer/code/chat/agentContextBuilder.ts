@@ -7,7 +7,7 @@ import { RECENT_BLOCKS, toLegacyBlock } from './legacyBlock';
 const MOST_FOUND_BLOCKS = 20;
 
 /** What goes with every turn; the manifest says which versions the body holds. */
-export interface AgentTurnContext {
+interface AgentTurnContext {
   manifest: {
     userProfile: { revision: number };
     codeGraph: { graphVersion: number; truncated: boolean };

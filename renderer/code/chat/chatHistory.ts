@@ -5,7 +5,7 @@ import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
 
 const SAVE_AGAIN_MS = 5000;
 
-export interface Chats {
+interface Chats {
   /** Nothing is saved before the stored ones were read. */
   phase: 'reading' | 'ready';
   /** The newest last; there is always one. */

@@ -1,6 +1,6 @@
 import type { AgentPatch, PatchChange } from '../../agents/codeAgent/agentPatch';
 
-export interface PatchDecisionResult {
+interface PatchDecisionResult {
   changes: PatchChange[];
   /** Whether every change has a decision. */
   ready: boolean;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Monaco } from './loadEditor';
 
-export type EditorTone = 'light' | 'dark';
+type EditorTone = 'light' | 'dark';
 
 const toneOf = (root: HTMLElement): EditorTone =>
   root.dataset.theme === 'light' || root.classList.contains('light') || getComputedStyle(root).colorScheme === 'light'

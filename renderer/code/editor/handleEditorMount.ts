@@ -7,7 +7,7 @@ import { pathOfEditorUri } from './editorUris';
 import type { Monaco, SourceEditor } from './loadEditor';
 
 /** What the editor asks about the workbench, at the moment when it needs it. */
-export interface EditorSurroundings {
+interface EditorSurroundings {
   activeFileId: string | null;
   /** The active file's path from the code folder. */
   referencePath?: string | null;

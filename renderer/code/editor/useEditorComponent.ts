@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { loadEditorComponent, type Monaco } from './loadEditor';
 
-export type EditorComponent =
+type EditorComponent =
   { state: 'loading' } | { state: 'ready'; monaco: Monaco } | { state: 'failed'; failure: unknown; retry: () => void };
 
 /** Loads the editor once it is needed. */

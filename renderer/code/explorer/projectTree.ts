@@ -28,9 +28,9 @@ import { loadProjectTree } from './loadProjectTree';
 import { buildMockProjectTree } from './mockProjectTree';
 
 /** `mock` is a folder that lives in the page only. */
-export type ProjectTreeMode = 'disk' | 'mock';
+type ProjectTreeMode = 'disk' | 'mock';
 
-export interface MovedNode {
+interface MovedNode {
   before: ExplorerNode;
   after: ExplorerNode;
 }
@@ -41,13 +41,13 @@ export interface MoveResult {
   failures: string[];
 }
 
-export interface ReloadOptions {
+interface ReloadOptions {
   /** The tree stays usable meanwhile. */
   silent?: boolean;
   throwOnError?: boolean;
 }
 
-export interface ProjectTreeState {
+interface ProjectTreeState {
   /** People wait while it is loading. After a failure the tree stays as it was known. */
   phase: 'loading' | 'ready' | 'failed';
   tree: ExplorerNode;

@@ -3,7 +3,7 @@ import type { DroppedFileImportResult } from '../../../shared/bridge';
 import type { ExplorerNode } from '../model/explorerNode';
 import type { OpenCodeFolder } from './openCodeFolder';
 
-export type FileImport =
+type FileImport =
   | { phase: 'idle' }
   | { phase: 'copying'; folderName: string }
   | { phase: 'done'; results: readonly DroppedFileImportResult[] }

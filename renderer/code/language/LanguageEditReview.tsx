@@ -9,7 +9,7 @@ import { applyTextEdits, workspaceEditToFileEdits } from '../patches/languageEdi
 import { normalizePatchPath } from '../patches/patchPaths';
 import { buildWholeFileDiff } from '../patches/wholeFileDiff';
 
-export interface LanguageEditReviewProps {
+interface LanguageEditReviewProps {
   edit: WorkspaceEdit;
   /** The code folder. */
   root: string;

@@ -61,7 +61,7 @@ export function collectBuiltinMarkers(monaco: Monaco, root: string): CodeDiagnos
 const NONE: readonly CodeDiagnostic[] = [];
 
 /** The same, kept up to date. */
-export function useBuiltinMarkers(root: string): readonly CodeDiagnostic[] {
+function useBuiltinMarkers(root: string): readonly CodeDiagnostic[] {
   const [found, setFound] = useState({ root, diagnostics: NONE });
   useEffect(() => {
     let stop = () => {};

@@ -21,7 +21,7 @@ const NOTICES: Record<NonNullable<LanguageServerStartResult['reason']>, string> 
 const NO_LOCAL_FOLDER =
   'Diagnostics need a local project folder. Link this ProjectPluginContext to an existing folder to enable LSP.';
 
-export interface LanguageSessionState {
+interface LanguageSessionState {
   /** False while a server starts. */
   ready: boolean;
   notice?: string;

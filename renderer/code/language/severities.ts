@@ -1,7 +1,7 @@
 import type { Monaco } from '../editor/loadEditor';
 import type { CodeDiagnostic } from '../model/codeDiagnostic';
 
-export type Severity = CodeDiagnostic['severity'];
+type Severity = CodeDiagnostic['severity'];
 type MarkerSeverity = Monaco['MarkerSeverity'][keyof Monaco['MarkerSeverity']];
 
 /** In the order in which the protocol counts them, from 1. */

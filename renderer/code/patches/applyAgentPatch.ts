@@ -11,7 +11,7 @@ import { patchTarget } from './patchPaths';
 
 export type PatchDirtyChoice = 'save' | 'discard' | 'cancel';
 
-export interface PatchedFolder {
+interface PatchedFolder {
   folder: CodeFolder;
   fs: ExplorerFileSystem;
   texts: OpenTexts;

@@ -3,10 +3,11 @@ import { CircleCheck, CircleX, Eraser, Plus, RotateCw } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { PtyShell } from '../../../shared/bridge';
-import { useUiText } from '../../text';
-import { IconButton, ToolbarSelect } from '../../ui';
+import { useTranslation, useUiText } from '../../text';
+import { IconButton, shortcutText, ToolbarSelect } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import { PtyTabs, type TerminalNaming } from './PtyTabs';
-import { PtyTerminalView } from './PtyTerminalView';
+import { LEAVE_HINT_ID, PtyTerminalView } from './PtyTerminalView';
 import { PtySessions } from './ptySessions';
 import { SHELL_CHOICES } from './shells';
 import { TerminalError } from './TerminalError';
@@ -20,6 +21,7 @@ interface PtyTerminalPanelProps {
 
 export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProps) {
   const ui = useUiText();
+  const { t } = useTranslation();
   const terminals = useMemo(() => new PtySessions(rootPath, prepareRoot), [rootPath, prepareRoot]);
   useEffect(() => terminals.show(), [terminals]);
   const { sessions, activeId, creating, error, look, cleared } = useStore(terminals.state);
@@ -80,6 +82,11 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
           <p className="terminal__empty">{ui('No open terminals.')}</p>
         )}
       </div>
+      {active && (
+        <p id={LEAVE_HINT_ID} className="terminal__hint">
+          {t('code.leaveTerminal', { keys: shortcutText(codeShortcuts.releaseTab) })}
+        </p>
+      )}
     </div>
   );
 }

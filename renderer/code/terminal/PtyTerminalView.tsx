@@ -3,8 +3,8 @@ import { type ITheme, Terminal } from '@xterm/xterm';
 import '@xterm/xterm/css/xterm.css';
 import { useEffect, useRef, useState } from 'react';
 import type { PtySessionView } from '../../../shared/bridge';
-import { useTranslation, useUiText } from '../../text';
-import { failureText, matchesShortcut, shortcutText } from '../../ui';
+import { useUiText } from '../../text';
+import { failureText, matchesShortcut } from '../../ui';
 import { codeShortcuts } from '../model/codeShortcuts';
 import { takeComposition } from './composition';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
@@ -42,15 +42,15 @@ function themeOf(element: HTMLElement): ITheme {
   };
 }
 
+/** Of the line that says how to leave it with the keyboard. */
+export const LEAVE_HINT_ID = 'terminal-leave-hint';
+
 /** One emulator for one session of the host, which stays when the view goes. */
 export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
-  const { t } = useTranslation();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
   const [detached, setDetached] = useState(false);
-  const leaveHint = useRef('');
-  leaveHint.current = t('code.leaveTerminal', { keys: shortcutText(codeShortcuts.releaseTab) });
   const report = useRef(onError);
   report.current = onError;
 
@@ -118,7 +118,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     });
     // Tab belongs to the shell. As in the editor, Ctrl+M gives it back to the page.
     let leavesWithTab = false;
-    terminal.textarea?.setAttribute('aria-description', leaveHint.current);
+    terminal.textarea?.setAttribute('aria-describedby', LEAVE_HINT_ID);
     terminal.attachCustomKeyEventHandler((event) => {
       if (event.type === 'keydown' && matchesShortcut(event, codeShortcuts.releaseTab)) {
         leavesWithTab = true;

@@ -12,7 +12,7 @@ export interface ShownLine extends TerminalLine {
   number: number;
 }
 
-export interface LineTerminal {
+interface LineTerminal {
   id: string;
   name: string;
   shell: string;

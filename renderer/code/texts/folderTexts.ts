@@ -34,7 +34,7 @@ interface Parts {
   onSaved(id: string): void;
 }
 
-export interface TextsState {
+interface TextsState {
   /** Another list whenever one of them has to be drawn anew. */
   files: readonly OpenText[];
   activeId: string | null;

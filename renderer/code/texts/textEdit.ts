@@ -1,5 +1,5 @@
 /** The one stretch in which a text differs from another, and what stands there now. */
-export interface TextReplacement {
+interface TextReplacement {
   start: number;
   end: number;
   text: string;

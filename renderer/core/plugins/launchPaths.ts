@@ -39,7 +39,7 @@ export function categorySegmentFor(categoryType: string): Exclude<CategorySegmen
 }
 
 /** The plugin's name in addresses, also for an older name of the plugin. */
-export function pluginKeySlug(pluginKey: string): string | undefined {
+function pluginKeySlug(pluginKey: string): string | undefined {
   return PLUGIN_KEY_SLUGS.get(LEGACY_PLUGIN_KEY_ALIASES.get(pluginKey) ?? pluginKey);
 }
 

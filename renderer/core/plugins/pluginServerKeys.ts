@@ -10,11 +10,6 @@ export const LEGACY_PLUGIN_KEY_ALIASES: ReadonlyMap<string, string> = new Map(
   serverPlugins.flatMap(({ key, formerKey }) => (formerKey ? [[formerKey, key]] : [])),
 );
 
-/** Whether the plugin is known by another name now. */
-export function isLegacyPluginKey(key: string | null | undefined): boolean {
-  return key != null && LEGACY_PLUGIN_KEY_ALIASES.has(key);
-}
-
 export function pluginTypeForServerKey(key: string): PluginType | undefined {
   return pluginKeyToType.get(LEGACY_PLUGIN_KEY_ALIASES.get(key) ?? key);
 }

@@ -28,12 +28,6 @@ function showPage({ pathname, search }: URL, replace: boolean): void {
   else show();
 }
 
-/** Goes to the screen that the address names, whatever its origin. */
-export function setRouteFromUrl(address: string, replace = false): void {
-  const url = resolveAddress(address);
-  if (url) showPage(url, replace);
-}
-
 /** Follows an address: inside the application where it belongs to it, else in the system's browser. */
 export function navigateTo(address: string, replace = false): void {
   const url = resolveAddress(address);

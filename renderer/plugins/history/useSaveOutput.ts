@@ -10,7 +10,7 @@ import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { writeNewFile } from '../../projects/results/writeNewFile';
 import { getCurrentLanguage, translateKey } from '../../text';
 
-export interface SaveResult {
+interface SaveResult {
   success: boolean;
   /** Tells people what has happened. */
   message: string;

@@ -4,7 +4,7 @@ import type { CurationAnswer, SpriteCurationRequest } from '../generation/servic
 export type CurationQuestion = SpriteCurationRequest['questions'][number];
 
 /** An answer while it is given. */
-export type PendingCurationAnswer = { type: 'option'; optionId: string } | { type: 'custom'; text: string };
+type PendingCurationAnswer = { type: 'option'; optionId: string } | { type: 'custom'; text: string };
 
 export type PendingCurationAnswers = Readonly<Record<string, PendingCurationAnswer>>;
 

@@ -24,7 +24,7 @@ export function parseFolder(value: unknown): Folder {
   return Folder.parse(value);
 }
 
-export interface NewFolder {
+interface NewFolder {
   projectId: string;
   name: string;
   parentFolderId?: string | null;

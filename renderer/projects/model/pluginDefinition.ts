@@ -50,14 +50,12 @@ export const WorkspaceLayoutType = z.enum([
 ]);
 export type WorkspaceLayoutType = z.infer<typeof WorkspaceLayoutType>;
 
-export const PluginAvailability = z.enum(['available', 'experimental', 'coming_soon', 'disabled']);
-export type PluginAvailability = z.infer<typeof PluginAvailability>;
+const PluginAvailability = z.enum(['available', 'experimental', 'coming_soon', 'disabled']);
 
 export const PersistPolicy = z.enum(['immediate', 'explicit_save', 'snapshot_session', 'scene_autosave']);
 export type PersistPolicy = z.infer<typeof PersistPolicy>;
 
-export const PluginKind = z.enum(['generation', 'curation', 'authoring', 'agent']);
-export type PluginKind = z.infer<typeof PluginKind>;
+const PluginKind = z.enum(['generation', 'curation', 'authoring', 'agent']);
 
 export const CurationKind = z.enum(['character', 'prop', 'environment']);
 export type CurationKind = z.infer<typeof CurationKind>;
@@ -66,7 +64,7 @@ export type CurationKind = z.infer<typeof CurationKind>;
 export const StyleFamily = z.enum(['PBR', 'ANI', 'STL']);
 export type StyleFamily = z.infer<typeof StyleFamily>;
 
-export const GenerationPipeline = z.enum([
+const GenerationPipeline = z.enum([
   'simple',
   'llm_assisted',
   'multi_llm_agent',
@@ -74,9 +72,8 @@ export const GenerationPipeline = z.enum([
   'three_d_generative',
   'three_d_animation',
 ]);
-export type GenerationPipeline = z.infer<typeof GenerationPipeline>;
 
-export const ExportAdapter = z.enum([
+const ExportAdapter = z.enum([
   'raw_files',
   'image_pack',
   'sprite_atlas',
@@ -87,7 +84,6 @@ export const ExportAdapter = z.enum([
   'source_bundle',
   'design_doc',
 ]);
-export type ExportAdapter = z.infer<typeof ExportAdapter>;
 
 const PostProcessCapability = z.enum([
   'upscale',

@@ -30,7 +30,7 @@ const UploadedCover = z.object({
   /** Milliseconds since 1970. */
   updatedAt: z.number(),
 });
-export type UploadedCover = z.infer<typeof UploadedCover>;
+type UploadedCover = z.infer<typeof UploadedCover>;
 
 /** Every card asks for its cover by itself, and there may be megabytes of them. */
 let latest = { text: '', covers: new Map<string, UploadedCover>() };

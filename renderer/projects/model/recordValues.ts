@@ -6,8 +6,7 @@ export const IsoDateTime = z.iso.datetime({ offset: true });
 export const PositiveInt = z.int().positive();
 export const NonEmptyText = z.string().min(1);
 
-export const JsonValue = z.json();
-export type JsonValue = z.infer<typeof JsonValue>;
+const JsonValue = z.json();
 export const JsonMap = z.record(z.string(), JsonValue);
 export type JsonMap = z.infer<typeof JsonMap>;
 

@@ -4,11 +4,11 @@ import { InputMode, PluginCategory } from './pluginDefinition';
 import { Audit, IsoDateTime, JsonMap, NonEmptyText, newAudit, PositiveInt, touched, upgradeWith } from './recordValues';
 
 /** Where the code of a code channel lies: in the project's own folder, or in one outside. */
-export const CodeSource = z.discriminatedUnion('kind', [
+const CodeSource = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('quorvel_project') }),
   z.object({ kind: z.literal('linked_folder'), path: z.string().trim().min(1) }),
 ]);
-export type CodeSource = z.infer<typeof CodeSource>;
+type CodeSource = z.infer<typeof CodeSource>;
 
 /** One run in a work channel. Earlier versions wrote them; they are only shown now. */
 export const RunRecord = z.object({

@@ -30,7 +30,7 @@ interface Parts {
 }
 
 /** The projects whose interrupted disconnect can't be undone now, each with the reason. Nobody may work on them. */
-export type UnsettledProjects = ReadonlyMap<string, unknown>;
+type UnsettledProjects = ReadonlyMap<string, unknown>;
 
 /**
  * Takes projects out of the list, and their server links out of their files. A journal holds the files' earlier texts,

@@ -1,6 +1,6 @@
 import { textHash } from '../model/files/textHash';
 
-export interface VaultDownload {
+interface VaultDownload {
   localPath: string;
   bytes: number;
   contentHash: string;

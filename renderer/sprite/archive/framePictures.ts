@@ -6,10 +6,10 @@ import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 
-export const canvasToPngBlob = (canvas: FrameCanvas) => canvasToPng(canvas, 'encode failed');
+const canvasToPngBlob = (canvas: FrameCanvas) => canvasToPng(canvas, 'encode failed');
 
 /** The image at the top left of a canvas of this size. */
-export async function decodePngToCanvas(png: Blob, width: number, height: number): Promise<FrameCanvas> {
+async function decodePngToCanvas(png: Blob, width: number, height: number): Promise<FrameCanvas> {
   const image = await createImageBitmap(png);
   const canvas = paintCanvas(width, height, (context) => context.drawImage(image, 0, 0));
   image.close();

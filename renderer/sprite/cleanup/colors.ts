@@ -1,4 +1,4 @@
-export interface Hsv {
+interface Hsv {
   /** Degrees. */
   h: number;
   s: number;

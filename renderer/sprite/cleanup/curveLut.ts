@@ -23,7 +23,7 @@ export function normalizeCurve(curve: readonly Point[]): ResponseCurve {
 }
 
 /** One for each point of a normalized curve, so that the curve between two points never leaves their heights. */
-export function monotoneTangents(points: readonly Point[]): number[] {
+function monotoneTangents(points: readonly Point[]): number[] {
   if (points.length < 2) return [0];
   const slopes = points.slice(1).map((point, index) => {
     const { x, y } = points[index] as Point;

@@ -17,7 +17,7 @@ const MOST_EDGES = 0.85;
 const LARGEST_SCALE = 16;
 
 /** The centres of the runs that stand out. */
-export function findProfilePeaks(profile: ArrayLike<number>): number[] {
+function findProfilePeaks(profile: ArrayLike<number>): number[] {
   let highest = 0;
   for (let index = 0; index < profile.length; index += 1) highest = Math.max(highest, profile[index] ?? 0);
   if (highest <= 0) return [];

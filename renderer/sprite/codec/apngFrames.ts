@@ -5,7 +5,7 @@ export const DISPOSE_BACKGROUND = 1;
 export const DISPOSE_PREVIOUS = 2;
 export const BLEND_SOURCE = 0;
 
-export interface FrameControl {
+interface FrameControl {
   width: number;
   height: number;
   x: number;

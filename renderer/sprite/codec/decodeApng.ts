@@ -27,7 +27,7 @@ export interface DecodedAnimation {
 }
 
 /** A frame's image alone, through a PNG file of its own. */
-export function decodeApngFrame({ header, ancillary }: PngFile, { control, parts }: ApngFrame): Promise<ImageBitmap> {
+function decodeApngFrame({ header, ancillary }: PngFile, { control, parts }: ApngFrame): Promise<ImageBitmap> {
   const own = header.slice();
   viewOf(own).setUint32(0, control.width);
   viewOf(own).setUint32(4, control.height);

@@ -1,7 +1,7 @@
 import type { FrameCanvas } from '../document/canvas';
 import { assemblePng, type Bytes, buildPngChunk, type PngChunk, parsePngChunks, viewOf } from './pngChunks';
 
-export interface AnimationFrame {
+interface AnimationFrame {
   canvas: FrameCanvas;
   durationMs: number;
 }

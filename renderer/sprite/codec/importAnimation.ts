@@ -11,7 +11,7 @@ export type StillCurrent = () => boolean;
 const startsWith = (bytes: Uint8Array, ...start: number[]) => start.every((byte, at) => bytes[at] === byte);
 
 /** By the first bytes. Every PNG may be animated. */
-export function sniffAnimationFormat(bytes: Uint8Array): 'apng' | 'gif' | null {
+function sniffAnimationFormat(bytes: Uint8Array): 'apng' | 'gif' | null {
   if (startsWith(bytes, 137, 80, 78, 71)) return 'apng';
   return startsWith(bytes, 71, 73, 70, 56) ? 'gif' : null;
 }

@@ -3,7 +3,7 @@ import { pngCrc32 } from './crc32';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-export const PNG_SIGNATURE: Bytes = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
+const PNG_SIGNATURE: Bytes = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
 
 export interface PngChunk {
   /** Four letters. */
@@ -21,6 +21,8 @@ export function parsePngChunks(bytes: Bytes): PngChunk[] {
   const view = viewOf(bytes);
   const chunks: PngChunk[] = [];
   for (let at = PNG_SIGNATURE.length; at + 8 <= bytes.length; ) {
+    // The rest was never written: a download may take the room for its whole file at the start.
+    if (view.getUint32(at + 4) === 0) break;
     const length = view.getUint32(at);
     const type = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
     chunks.push({ type, data: bytes.slice(at + 8, at + 8 + length) });

@@ -11,12 +11,12 @@ import { togglePlayback } from './playback';
 
 const editor = () => SpriteEditorStore.getState();
 
-export function undoStep(): void {
+function undoStep(): void {
   const label = UndoHistory.undo();
   editor().setStatus(label === undefined ? 'Nothing to undo' : `Undo: ${label}`);
 }
 
-export function redoStep(): void {
+function redoStep(): void {
   const label = UndoHistory.redo();
   editor().setStatus(label === undefined ? 'Nothing to redo' : `Redo: ${label}`);
 }

@@ -48,11 +48,7 @@ export function readPixels(canvas: FrameCanvas): ImageData {
 }
 
 /** The rectangle around the values for which `isInside` is true, in a picture of this width. */
-export function boundsOf(
-  { length }: ArrayLike<unknown>,
-  width: number,
-  isInside: (index: number) => boolean,
-): Rect | null {
+function boundsOf({ length }: ArrayLike<unknown>, width: number, isInside: (index: number) => boolean): Rect | null {
   let left = width;
   let right = -1;
   let top = -1;

@@ -13,7 +13,7 @@ export const curvePresets = [
   { id: 'full', label: 'Full', points: curve([0, 1], [1, 1]) },
 ] as const;
 
-export type CurvePresetId = (typeof curvePresets)[number]['id'];
+type CurvePresetId = (typeof curvePresets)[number]['id'];
 
 export const copyCurve = (points: readonly Point[]): ResponseCurve => points.map((point) => ({ ...point }));
 

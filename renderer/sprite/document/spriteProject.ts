@@ -13,7 +13,6 @@ export interface Rect {
 }
 
 const SpriteSocket = z.object({ id: z.string(), name: z.string(), position: Point });
-export type SpriteSocket = z.infer<typeof SpriteSocket>;
 
 const RectShape = z.object({ kind: z.literal('rect'), x: z.number(), y: z.number(), w: z.number(), h: z.number() });
 /** No tool makes one, but files may hold it. */
@@ -53,7 +52,6 @@ const SpriteProjectSource = z.object({
   /** 0 plays for ever. */
   originalLoopCount: z.number(),
 });
-export type SpriteProjectSource = z.infer<typeof SpriteProjectSource>;
 
 export const ExportSettings = z.object({
   sheetLayout: z.enum(['grid', 'horizontal', 'vertical']),

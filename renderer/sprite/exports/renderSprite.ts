@@ -45,7 +45,7 @@ export function* renderInTurn({ frames, canvasWidth, canvasHeight }: SpriteProje
   }
 }
 
-export interface SpriteSheet {
+interface SpriteSheet {
   canvas: FrameCanvas;
   placements: SheetPlacement[];
   columns: number;

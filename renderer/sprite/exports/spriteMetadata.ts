@@ -27,7 +27,7 @@ interface FrameMetadata {
   sheetRect?: SheetPlacement;
 }
 
-export interface SpriteMetadata {
+interface SpriteMetadata {
   format: 'quorvel-sprite-meta';
   version: 1;
   generator: string;

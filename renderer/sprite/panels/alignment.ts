@@ -7,12 +7,12 @@ import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UndoHistory } from '../state/undoHistory';
 import { settle } from '../state/unfinishedWork';
 
-export type AlignMode = 'bbox-center' | 'bottom-baseline' | 'anchor';
+type AlignMode = 'bbox-center' | 'bottom-baseline' | 'anchor';
 
 const toWhole = (value: number) => Math.floor(value + 0.5);
 
 /** By frame index; frames without content have none. */
-export function computeAlignOffsets(
+function computeAlignOffsets(
   frames: readonly SpriteFrame[],
   targets: readonly number[],
   mode: AlignMode,

@@ -8,7 +8,7 @@ const GROUND = 52;
 const round = (value: number) => Math.floor(value + 0.5);
 
 /** One pose of a slime that stands on the ground and breathes. */
-export function drawDemoSpriteFrame(context: FrameContext, phase: number, shift: number): void {
+function drawDemoSpriteFrame(context: FrameContext, phase: number, shift: number): void {
   const squash = Math.abs(Math.sin(phase * 2 * Math.PI));
   const [width, height] = [30 + 10 * squash, 26 - 8 * squash];
   const x = SIDE / 2 + shift;

@@ -15,7 +15,7 @@ export const discardQuestion = create<DiscardQuestion>()(() => ({ answer: null }
 const editor = () => SpriteEditorStore.getState();
 
 /** Whether the open animation may go. */
-export function mayDiscard(): Promise<boolean> {
+function mayDiscard(): Promise<boolean> {
   if (!editor().project || !editor().dirty) return Promise.resolve(true);
   discardQuestion.getState().answer?.(false);
   return new Promise((resolve) => {

@@ -8,7 +8,7 @@ import { canvasOrigin, isRectShape, type Size } from './stageGeometry';
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-export interface StageScene {
+interface StageScene {
   state: SpriteEditorState;
   size: Size;
   /** Device pixels to a CSS pixel. */

@@ -6,7 +6,7 @@ import type { SpriteEditorState } from '../state/spriteEditorStore';
 type Brush = SpriteEditorState['brush'];
 
 /** One dab: a square of whole pixels, or a soft disc. */
-export function stampBrush(
+function stampBrush(
   context: FrameContext,
   x: number,
   y: number,

@@ -1,7 +1,7 @@
 import type { TextRow, TextRows } from '../catalog/rows';
 import type { CatalogTree } from '../catalogTree';
 
-export function isTextRow(entry: TextRow | TextRows): entry is TextRow {
+function isTextRow(entry: TextRow | TextRows): entry is TextRow {
   return Array.isArray(entry);
 }
 

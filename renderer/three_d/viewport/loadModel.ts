@@ -66,7 +66,7 @@ export function measure(object: Object3D): { box: Box3; size: Vector3; extent: n
   return { box, size, extent: Math.max(size.x, size.y, size.z) };
 }
 
-export const LARGEST_SIDE = 2;
+const LARGEST_SIDE = 2;
 export const scaleFor = (extent: number): number => LARGEST_SIDE / Math.max(extent, 0.0001);
 
 /** The model in two groups: the outer one is scaled and moved, the inner one turned. */

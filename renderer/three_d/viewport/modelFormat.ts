@@ -1,4 +1,4 @@
-export type ModelFormat = 'gltf' | 'fbx';
+type ModelFormat = 'gltf' | 'fbx';
 
 /** The name behind "#" tells the format of addresses that have no file name of their own. */
 export function detectModelFormat(url: string): ModelFormat {

@@ -4,7 +4,7 @@ import type { MeshShading, RegisteredMesh } from './meshShading';
 import { disposeObjectTree } from './release';
 import type { StagedModel, Vector } from './viewportOptions';
 
-export const MOST_STAGED = 4;
+const MOST_STAGED = 4;
 const DEAD_ZONE = 0.01;
 const SMALLEST_SCALE = 0.01;
 /** The sine of 6°. Seen flatter than that, the floor under the pointer is nowhere, or endlessly far away. */

@@ -4,7 +4,7 @@ import { type AnimationClip, type Bone, type Object3D, type SkinnedMesh, Vector3
 const isBone = (object: Object3D | null): object is Bone => (object as Bone | null)?.isBone === true;
 const isSkinned = (object: Object3D): object is SkinnedMesh => (object as SkinnedMesh).isSkinnedMesh === true;
 
-export function findHipsBone(root: Object3D): Bone | undefined {
+function findHipsBone(root: Object3D): Bone | undefined {
   let hips: Bone | undefined;
   let first: Bone | undefined;
   let topmost: Bone | undefined;

@@ -2,7 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import { classNames } from '../classNames';
 import { useRovingFocus } from './useRovingFocus';
 
-export interface TabItem<Id extends string = string> {
+interface TabItem<Id extends string = string> {
   id: Id;
   label: ReactNode;
 }

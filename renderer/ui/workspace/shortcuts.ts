@@ -21,7 +21,7 @@ interface KeyPress {
   altKey: boolean;
 }
 
-export const isMac = (): boolean => /mac/i.test(navigator.platform);
+const isMac = (): boolean => /mac/i.test(navigator.platform);
 
 /** Letters and digits by their place on the keyboard where the layout writes others, as Korean does. */
 function pressedKeys({ key, code }: KeyPress): string[] {

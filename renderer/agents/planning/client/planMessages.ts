@@ -7,7 +7,7 @@ import { planText } from './planTexts';
 let messages = 0;
 
 /** Unique over all runs of the application: conversations keep their messages by these ids. */
-export function nextHttpAgentMessageId(): string {
+function nextHttpAgentMessageId(): string {
   messages += 1;
   return `http_agent_${Date.now().toString(36)}_${messages}`;
 }

@@ -1,7 +1,7 @@
 import { useTranslation } from '../../../text';
 import { FailureState, failureText } from '../../../ui';
 
-export interface FailedSource {
+interface FailedSource {
   /** null: it has not failed. */
   error: Error | null;
   busy: boolean;

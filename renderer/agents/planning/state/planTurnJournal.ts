@@ -12,7 +12,7 @@ const OpenTurn = z.object({
   /** By the clock of the service. */
   sentAt: z.number(),
 });
-export type OpenTurn = z.infer<typeof OpenTurn>;
+type OpenTurn = z.infer<typeof OpenTurn>;
 const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(OpenTurn) });
 
 /** After so long nobody waits for an answer any more. */

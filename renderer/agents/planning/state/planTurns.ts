@@ -13,7 +13,7 @@ import { OncePerFrame } from './oncePerFrame';
 import type { ConversationParts } from './planningChat';
 import { agentMessage, missingIn, takenBack, withTurnId } from './turnMessages';
 
-export type PlanTurnState =
+type PlanTurnState =
   | { phase: 'idle' }
   /** `answer`: as far as it is written. */
   | { phase: 'running'; answer: AssistantTextMessage | null }

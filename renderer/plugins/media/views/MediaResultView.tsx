@@ -7,7 +7,7 @@ import type { MediaWorkspaceOutputKind } from '../../inputs/mediaInputConfig';
 import { useImageRetries } from '../pictures/useImageRetries';
 import { FullscreenPreview } from './FullscreenPreview';
 
-export interface ResultViewOutput {
+interface ResultViewOutput {
   id: string;
   kind: MediaWorkspaceOutputKind;
   /** What can be shown or played of it. */

@@ -65,7 +65,7 @@ export function splitFileExtension(fileName: string): { base: string; extension:
 }
 
 /** The time on this computer's clock, as "2026-06-18_23-20-00". */
-export function resultTimestamp(time: string | number): string {
+function resultTimestamp(time: string | number): string {
   const date = new Date(time);
   const twoDigits = (value: number) => String(value).padStart(2, '0');
   const day = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())];

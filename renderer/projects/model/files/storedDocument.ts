@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { replaceFile } from './replaceFile';
 
-export type DocumentContents<T> =
+type DocumentContents<T> =
   | { state: 'missing' }
   | { state: 'ready'; value: T }
   /** It is there, but it isn't what it should be. */
