@@ -17,7 +17,10 @@ export async function steer(webUrl, method, path, body) {
 /** Gives the account of the service, and the profile of the application, a project for each length. */
 export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS) {
   const [account] = (await steer(webUrl, 'GET', '/__fixture')).accounts;
-  const picture = account.messages.find(({ content }) => /\.png$/.test(content.result)).content;
+  // Those of an earlier bench have a number behind it.
+  const isPicture = ({ content }) => /\.png(\?|$)/.test(content.result);
+  const { content: picture } = account.messages.find(isPicture);
+  const [address] = picture.result.split('?');
   const projects = [];
   const index = [];
   const messages = [];
@@ -28,7 +31,7 @@ export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS)
     const results = Array.from({ length }, (_, age) => {
       const id = nextId + length - age;
       const createdAt = new Date(Date.now() - age * 60_000).toISOString();
-      const url = `${picture.result}?${id}`;
+      const url = `${address}?${id}`;
       const localPath = join(rootPath, '2d', `${id}.png`);
       return { id, createdAt, url, localPath };
     });
