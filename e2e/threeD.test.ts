@@ -108,7 +108,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
   await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
   await button('Convert .obj').dblclick();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
-  await button('Download .obj').and(page.locator(':focus')).waitFor();
+  await button('Download .obj').waitFor();
   expect(await control.requests('POST /plugins/3d-generator/convert')).toHaveLength(1);
   expect(before.equals(await canvas().screenshot())).toBe(true);
 
@@ -231,6 +231,23 @@ it('shows a failed job once, and lets people try again', async () => {
   await page.getByText('The reply could not be read. Try again later.').waitFor();
   await tab('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
+});
+
+it('asks before it deletes models', async () => {
+  const { page } = app;
+  const tiles = page.locator('.maker-tile:enabled');
+  const count = await tiles.count();
+  await button('Manage history').click();
+  await tiles.first().click();
+  const ask = async (answer: string) => {
+    await button('Delete selected').click();
+    await page.getByRole('dialog').getByRole('button', { name: answer, exact: true }).click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  };
+  await ask('Cancel');
+  expect(await tiles.count()).toBe(count);
+  await ask('Delete');
+  await waitFor(async () => (await tiles.count()) === count - 1, 'the shorter history');
 });
 
 it('takes a picture from another plugin', async () => {

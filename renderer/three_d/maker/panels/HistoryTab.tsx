@@ -6,7 +6,7 @@ import { HistoryToolbar } from '../../../plugins/media/views/HistoryToolbar';
 import { BulkActionBar } from '../../../plugins/workspace-kit/BulkActionBar';
 import { useBulkSelection } from '../../../plugins/workspace-kit/useBulkSelection';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { Skeleton } from '../../../ui';
+import { ConfirmDialog, Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
 import { useDrawnRows } from './useDrawnRows';
@@ -36,6 +36,8 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
   const language = useUiLanguage();
   const [sortOrder, setSortOrder] = useState<'desc' | 'asc'>('desc');
   const [failure, setFailure] = useState<string | null>(null);
+  /** How many results the open question would delete. */
+  const [askedCount, setAskedCount] = useState(0);
   const newest = rows.filter((row) => !isFinished(row) || modelsOf(row.entry).length > 0);
   const shown = sortOrder === 'desc' ? newest : newest.toReversed();
   const { drawn, rest } = useDrawnRows(shown);
@@ -80,7 +82,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
           selectedCount={bulk.selectedCount}
           isPending={bulk.isBulkActionPending}
           onDownload={() => void bulk.handleBulkDownload()}
-          onDelete={() => void bulk.handleBulkDelete()}
+          onDelete={() => setAskedCount(bulk.selectedCount)}
           onClose={bulk.toggleOpen}
           labels={{
             selected: t('media.selectedCount', { count: bulk.selectedCount }),
@@ -137,6 +139,19 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
         </div>
         {rest}
       </div>
+      <ConfirmDialog
+        open={askedCount > 0}
+        title={t('media.deleteSelected')}
+        message={t('media.deleteSelectedConfirm', { count: askedCount })}
+        confirmLabel={t('actions.delete')}
+        tone="danger"
+        busy={bulk.isBulkActionPending}
+        onConfirm={async () => {
+          await bulk.handleBulkDelete();
+          setAskedCount(0);
+        }}
+        onCancel={() => setAskedCount(0)}
+      />
     </section>
   );
 }
