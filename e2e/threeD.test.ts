@@ -85,6 +85,16 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   ]);
 });
 
+it('has what was chosen when people come back from elsewhere', async () => {
+  const { page } = app;
+  await tab('Remesh').click();
+  await button('Sound').click();
+  await page.getByRole('textbox').first().waitFor();
+  await page.goBack();
+  await tab('Input').click();
+  await page.getByRole('img', { name: 'hero.png' }).waitFor();
+});
+
 it('keeps the number of faces within what the topology allows', async () => {
   await tab('Remesh').click();
   await button('triangle').click();

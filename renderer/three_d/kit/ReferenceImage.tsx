@@ -1,36 +1,33 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../text';
 import { ImageSlot } from '../../ui';
 import { Field } from './Field';
+import { useEntered } from './useEntered';
 
 interface Reference {
   file: File;
-  previewUrl: string;
+  previewUrl: string | undefined;
 }
 
 /** The one picture that a model, or its texture, is made from. */
-export function useReferenceImage() {
-  const [reference, setReference] = useState<Reference | null>(null);
-  const held = useRef<Reference | null>(null);
+export function useReferenceImage(place: string) {
+  const [file, enter] = useEntered<File | null>(`${place}:picture`, null);
+  const [previewUrl, setPreviewUrl] = useState<string>();
   const fileRef = useRef<HTMLInputElement>(null);
-  const replace = useCallback((next: Reference | null) => {
-    if (held.current) URL.revokeObjectURL(held.current.previewUrl);
-    held.current = next;
-    setReference(next);
-  }, []);
+  useLayoutEffect(() => {
+    if (!file) return;
+    const url = URL.createObjectURL(file);
+    setPreviewUrl(url);
+    return () => URL.revokeObjectURL(url);
+  }, [file]);
   const setFile = useCallback(
-    (file: File) => {
-      if (file.type.startsWith('image/')) replace({ file, previewUrl: URL.createObjectURL(file) });
+    (chosen: File) => {
+      if (chosen.type.startsWith('image/')) enter(chosen);
     },
-    [replace],
+    [enter],
   );
-  useEffect(
-    () => () => {
-      if (held.current) URL.revokeObjectURL(held.current.previewUrl);
-    },
-    [],
-  );
-  return { reference, fileRef, setFile, remove: useCallback(() => replace(null), [replace]) };
+  const reference: Reference | null = file && { file, previewUrl };
+  return { reference, fileRef, setFile, remove: useCallback(() => enter(null), [enter]) };
 }
 
 interface ReferenceImagePickerProps {

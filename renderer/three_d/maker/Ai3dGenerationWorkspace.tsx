@@ -98,12 +98,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     remesh: {
       label: t('production.tabRemesh'),
       icon: <Shapes />,
-      panel: () => <RemeshTab ops={ops} creditCost={costs.remesh} />,
+      panel: () => <RemeshTab ops={ops} channel={channel} creditCost={costs.remesh} />,
     },
     texture: {
       label: t('production.tabTexture'),
       icon: <Paintbrush />,
-      panel: () => <TextureTab ops={ops} creditCost={costs.texture} />,
+      panel: () => <TextureTab ops={ops} channel={channel} creditCost={costs.texture} />,
     },
     rig: {
       label: t('production.tabRig'),

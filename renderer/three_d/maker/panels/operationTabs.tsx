@@ -7,6 +7,7 @@ import { useUiLanguage } from '../../../text';
 import { SelectBox, Spinner } from '../../../ui';
 import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
+import { useEntered } from '../../kit/useEntered';
 import { useHandedPicture } from '../../kit/useHandedPicture';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
 import type { ThreeDOps } from '../state/useThreeDOps';
@@ -15,6 +16,7 @@ import { FaceLimitField, OperationPanel } from './OperationPanel';
 
 interface OperationTabProps {
   ops: ThreeDOps;
+  channel: ProjectPluginContext;
   creditCost?: number;
 }
 
@@ -34,10 +36,11 @@ function TopologyField<Value extends Topology>({ options, ...choice }: TopologyF
 
 const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
 
-export function InputTab({ ops, creditCost, channel }: OperationTabProps & { channel: ProjectPluginContext }) {
+export function InputTab({ ops, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
-  const picker = useReferenceImage();
-  const [topology, setTopology] = useState<Topology>('quad');
+  const place = `${channel.scopeKey}:input`;
+  const picker = useReferenceImage(place);
+  const [topology, setTopology] = useEntered<Topology>(`${place}:topology`, 'quad');
   useHandedPicture(channel, picker.setFile);
   const { reference } = picker;
   return (
@@ -61,11 +64,12 @@ export function InputTab({ ops, creditCost, channel }: OperationTabProps & { cha
   );
 }
 
-export function RemeshTab({ ops, creditCost }: OperationTabProps) {
+export function RemeshTab({ ops, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useThreeDText();
-  const [topology, setTopology] = useState<'triangle' | 'quad'>('quad');
-  const [faceLimit, setFaceLimit] = useState(DEFAULT_FACE_LIMIT);
+  const place = `${channel.scopeKey}:remesh`;
+  const [topology, setTopology] = useEntered<'triangle' | 'quad'>(`${place}:topology`, 'quad');
+  const [faceLimit, setFaceLimit] = useEntered(`${place}:faces`, DEFAULT_FACE_LIMIT);
   const isOff = !ops.canRemesh || ops.busy;
   return (
     <OperationPanel
@@ -104,11 +108,12 @@ export function RemeshTab({ ops, creditCost }: OperationTabProps) {
   );
 }
 
-export function TextureTab({ ops, creditCost }: OperationTabProps) {
+export function TextureTab({ ops, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useThreeDText();
-  const picker = useReferenceImage();
-  const [pbr, setPbr] = useState(false);
+  const place = `${channel.scopeKey}:texture`;
+  const picker = useReferenceImage(place);
+  const [pbr, setPbr] = useEntered(`${place}:pbr`, false);
   const isOff = !ops.canTexture || ops.busy;
   const { reference } = picker;
   return (
@@ -138,7 +143,7 @@ export function TextureTab({ ops, creditCost }: OperationTabProps) {
 
 type RigTypes = Awaited<ReturnType<ThreeDOps['listRigTypeOptions']>>;
 
-export function RigTab({ ops, creditCost }: OperationTabProps) {
+export function RigTab({ ops, creditCost }: Omit<OperationTabProps, 'channel'>) {
   const language = useUiLanguage();
   const text = useThreeDText();
   const [types, setTypes] = useState<RigTypes | null>(null);
