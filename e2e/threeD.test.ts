@@ -241,10 +241,18 @@ it('shows a failed job once, and lets people try again', async () => {
   await page.getByText('The reply could not be read. Try again later.').waitFor();
   await tab('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
+
+  await tab('Input').click();
+  const refusal = { message: 'This costs 120 credits, and you have 34.' };
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 402, body: refusal });
+  await generate().click();
+  await page.getByRole('alert').getByText(refusal.message).waitFor();
+  await button('Buy credits').waitFor();
 });
 
 it('asks before it deletes models', async () => {
   const { page } = app;
+  await tab('History').click();
   const tiles = page.locator('.maker-tile:enabled');
   const count = await tiles.count();
   await button('Manage history').click();

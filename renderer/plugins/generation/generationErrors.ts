@@ -87,3 +87,6 @@ export class GenerationEnded extends ExplainedError {
     this.reason = reason;
   }
 }
+
+/** The request costs more than there is. */
+export const lacksCredits = (failure: unknown): boolean => failure instanceof ApiError && failure.status === 402;

@@ -1,16 +1,12 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
-import { ApiError } from '../../../core/api/apiError';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { failureText } from '../../../ui';
-import { isOutcomeUnknown } from '../../generation/generationErrors';
+import { isOutcomeUnknown, lacksCredits } from '../../generation/generationErrors';
 import type { CurationAnswer } from '../../generation/serviceReplies';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import type { MediaWork } from './mediaWork';
-
-/** The status of a request that costs more than there is. */
-const PAYMENT_REQUIRED = 402;
 
 /** What is being made, and how people steer it. */
 export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, context: GenerationContext) {
@@ -30,7 +26,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     failedEntryId: run.phase === 'failed' ? run.entryId : null,
     /** It may have been made and paid for: another try would be another generation. */
     isOutcomeUnknown: isOutcomeUnknown(failure),
-    lacksCredits: failure instanceof ApiError && failure.status === PAYMENT_REQUIRED,
+    lacksCredits: lacksCredits(failure),
     unsaved,
     startGenerate: () => work.start(plugin),
     /** What failed is tried again with what it was made from, unless something else was entered. */

@@ -1,7 +1,8 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { formatNumber, useUiLanguage } from '../../../text';
-import { RangeInput } from '../../../ui';
+import { NavigationStore } from '../../../core/routes/navigationStore';
+import { formatNumber, useTranslation, useUiLanguage } from '../../../text';
+import { Button, RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
 import type { ThreeDOps } from '../state/useThreeDOps';
@@ -15,7 +16,7 @@ interface OperationPanelProps {
   children?: ReactNode;
   /** Stays in view at the foot. */
   action?: ReactNode;
-  ops: Pick<ThreeDOps, 'statusText' | 'statusFailed'>;
+  ops: Pick<ThreeDOps, 'statusText' | 'statusFailed' | 'lacksCredits'>;
 }
 
 /** One thing that can be done with a model: its choices, and below them the button that does it. */
@@ -44,15 +45,23 @@ export function OperationPanel({ Icon, title, reason, children, action, ops }: O
   );
 }
 
-function StatusLine({ statusText, statusFailed }: Pick<ThreeDOps, 'statusText' | 'statusFailed'>) {
+function StatusLine({ statusText, statusFailed, lacksCredits }: OperationPanelProps['ops']) {
+  const { t } = useTranslation();
   if (!statusText) return null;
   return (
-    <p
-      role={statusFailed ? 'alert' : 'status'}
-      className={statusFailed ? 'production-hint text-danger' : 'production-hint'}
-    >
-      {statusText}
-    </p>
+    <>
+      <p
+        role={statusFailed ? 'alert' : 'status'}
+        className={statusFailed ? 'production-hint text-danger' : 'production-hint'}
+      >
+        {statusText}
+      </p>
+      {lacksCredits && (
+        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openAccount('pricing')}>
+          {t('billing.creditPacks')}
+        </Button>
+      )}
+    </>
   );
 }
 

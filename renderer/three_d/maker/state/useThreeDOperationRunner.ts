@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { explainUnsaved } from '../../../plugins/generation/explainUnsaved';
+import { lacksCredits } from '../../../plugins/generation/generationErrors';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { failureText } from '../../../ui';
@@ -75,6 +76,7 @@ export function useThreeDOperationRunner(context: GenerationContext, repository:
     busy: run.phase === 'running',
     statusText: status?.text ?? null,
     statusFailed: status?.failed ?? false,
+    lacksCredits: run.phase === 'failed' && lacksCredits(run.failure),
     historyError,
     historyFetching,
     readHistory,

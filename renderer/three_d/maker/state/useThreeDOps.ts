@@ -183,6 +183,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     busy: runner.busy,
     statusText: runner.statusText,
     statusFailed: runner.statusFailed,
+    lacksCredits: runner.lacksCredits,
     historyError: runner.historyError,
     historyFetching: runner.historyFetching,
     retryHistory: runner.retryHistory,
