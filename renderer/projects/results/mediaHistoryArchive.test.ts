@@ -93,6 +93,31 @@ describe('archiveEntry', () => {
     expect(asked.localPath).toBe(archived.outputs[0]?.localPath);
   });
 
+  it('takes the file of a download that ends after its page has gone', async () => {
+    const path = `${STEM}.png`;
+    let end: (failure: Error) => void = () => {};
+    const download = new Promise<never>((_, reject) => {
+      end = reject;
+    });
+    vi.spyOn(disk, 'downloadToFile').mockReturnValueOnce(download);
+    const first = archive.archiveEntry(context, entry([output(1)]));
+    await vi.waitFor(() => expect(disk.downloadToFile).toHaveBeenCalled());
+    // The next page looks for the file a moment too early.
+    const exists = disk.exists.bind(disk);
+    let looks = 0;
+    vi.spyOn(disk, 'exists').mockImplementation(async (looked) => {
+      if (looked !== path) return exists(looked);
+      looks += 1;
+      if (looks === 1) await disk.writeTextFile(path, 'the picture');
+      return looks > 1;
+    });
+    const { outputs } = await openArchive().archiveEntry(context, entry([output(1)]));
+    expect(outputs).toMatchObject([{ localPath: path }]);
+    expect(resultFiles()).toEqual([path]);
+    end(new Error('Its page has gone.'));
+    await first;
+  });
+
   it('numbers results only among several, by their place among all outputs', async () => {
     await disk.writeTextFile(`${STEM}.png`, 'taken');
     await archive.archiveEntry(context, entry([output(1)]));

@@ -237,6 +237,12 @@ export class MediaHistoryArchive implements MediaHistory {
     if (!autoSave) return { output: { ...output, name } };
     try {
       const file = await claimNewFile(this.ports.fs, { folder: resultsFolder, name, projectRoot: root });
+      // A download goes on when its page has gone, and may just have ended: its name is taken now, by this very result.
+      const landed = await this.findKept(output, earlier);
+      if (landed) {
+        file.release();
+        return { output: { ...output, name: landed.name, localPath: landed.localPath, saveError: undefined } };
+      }
       const saved = { ...output, name: fileNameOf(file.path), localPath: file.path, saveError: undefined };
       return { output: saved, file };
     } catch (error) {
