@@ -4,10 +4,11 @@ import type { GenerationContext } from '../../../projects/model/generationContex
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { changeInSeries } from '../../../projects/results/historyChanges';
 import { useTranslation, useUiLanguage } from '../../../text';
-import { BaseButton, ConfirmDialog, InfiniteScrollTrigger } from '../../../ui';
+import { BaseButton, InfiniteScrollTrigger } from '../../../ui';
 import { useSaveOutput } from '../../history/useSaveOutput';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { BulkActionBar } from '../../workspace-kit/BulkActionBar';
+import { DeleteSelectedDialog } from '../../workspace-kit/DeleteSelectedDialog';
 import { useBulkSelection } from '../../workspace-kit/useBulkSelection';
 import { useToast } from '../useToast';
 import { HistoryToolbar } from '../views/HistoryToolbar';
@@ -239,18 +240,11 @@ export function MediaHistoryGrid({
           }}
         />
       </MediaDetailLayout>
-      <ConfirmDialog
-        open={askedCount > 0}
-        title={t('media.deleteSelected')}
-        message={t('media.deleteSelectedConfirm', { count: askedCount })}
-        confirmLabel={t('actions.delete')}
-        tone="danger"
+      <DeleteSelectedDialog
+        count={askedCount}
         busy={selection.isBulkActionPending}
-        onConfirm={async () => {
-          await selection.handleBulkDelete();
-          setAskedCount(0);
-        }}
-        onCancel={() => setAskedCount(0)}
+        onDelete={selection.handleBulkDelete}
+        onClose={() => setAskedCount(0)}
       />
       {toast}
     </div>

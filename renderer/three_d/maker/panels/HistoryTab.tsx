@@ -4,9 +4,10 @@ import { SavedLocallyBadge, SelectionCheckBadge } from '../../../plugins/history
 import { GenerationStatusBadge } from '../../../plugins/media/views/GenerationStatusBadge';
 import { HistoryToolbar } from '../../../plugins/media/views/HistoryToolbar';
 import { BulkActionBar } from '../../../plugins/workspace-kit/BulkActionBar';
+import { DeleteSelectedDialog } from '../../../plugins/workspace-kit/DeleteSelectedDialog';
 import { useBulkSelection } from '../../../plugins/workspace-kit/useBulkSelection';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { ConfirmDialog, Skeleton } from '../../../ui';
+import { Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
 import { useDrawnRows } from './useDrawnRows';
@@ -139,18 +140,11 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
         </div>
         {rest}
       </div>
-      <ConfirmDialog
-        open={askedCount > 0}
-        title={t('media.deleteSelected')}
-        message={t('media.deleteSelectedConfirm', { count: askedCount })}
-        confirmLabel={t('actions.delete')}
-        tone="danger"
+      <DeleteSelectedDialog
+        count={askedCount}
         busy={bulk.isBulkActionPending}
-        onConfirm={async () => {
-          await bulk.handleBulkDelete();
-          setAskedCount(0);
-        }}
-        onCancel={() => setAskedCount(0)}
+        onDelete={bulk.handleBulkDelete}
+        onClose={() => setAskedCount(0)}
       />
     </section>
   );
