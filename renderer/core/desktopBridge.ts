@@ -36,7 +36,17 @@ export function invokeDesktop<C extends keyof BridgeOps, Name extends keyof Brid
   request: { op: Name; args?: ArgsOf<BridgeOps[C][Name]> },
 ): Promise<ResultOf<BridgeOps[C][Name]>>;
 export async function invokeDesktop(channel: string, request?: unknown): Promise<unknown> {
-  return desktopBridge().invoke(channel, request);
+  try {
+    return await desktopBridge().invoke(channel, request);
+  } catch (error) {
+    throw withCode(error);
+  }
+}
+
+/** Only a message comes over the bridge. The code that the host puts behind its sentence becomes the error's own again. */
+function withCode(error: unknown): unknown {
+  const code = error instanceof Error ? / \(([A-Z][A-Z0-9_]*)\)$/.exec(error.message)?.[1] : undefined;
+  return code === undefined ? error : Object.assign(error as Error, { code });
 }
 
 /** One call for all operations of a channel; those without arguments are called with their name alone. */

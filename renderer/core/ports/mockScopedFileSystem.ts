@@ -131,7 +131,9 @@ export class MockScopedFileSystem implements ScopedFileSystem {
 
   private contentsOf(path: string): Uint8Array<ArrayBuffer> {
     const contents = this.files.get(path);
-    if (!contents) throw new Error(`MockScopedFileSystem: file not found: ${path}`);
+    if (!contents) {
+      throw Object.assign(new Error(`This file or folder does not exist: ${path} (ENOENT)`), { code: 'ENOENT' });
+    }
     return contents;
   }
 }

@@ -19,7 +19,7 @@ describe('MockScopedFileSystem', () => {
     expect(await disk.stat('C:\\games\\moon\\empty')).toMatchObject({ isDirectory: true });
     await disk.delete('C:\\games\\moon');
     expect(await disk.listDir('C:\\games')).toHaveLength(1);
-    await expect(disk.readTextFile('C:\\games\\moon\\a.txt')).rejects.toThrow('file not found');
+    await expect(disk.readTextFile('C:\\games\\moon\\a.txt')).rejects.toThrow('does not exist');
   });
 
   it('keeps text as UTF-8 and bytes as they are', async () => {

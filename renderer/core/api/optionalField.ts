@@ -1,0 +1,8 @@
+import type { z } from 'zod';
+
+/** A field that a reply may leave out. Services write that as `null` too; whoever reads it finds `undefined` for both. */
+export const optionalField = <T extends z.ZodType>(schema: T) =>
+  schema
+    .nullish()
+    .transform((value) => value ?? undefined)
+    .optional();
