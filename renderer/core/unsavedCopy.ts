@@ -16,13 +16,15 @@ export interface UnsavedContents {
   pieces: ReadonlyMap<string, () => Bytes>;
 }
 
-/** The signed-in account's copies of a project lie within one place. */
-const placeOfProject = (projectId: string) =>
-  encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
+const placeOfProject = (accountId: string | null, projectId: string) =>
+  encodeURIComponent(JSON.stringify([accountId, projectId]));
 
 /** For a project that is deleted: nobody can go on with what was unsaved in it. */
-export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promise<void> =>
-  store.drop(placeOfProject(projectId));
+export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): Promise<void> {
+  const { accountId, otherId } = SessionStore.getState();
+  await store.drop(placeOfProject(accountId, projectId));
+  if (otherId !== null) await store.drop(placeOfProject(otherId, projectId));
+}
 
 interface Place {
   projectId: string;
@@ -35,6 +37,8 @@ interface Place {
  */
 export class UnsavedCopy {
   private readonly work: string;
+  /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
+  private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -47,16 +51,20 @@ export class UnsavedCopy {
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
-    this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
+    const { accountId, otherId } = SessionStore.getState();
+    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
+    this.work = workOf(accountId);
+    this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
   /** What an earlier run has left. */
   async read(): Promise<{ index: unknown; readPiece(name: string): Promise<Uint8Array<ArrayBuffer>> } | null> {
     await this.last;
-    const index = await this.store.read(this.work);
-    return index === null
-      ? null
-      : { index: JSON.parse(index), readPiece: (name) => this.store.readPiece(this.work, name) };
+    for (const work of [this.work, this.earlierWork]) {
+      const index = work && (await this.store.read(work));
+      if (index) return { index: JSON.parse(index), readPiece: (name) => this.store.readPiece(work, name) };
+    }
+    return null;
   }
 
   /** There is something new to keep. */
@@ -75,7 +83,18 @@ export class UnsavedCopy {
     this.stopWaiting();
     this.answers += 1;
     this.written = new Set();
-    return this.next(() => this.store.drop(this.work));
+    return this.next(() => this.dropAll());
+  }
+
+  private async dropAll(): Promise<void> {
+    await this.store.drop(this.work);
+    await this.dropEarlier();
+  }
+
+  private async dropEarlier(): Promise<void> {
+    if (this.earlierWork === null) return;
+    await this.store.drop(this.earlierWork);
+    this.earlierWork = null;
   }
 
   private write(): void {
@@ -87,7 +106,7 @@ export class UnsavedCopy {
       const contents = this.take();
       if (!contents) {
         this.written = new Set();
-        return this.store.drop(this.work);
+        return this.dropAll();
       }
       const names = [...contents.pieces.keys()];
       const reading = [...contents.pieces]
@@ -110,6 +129,7 @@ export class UnsavedCopy {
       if (answers !== this.answers) return;
       await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
       if (answers === this.answers) this.written = new Set(names);
+      await this.dropEarlier();
     });
   }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { presentAccountId } from '../../core/sessionStore';
 
 /** A payment that was sent to be confirmed. */
 export const SentPayment = z.object({
@@ -29,7 +30,7 @@ export class PaymentJournal {
   constructor(private readonly file: PaymentFile) {}
 
   async find(accountId: string): Promise<SentPayment | undefined> {
-    return (await this.read()).find((payment) => payment.accountId === accountId);
+    return (await this.read()).find((payment) => presentAccountId(payment.accountId) === presentAccountId(accountId));
   }
 
   add(payment: SentPayment): Promise<void> {
@@ -48,7 +49,9 @@ export class PaymentJournal {
   /** A journal that can't be written is no reason to refuse a payment. */
   private async change(accountId: string, own: SentPayment[]): Promise<void> {
     try {
-      const others = (await this.read()).filter((payment) => payment.accountId !== accountId);
+      const others = (await this.read()).filter(
+        (payment) => presentAccountId(payment.accountId) !== presentAccountId(accountId),
+      );
       const payments = [...others, ...own];
       this.payments = Promise.resolve(payments);
       await this.file.save(payments);

@@ -2,7 +2,7 @@
 // even when the application is closed meanwhile.
 import { z } from 'zod';
 import { createAccountStore } from '../../core/createAccountStore';
-import { SessionStore } from '../../core/sessionStore';
+import { presentAccountId, SessionStore } from '../../core/sessionStore';
 import { type ComposerContext, composerAttachments, type ExternalUrlChip } from './useComposerAttachments';
 
 export interface KeptDraft extends ComposerContext {
@@ -39,7 +39,14 @@ const NOTHING = { attachments: [], codeReferences: [] };
 
 function readStored(): z.infer<typeof StoredDrafts> {
   try {
-    return StoredDrafts.parse(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'));
+    const stored = StoredDrafts.parse(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'));
+    const drafts: z.infer<typeof StoredDrafts> = {};
+    for (const [accountId, own] of Object.entries(stored)) {
+      const owner = presentAccountId(accountId) ?? '';
+      // What was written under the present id is the newer one.
+      drafts[owner] = owner === accountId ? { ...drafts[owner], ...own } : { ...own, ...drafts[owner] };
+    }
+    return drafts;
   } catch {
     return {};
   }
