@@ -55,7 +55,7 @@ export class PartialFile {
       // What can't be replaced is better known before much is written.
       await replaceableFile(entry.path);
       const path = join(dirname(entry.path), partialName());
-      return new PartialFile(target, entry, path, await open(path, 'wx'));
+      return new PartialFile(target, entry, path, await open(path, 'wx+'));
     } catch (error) {
       entry.release();
       throw withPath(error, dirname(entry.path), dirname(target));
