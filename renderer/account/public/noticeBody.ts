@@ -1,6 +1,7 @@
 // A notice's body comes from outside into a page that can reach files. Whatever form it has, it becomes a document of the
 // nodes, marks and attributes below; nothing else gets as far as the view.
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import { isTooDeep } from '../../core/isTooDeep';
 
 const NODES = new Map<string, readonly string[]>([
@@ -54,10 +55,10 @@ const INLINE = new Set(['text', 'hardBreak', 'image']);
 
 const Part = z.object({
   type: z.string(),
-  attrs: z.record(z.string(), z.unknown()).nullish(),
-  text: z.string().optional(),
-  marks: z.array(z.unknown()).optional(),
-  content: z.array(z.unknown()).optional(),
+  attrs: optionalField(z.record(z.string(), z.unknown())),
+  text: optionalField(z.string()),
+  marks: optionalField(z.array(z.unknown())),
+  content: optionalField(z.array(z.unknown())),
 });
 type Part = z.infer<typeof Part>;
 
