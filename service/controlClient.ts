@@ -42,6 +42,11 @@ export class ControlClient {
     await this.send('POST', '/__expire', { email });
   }
 
+  /** The access cookies are no longer good: the next request of each session renews it, if the service's manner allows. */
+  async endAccess(): Promise<void> {
+    await this.send('POST', '/__expire', { access: true });
+  }
+
   /** Plans the answer of the next matching request. */
   async answer(planned: z.input<typeof PlannedAnswer>): Promise<void> {
     await this.send('POST', '/__answers', planned);
