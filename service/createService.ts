@@ -118,7 +118,7 @@ export async function startService({
 }
 
 function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams, agents, generations } = steered;
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
   app.use(speaking(state.manner));
@@ -133,14 +133,14 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
 
   const areas = [
     accountsApi(state),
-    billingApi(state),
+    billingApi(state, pace),
     noticesApi(state),
     projectsApi(state),
     channelHistoryApi(state),
-    pluginsApi(origin),
-    generationApi(state, generations),
+    pluginsApi(state, origin),
+    generationApi(state, pace, generations),
     agentsApi(state, agents),
-    localesApi(state),
+    localesApi(state, pace),
     distributionsApi(state),
     streamsApi(state, streams),
     controlRoutes(steered),

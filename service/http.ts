@@ -68,6 +68,11 @@ export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
   throw new Misfit(result.error.issues.map(({ path, message }) => ({ loc: path, msg: message })));
 }
 
+/** Work that was asked for before under the same id. */
+export function refuseRepeated(state: ServiceState, account: Account, { requestId }: { requestId: string }): void {
+  if (state.isRepeated(account, requestId)) refuse(400, 'This request was sent before.');
+}
+
 export function positiveId(text: string | undefined): number {
   const id = Number(text);
   return Number.isSafeInteger(id) && id > 0 ? id : refuse(400, 'The id must be a positive integer.');
