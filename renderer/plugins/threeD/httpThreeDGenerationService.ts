@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
@@ -38,8 +39,8 @@ const THREE_D_RESULT_TIMEOUT_MS = 1_800_000;
 const HISTORY_PAGE_SIZE = 24;
 
 /** A conversion that was made before comes at once, as `result`. */
-const CommandReply = PluginRequestAccepted.extend({ result: z.string().nullish() }).transform(({ result, ...reply }) =>
-  result ? { ...reply, content: { result } } : reply,
+const CommandReply = PluginRequestAccepted.extend({ result: optionalField(z.string()) }).transform(
+  ({ result, ...reply }) => (result ? { ...reply, content: { result } } : reply),
 );
 
 /** Where the server has the plugin of the project. */

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { findOwnMessage } from '../generation/channelHistory';
@@ -25,8 +26,8 @@ const ThreeDJobStatus = z.object({
   jobStatus: z.string(),
   workChannelId: z.int(),
   workChannelMessageId: z.int(),
-  failureCode: z.string().nullish(),
-  failureStage: z.string().nullish(),
+  failureCode: optionalField(z.string()),
+  failureStage: optionalField(z.string()),
 });
 
 /** Any other status runs on. */
