@@ -10,7 +10,15 @@ import { endOf } from '../generation/jobEnding';
 import type { JobNews } from '../generation/jobRecovery';
 import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
-import { type ModelNote, ModelPart, modelEntry, modelOutput, type PartState, stateOfPart } from './modelFiles';
+import {
+  type ModelNote,
+  ModelPart,
+  modelEntry,
+  modelEntryId,
+  modelOutput,
+  type PartState,
+  stateOfPart,
+} from './modelFiles';
 import { ThreeDHistoryContent } from './threeDRecords';
 
 const ThreeDJobStatus = z.object({
@@ -97,7 +105,7 @@ export class ModelSearch {
     if (part.animation !== undefined) return { resultUrl, made: nothing };
     const { of: source, format, name = `model_${source}` } = part;
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
-    return { resultUrl, made: { kind: 'file', entryId: `msg_3d_${source}`, output } };
+    return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output } };
   }
 
   /** Where the service writes into the message of the model itself; null while it knows nothing of it there. */
