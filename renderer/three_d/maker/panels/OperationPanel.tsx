@@ -57,7 +57,7 @@ function StatusLine({ statusText, statusFailed, lacksCredits }: OperationPanelPr
         {statusText}
       </p>
       {lacksCredits && (
-        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openAccount('pricing')}>
+        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openCreditPacks()}>
           {t('billing.creditPacks')}
         </Button>
       )}
