@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import { type PaymentFile, PaymentJournal, type SentPayment } from '../account/billing/paymentJournal';
-import { forgetDraft, keepDraft, keptDraft, storeDrafts } from '../agents/composer/keptDrafts';
+import { keepDraft, keptDraft, sendDraft } from '../agents/composer/keptDrafts';
 import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
 import { serviceNow } from '../core/api/serviceClock';
 import { MockScopedFileSystem } from '../core/ports/mockScopedFileSystem';
@@ -14,19 +14,18 @@ afterEach(() => {
   localStorage.clear();
 });
 
-it('keeps what people wrote before they had a customer key', () => {
+it('keeps what people wrote before they had a customer key', async () => {
   const draft = { attachments: [], codeReferences: [], externalUrls: [], text: 'A castle' };
   setAccount(ADDRESS);
   keepDraft('castle', draft);
   keepDraft('bridge', draft);
-  storeDrafts();
+  window.dispatchEvent(new Event('pagehide'));
 
   setAccount('cus_ben', 'ben@example.com');
   expect(keptDraft('castle')).toBeNull();
   setAccount('cus_ana', ADDRESS);
   expect(keptDraft('castle')).toMatchObject(draft);
-  forgetDraft('castle');
-  storeDrafts();
+  await sendDraft('castle', null);
   setAccount(null);
   setAccount('cus_ana');
   expect([keptDraft('castle'), keptDraft('bridge')]).toMatchObject([null, draft]);
@@ -41,7 +40,7 @@ it('goes on with the payment and the turns that were open then', async () => {
     },
   };
   const payment: SentPayment = {
-    ...{ accountId: ADDRESS, sentAt: 1, earlierPayments: null },
+    ...{ accountId: ADDRESS, sentAt: 1, earlierPayments: null, earlierCredits: null },
     selection: { kind: 'credit', productId: 1 },
   };
   const fs = new MockScopedFileSystem();

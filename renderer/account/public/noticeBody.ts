@@ -2,6 +2,7 @@
 // nodes, marks and attributes below; nothing else gets as far as the view.
 import { z } from 'zod';
 import { optionalField } from '../../core/api/optionalField';
+import { isTooDeep } from '../../core/isTooDeep';
 
 const NODES = new Map<string, readonly string[]>([
   ['doc', []],
@@ -164,9 +165,24 @@ function parseDocument(text: string): unknown {
   return { type: 'doc', content: paragraphs };
 }
 
+const contentOf = (value: unknown): unknown[] => Part.safeParse(value).data?.content ?? [];
+
+/** Only the texts of a document, one below the other. */
+function withoutFrames(document: unknown): unknown {
+  const texts: unknown[] = [];
+  const left = [document];
+  while (left.length > 0) {
+    const part = left.pop();
+    if (Part.safeParse(part).data?.type === 'text') texts.push({ type: 'paragraph', content: [part] });
+    left.push(...contentOf(part).toReversed());
+  }
+  return { type: 'doc', content: texts };
+}
+
 export function readNoticeBody(content: unknown): NoticeNode {
   const empty = { type: 'doc', attrs: {}, content: [] };
   if (content == null) return empty;
-  const [body] = allowedNodes(parseDocument(typeof content === 'string' ? content : JSON.stringify(content)));
+  const document = parseDocument(typeof content === 'string' ? content : JSON.stringify(content));
+  const [body] = allowedNodes(isTooDeep(document, contentOf) ? withoutFrames(document) : document);
   return body ?? empty;
 }

@@ -193,8 +193,8 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     await deleteMessages(this.ports.api, messageIds);
   }
 
-  recoverPendingOperations(): Promise<void> {
-    return this.recovery.recoverAll();
+  recoverPendingOperations(openedProjectId?: string): Promise<void> {
+    return this.recovery.recoverAll(openedProjectId);
   }
 
   private async run(
@@ -280,9 +280,11 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   private async listProjectHistory(
     { pluginType }: GenerationContext,
     remoteProjectId: number,
-    { since }: ThreeDHistoryOptions,
+    { since, isDoubted }: ThreeDHistoryOptions,
   ): Promise<ThreeDHistoryItem[]> {
-    const all = await this.histories.at({ remoteProjectId, category: 'THREE_DIMENSION_GENERATION' }).read({ since });
+    const all = await this.histories
+      .at({ remoteProjectId, category: 'THREE_DIMENSION_GENERATION' })
+      .read({ since, isDoubted });
     const own = all.filter(({ pluginKey }) => pluginKey && pluginTypeForServerKey(pluginKey) === pluginType);
     for (const { id, workChannelId, content } of own) {
       if (!workChannelId) continue;

@@ -11,7 +11,15 @@ import { endOf } from '../generation/jobEnding';
 import type { JobNews } from '../generation/jobRecovery';
 import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
-import { type ModelNote, ModelPart, modelEntry, modelOutput, type PartState, stateOfPart } from './modelFiles';
+import {
+  type ModelNote,
+  ModelPart,
+  modelEntry,
+  modelEntryId,
+  modelOutput,
+  type PartState,
+  stateOfPart,
+} from './modelFiles';
 import { ThreeDHistoryContent } from './threeDRecords';
 
 const ThreeDJobStatus = z.object({
@@ -47,6 +55,8 @@ interface KnownState extends PartState {
 
 /** Asks the service what has become of operations on models. */
 export class ModelSearch {
+  readonly longestWorkMs = 30 * 60_000;
+
   constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'session'>) {}
 
   isWanted({ remoteThreeD, pluginType, ...job }: QueueJob, accountId: string): boolean {
@@ -59,8 +69,6 @@ export class ModelSearch {
     if (!identity) return null;
     const part = ModelPart.optional().catch(undefined).parse(job.result?.part);
     const operation: Operation = { ...identity, part };
-    // The model's own message was there before: without its job, only the part tells that the service has begun.
-    if (part && !job.remoteThreeD && !(await this.readState(operation))) return { isUntaken: true };
     const outcome = await this.findOutcome(operation);
     if (!outcome) return null;
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };
@@ -98,7 +106,7 @@ export class ModelSearch {
     if (part.animation !== undefined) return { resultUrl, made: nothing };
     const { of: source, format, name = `model_${source}` } = part;
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
-    return { resultUrl, made: { kind: 'file', entryId: `msg_3d_${source}`, output } };
+    return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output } };
   }
 
   /** Where the service writes into the message of the model itself; null while it knows nothing of it there. */

@@ -147,8 +147,7 @@ export class MediaHistoryArchive implements MediaHistory {
       const saved = { ...output, localPath, saveError: undefined };
       const recorded = stored ?? entry;
       if (recorded) {
-        const outputs = recorded.outputs.map((other) => (other.id === saved.id ? saved : other));
-        await files.manifest.save({ ...recorded, outputs }, 'first');
+        await files.manifest.save({ ...recorded, outputs: withOutput(recorded.outputs, saved) }, 'first');
       }
       return saved;
     });
@@ -203,7 +202,7 @@ export class MediaHistoryArchive implements MediaHistory {
       folder,
       resultsFolder: pathBelow(root, workspaceTabOf(category, pluginType)),
       autoSave: project.settings.autoSaveResults,
-      manifest: this.manifestIn(root, folder, legacyFolder),
+      manifest: this.manifestIn(project.id, root, folder, legacyFolder),
     };
   }
 
@@ -217,9 +216,11 @@ export class MediaHistoryArchive implements MediaHistory {
   }
 
   /** All who change a file must do so through the same one. */
-  private manifestIn(root: string, folder: string, legacyFolder?: string): HistoryManifest {
-    const manifest = this.manifests.get(folder) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
-    this.manifests.set(folder, manifest);
+  private manifestIn(id: string, root: string, folder: string, legacyFolder?: string): HistoryManifest {
+    // Another project may have been made in the place of one that was deleted.
+    const key = JSON.stringify([id, folder]);
+    const manifest = this.manifests.get(key) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
+    this.manifests.set(key, manifest);
     manifest.legacyFolder ??= legacyFolder;
     return manifest;
   }
@@ -306,6 +307,12 @@ export class MediaHistoryArchive implements MediaHistory {
     }
     return saved;
   }
+}
+
+/** In the place of the same output, else as a further one. */
+function withOutput(outputs: readonly MediaHistoryOutput[], saved: MediaHistoryOutput): MediaHistoryOutput[] {
+  const isSame = ({ id, url }: MediaHistoryOutput) => id === saved.id || (url !== undefined && url === saved.url);
+  return outputs.some(isSame) ? outputs.map((other) => (isSame(other) ? saved : other)) : [...outputs, saved];
 }
 
 function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {
