@@ -9,6 +9,7 @@ import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
 import { ConnectionLost, requestFile } from './arrivingFile';
+import { assertWhole, BrokenFile } from './brokenFile';
 import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
@@ -287,7 +288,8 @@ export class ScopedFsManager {
       try {
         return { path, bytes: await this.#receive(address, path) };
       } catch (error) {
-        if (!(error instanceof ConnectionLost) || attempt === DOWNLOAD_ATTEMPTS) throw error;
+        const mayHelp = error instanceof ConnectionLost || error instanceof BrokenFile;
+        if (!mayHelp || attempt === DOWNLOAD_ATTEMPTS) throw error;
         await backoff.wait(this.#closing.signal);
       }
     }
@@ -305,6 +307,7 @@ export class ScopedFsManager {
           await partial.file.appendFile(chunk);
           bytes += chunk.length;
         }
+        await assertWhole(partial.file, bytes, path);
         await this.#turns.run([path], () => partial.place());
         return bytes;
       } finally {
