@@ -88,7 +88,8 @@ export class UnsavedCopy {
   /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
   async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    return (await this.readAt(this.work, schema)) ?? (this.earlierWork && this.readAt(this.earlierWork, schema));
+    const left = await this.readAt(this.work, schema);
+    return left || this.earlierWork === null ? left : this.readAt(this.earlierWork, schema);
   }
 
   /** People begin without it. */
