@@ -10,6 +10,7 @@ import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
 import { systemError } from '../systemErrors';
 import { ConnectionLost, requestFile } from './arrivingFile';
+import { assertWhole, BrokenFile } from './brokenFile';
 import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
@@ -290,7 +291,8 @@ export class ScopedFsManager {
       try {
         return { path, bytes: await this.#receive(address, path) };
       } catch (error) {
-        if (!(error instanceof ConnectionLost) || attempt === DOWNLOAD_ATTEMPTS) throw error;
+        const mayHelp = error instanceof ConnectionLost || error instanceof BrokenFile;
+        if (!mayHelp || attempt === DOWNLOAD_ATTEMPTS) throw error;
         await backoff.wait(this.#closing.signal);
       }
     }
@@ -308,6 +310,7 @@ export class ScopedFsManager {
           await partial.file.appendFile(chunk);
           bytes += chunk.length;
         }
+        await assertWhole(partial.file, bytes, path);
         await this.#turns.run([path], () => partial.place());
         return bytes;
       } finally {
