@@ -1,3 +1,5 @@
+import type { z } from 'zod';
+import { errorCode } from './errorCode';
 import type { UnsavedWork } from './ports/unsavedWork';
 import { SessionStore } from './sessionStore';
 
@@ -16,6 +18,12 @@ export interface UnsavedContents {
   pieces: ReadonlyMap<string, () => Bytes>;
 }
 
+interface LeftCopy<Index> {
+  index: Index;
+  /** null for one that is gone for good. */
+  readPiece(name: string): Promise<Uint8Array<ArrayBuffer> | null>;
+}
+
 /** The signed-in account's copies of a project lie within one place. */
 const placeOfProject = (projectId: string) =>
   encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
@@ -27,6 +35,25 @@ export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promis
 interface Place {
   projectId: string;
   editor: string;
+}
+
+/** What becomes of unsaved work that can't be read: the next copy would replace it. */
+export type UnreadAnswer = 'again' | 'without';
+
+/** Reads what the last run has left; as long as it can't be read, people are asked. */
+export async function readOrAsk<Left>(
+  copy: { read(): Promise<Left>; setAside(): Promise<void> },
+  ask: (error: unknown) => Promise<UnreadAnswer>,
+): Promise<Left | null> {
+  for (let answer: UnreadAnswer = 'again'; ; ) {
+    try {
+      if (answer === 'again') return await copy.read();
+      await copy.setAside();
+      return null;
+    } catch (error) {
+      answer = await ask(error);
+    }
+  }
 }
 
 /**
@@ -50,13 +77,27 @@ export class UnsavedCopy {
     this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
   }
 
-  /** What an earlier run has left. */
-  async read(): Promise<{ index: unknown; readPiece(name: string): Promise<Uint8Array<ArrayBuffer>> } | null> {
+  /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
+  async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    const index = await this.store.read(this.work);
-    return index === null
-      ? null
-      : { index: JSON.parse(index), readPiece: (name) => this.store.readPiece(this.work, name) };
+    const text = await this.store.read(this.work);
+    if (text === null) return null;
+    const readPiece = (name: string) =>
+      this.store.readPiece(this.work, name).catch((error: unknown) => {
+        if (errorCode(error) === 'ENOENT') return null;
+        throw error;
+      });
+    try {
+      return { index: schema.parse(JSON.parse(text)), readPiece };
+    } catch (cause) {
+      throw new Error('The copy is damaged.', { cause });
+    }
+  }
+
+  /** People begin without it. */
+  async setAside(): Promise<void> {
+    await this.last;
+    await this.store.setAside(this.work);
   }
 
   /** There is something new to keep. */
