@@ -16,3 +16,6 @@ export class ApiError extends Error {
     super(message);
   }
 }
+
+/** A refusal of which the service says nothing but its status. */
+export class UnexplainedRefusal extends ApiError {}
