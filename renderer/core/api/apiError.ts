@@ -16,3 +16,9 @@ export class ApiError extends Error {
     super(message);
   }
 }
+
+/** For what the service has nothing of, or no longer. */
+export function unlessNotFound(failure: unknown): null {
+  if (failure instanceof ApiError && failure.status === 404) return null;
+  throw failure;
+}
