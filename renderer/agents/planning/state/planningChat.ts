@@ -156,13 +156,15 @@ export class PlanningChat {
     const isDeleted = turnId !== undefined && !isFromHistory(last);
     if (!agent.followTurn || isDeleted || this.turns.doubts(turnId)) return;
     const follow = agent.followTurn.bind(agent);
+    const questions = before?.kind === 'curation' && before.answers ? before : undefined;
     void this.turns.carry({
       messageId,
-      ...(before?.kind === 'curation' && before.answers && { questionsId: before.id }),
+      ...(questions && { questionsId: questions.id }),
       isTakenUp: true,
       start: async (turn) => {
         const sent = await journal.find(account.accountId, context);
-        return follow(turn, { text, workChannelMessageId: turnId, sentAt: sent?.sentAt });
+        const answered = questions?.park.interactionId;
+        return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt });
       },
     });
   }
