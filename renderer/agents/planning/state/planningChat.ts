@@ -162,7 +162,8 @@ export class PlanningChat {
       ...(questions && { questionsId: questions.id }),
       isTakenUp: true,
       start: async (turn) => {
-        const sent = await journal.find(account.accountId, context);
+        // Without it nobody can say that the service has never got it.
+        const sent = await journal.find(account.accountId, context).catch(() => undefined);
         const answered = questions?.park.interactionId;
         return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt });
       },
