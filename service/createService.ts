@@ -126,7 +126,7 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   app.use(async (c, next) => {
     if (pathBelowBase(c).startsWith('/__')) return next();
     const entry = await log.record(c);
-    const planned = await answers.answer(c);
+    const planned = await answers.answer(c, next);
     if (planned) c.res = planned;
     else await next();
     entry.status = c.res.status;

@@ -63,14 +63,14 @@ export class PartialFile {
       // What can't be replaced is better known before much is written.
       const present = await replaceableFile(entry.path);
       const path = join(dirname(entry.path), partialName());
-      const file = await open(path, 'wx').catch((error: unknown) => {
+      const file = await open(path, 'wx+').catch((error: unknown) => {
         if (present && REFUSED.has(errorCode(error))) return null;
         throw error;
       });
       if (file) return new PartialFile(target, entry, path, file);
       // People may write this file, but make none beside it.
       const elsewhere = join(tmpdir(), partialName());
-      return new PartialFile(target, entry, elsewhere, await open(elsewhere, 'wx', OWN_ONLY));
+      return new PartialFile(target, entry, elsewhere, await open(elsewhere, 'wx+', OWN_ONLY));
     } catch (error) {
       entry.release();
       throw withPath(error, dirname(entry.path), dirname(target));

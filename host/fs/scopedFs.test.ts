@@ -498,7 +498,7 @@ describe('downloads', () => {
 
   it('arrive whole, or fail with the status and write nothing', async () => {
     const ops = await startWithProject();
-    const path = join(project, 'models/hero.glb');
+    const path = join(project, 'models/hero.fbx');
     expect(await ops.downloadToFile({ url: `${address}/moved`, path }, page)).toEqual({ path, bytes: 7 });
     expect(readFileSync(path, 'utf8')).toBe('content');
     const missing = join(project, 'none');
@@ -528,7 +528,7 @@ describe('downloads', () => {
   it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const ops = await startWithProject();
-    const path = join(project, 'hero.glb');
+    const path = join(project, 'hero.fbx');
     const responses: ServerResponse[] = [];
     whileServing = (response) => responses.push(response.writeHead(200, { 'Content-Length': 7 }));
     const until = async (isSo: () => boolean, passedMs = 0) => {
@@ -555,7 +555,7 @@ describe('downloads', () => {
 
     whileServing = (response) => response.writeHead(200).destroy();
     let failure: unknown;
-    const other = join(project, 'other.glb');
+    const other = join(project, 'other.fbx');
     Promise.resolve(ops.downloadToFile({ url: `${address}/file`, path: other }, page)).catch((error: unknown) => {
       failure = error;
     });
@@ -566,7 +566,7 @@ describe('downloads', () => {
 
   it('leave nothing behind when the application closes meanwhile', async () => {
     const manager = createManager();
-    const path = join(userData, 'models/hero.glb');
+    const path = join(userData, 'models/hero.fbx');
     const download = manager.ops.downloadToFile({ url: `${address}/endless`, path }, page);
     const ended = expect(download).rejects.toThrow('closing');
     await vi.waitFor(() => expect(readdirSync(dirname(path))).toHaveLength(1));

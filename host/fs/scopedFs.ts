@@ -8,7 +8,9 @@ import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
+import { systemError } from '../systemErrors';
 import { ConnectionLost, requestFile } from './arrivingFile';
+import { assertWhole, BrokenFile } from './brokenFile';
 import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
@@ -116,7 +118,9 @@ export class ScopedFsManager {
     },
     revealInFolder: async (args) => {
       const path = resolve(textArg(args.path));
-      await this.#turns.run([path], () => this.#scope.locate(path));
+      const found = await this.#turns.run([path], () => this.#stat(path));
+      // File managers open whatever folder they can find instead, and report no failure.
+      if (!found) throw systemError('ENOENT', 'open', path);
       await this.#shell.revealItem(path);
       return { path };
     },
@@ -287,7 +291,8 @@ export class ScopedFsManager {
       try {
         return { path, bytes: await this.#receive(address, path) };
       } catch (error) {
-        if (!(error instanceof ConnectionLost) || attempt === DOWNLOAD_ATTEMPTS) throw error;
+        const mayHelp = error instanceof ConnectionLost || error instanceof BrokenFile;
+        if (!mayHelp || attempt === DOWNLOAD_ATTEMPTS) throw error;
         await backoff.wait(this.#closing.signal);
       }
     }
@@ -305,6 +310,7 @@ export class ScopedFsManager {
           await partial.file.appendFile(chunk);
           bytes += chunk.length;
         }
+        await assertWhole(partial.file, bytes, path);
         await this.#turns.run([path], () => partial.place());
         return bytes;
       } finally {

@@ -222,15 +222,12 @@ describe('a reply that is lost', () => {
     expect(sent()).toHaveLength(1);
   });
 
-  it('is a failure when the service has not, and an open question when nobody can say', async () => {
+  it('is an open question as long as nothing is to be seen of it', async () => {
     server.on('POST', '/agent/plan', lost).on('GET', HISTORY, () => ({ items: [taken(39)] }));
-    const refused = say(inChannel());
-    const unknown = say();
+    const turns = [say(inChannel()), say()];
     await whenSent(2);
-    await vi.advanceTimersByTimeAsync(3000);
-    await expect(refused).rejects.toThrow('Gone');
     await vi.advanceTimersByTimeAsync(60_000);
-    await expect(unknown).rejects.toThrow('may have arrived');
+    for (const turn of turns) await expect(turn).rejects.toThrow('may have arrived');
   });
 
   it('leaves the agent the files of a turn that it may have taken', async () => {
@@ -261,15 +258,11 @@ describe('a reply that is lost', () => {
       .on('POST', '/agent/plan', lost)
       .on('GET', '/ai-workspace/projects/7/history', () => ({ items }))
       .on('GET', HISTORY, () => ({ items: [taken(40)] }));
-    const refused = say();
+    const turn = say();
     await whenSent();
     await vi.advanceTimersByTimeAsync(3000);
-    await expect(refused).rejects.toThrow('Gone');
-
     items = [began(4, 'Another game'), began(5, 'A moon game')];
-    const turn = say();
-    await whenSent(2);
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(4000);
     stream.emit('completed', 40, { text: 'Yes.' });
     expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
     expect(app.project.pluginBindings['planning.game_planning']).toEqual({ remoteWorkspaceId: 5 });
@@ -283,13 +276,14 @@ describe('a reply that is lost', () => {
       .on('GET', '/ai-workspace/projects/7/history', () => ({ items }))
       .on('GET', HISTORY, () => ({ items: [{ ...taken(40), createdAt }] }));
     const onAccepted = vi.fn();
-    const follow = async () => {
+    const follow = async (sentAt = Date.parse(createdAt)) => {
       const turn = { channelName: '', context: contextOf(), state: agent.createInitialState(), onAccepted };
-      const said = agent.followTurn(turn, { text: 'A moon game', sentAt: Date.parse(createdAt) });
+      const said = agent.followTurn(turn, { text: 'A moon game', sentAt });
       await vi.advanceTimersByTimeAsync(3000);
       return said;
     };
-    expect(await follow()).toBeNull();
+    // By now it would have ended.
+    expect(await follow(Date.parse(createdAt) - 11 * 60_000)).toBeNull();
     items = [{ ...began, id: 5, workChannelId: 5, createdAt }];
     const answer = follow();
     await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));

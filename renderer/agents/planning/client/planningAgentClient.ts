@@ -3,7 +3,8 @@ import { ApiError } from '../../../core/api/apiError';
 import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
-import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
+import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
 import { StreamLog } from '../../../plugins/generation/streamLog';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
@@ -43,9 +44,6 @@ import {
 import { planText } from './planTexts';
 import { followPlanTurn, OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
 import { assertUploadable } from './planUploads';
-
-/** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
-const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
 const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
 
@@ -248,15 +246,7 @@ export class PlanningAgentClient implements PlanningAgent {
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
   private async send(request: PlanStart | PlanContinue, turn: PlanTurn, text = ''): Promise<PlanTurnPlace> {
-    try {
-      return await this.api.send(request);
-    } catch (error) {
-      if (!mayHaveArrived(error)) throw error;
-      const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
-      const taken = await this.searchTurn(turn, { text }, isSlow);
-      if (taken) return taken;
-      throw taken === null ? error : new GenerationUnanswered(error);
-    }
+    return sendOnce(() => this.api.send(request), await this.searchFor(turn, { text }));
   }
 
   /** Where a turn stands that was sent before; null when the service has never got it. */
@@ -270,50 +260,32 @@ export class PlanningAgentClient implements PlanningAgent {
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
       return { workChannelId, workChannelMessageId };
     }
-    const found = await this.searchTurn(turn, said, false);
+    const search = await this.searchFor(turn, said);
+    // While it may be at work, a service that lists no running work can have it all the same.
+    const isOver = said.sentAt !== undefined && serviceNow() - said.sentAt > OUTCOME_TIMEOUT_MS;
+    const found = isOver ? await search?.find() : ((search && (await findSent(search))) ?? undefined);
     if (found === undefined) throw new GenerationUnanswered(null);
     if (found) await this.keepWorkspace(context, found.workChannelId);
     return found;
   }
 
-  /** A pause that ends as soon as something happens in the conversation. */
-  private async pauseUntilHeard(workChannelId: number | null, pause: number): Promise<void> {
-    let end = () => {};
-    await new Promise<void>((next) => {
-      const timer = setTimeout(next, pause);
-      const unsubscribe = this.parts.stream.subscribe((event) => {
-        if (workChannelId !== null && event.work_channel_id === workChannelId) next();
-      });
-      end = () => {
-        clearTimeout(timer);
-        unsubscribe();
-      };
-    });
-    end();
-  }
-
-  /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
-  private async searchTurn(
+  /** How the turn is found when the reply to it is lost; undefined where there is nothing to look in. */
+  private async searchFor(
     { context, lastTurnId = 0 }: PlanTurn,
     said: Pick<SaidBefore, 'text' | 'sentAt'>,
-    isSlow: boolean,
-  ): Promise<PlanTurnPlace | null | undefined> {
+  ): Promise<SentSearch<PlanTurnPlace> | undefined> {
     if (!context) return undefined;
     const workChannelId = await this.workspaceId(context);
-    const find = () =>
-      workChannelId === null
-        ? this.findFirstTurn(context, said)
-        : findNextTurn(this.parts.api, workChannelId, lastTurnId);
-    let misses = 0;
-    for (const pause of SEARCH_PAUSES_MS) {
-      await this.pauseUntilHeard(workChannelId, pause);
-      const found = await find().catch(() => undefined);
-      if (found) return found;
-      if (found === null) misses += 1;
-      // The first time it may have been too early.
-      if (misses === 2 && !isSlow) return null;
-    }
-    return undefined;
+    return {
+      find: () =>
+        workChannelId === null
+          ? this.findFirstTurn(context, said)
+          : findNextTurn(this.parts.api, workChannelId, lastTurnId),
+      onNews: (look) =>
+        this.parts.stream.subscribe((event) => {
+          if (event.work_channel_id === workChannelId) look();
+        }),
+    };
   }
 
   /** Only the service knows which conversation a first request has begun. */

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { serviceNow } from '../../../core/api/serviceClock';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { presentAccountId } from '../../../core/sessionStore';
 import { AtomicJsonStore } from '../../../projects/model/files/atomicJsonStore';
 import { userDataPath } from '../../../projects/model/files/userDataFiles';
 import { ChatContext, chatScopeKey } from '../../sessions/chatSession';
@@ -19,7 +20,7 @@ const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(Ope
 const LONGEST_WAIT_MS = 24 * 60 * 60_000;
 
 const keyOf = ({ accountId, context }: Pick<OpenTurn, 'accountId' | 'context'>) =>
-  JSON.stringify([accountId, chatScopeKey(context)]);
+  JSON.stringify([presentAccountId(accountId), chatScopeKey(context)]);
 
 /**
  * Remembers, over restarts too, the conversations in which something was said whose answer the project doesn't have yet.
@@ -35,7 +36,7 @@ export class PlanTurnJournal {
 
   async list(accountId: string | null): Promise<OpenTurn[]> {
     const since = serviceNow() - LONGEST_WAIT_MS;
-    return (await this.read()).filter((turn) => turn.accountId === accountId && turn.sentAt > since);
+    return (await this.read()).filter((turn) => presentAccountId(turn.accountId) === accountId && turn.sentAt > since);
   }
 
   async find(accountId: string | null, context: ChatContext): Promise<OpenTurn | undefined> {
