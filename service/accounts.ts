@@ -1,14 +1,13 @@
 // Signing in and out, the member and its settings.
 import { type Context, Hono } from 'hono';
-import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
+import { deleteCookie, getCookie } from 'hono/cookie';
 import { z } from 'zod';
-import { ACCESS_COOKIE, REFRESH_COOKIE, readBody, refuse, type ServiceEnv, signedIn } from './http';
+import { ACCESS_COOKIE, REFRESH_COOKIE, readBody, refuse, type ServiceEnv, setSessionCookie, signedIn } from './http';
 import { type Account, NotificationSettings } from './records';
 import type { ServiceState } from './state';
 
 /** What the refresh cookie holds once the client has asked who is signed in. */
 export const ROTATED_REFRESH_TOKEN = 'quorvel-refresh-rotated';
-const FIRST_REFRESH_TOKEN = 'quorvel-refresh-first';
 
 const LARGEST_PROFILE_IMAGE = 10 * 1024 * 1024;
 
@@ -30,20 +29,17 @@ const snapshot = (account: Account) => ({
   notificationSettings: account.notificationSettings,
 });
 
-function setSessionCookie(c: Context, state: ServiceState, name: string, value: string): void {
-  setCookie(c, name, value, { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: state.sessionSeconds });
-}
-
-export function signIn(c: Context, state: ServiceState, account: Account): void {
-  setSessionCookie(c, state, ACCESS_COOKIE, state.openSession(account).token);
-  setSessionCookie(c, state, REFRESH_COOKIE, FIRST_REFRESH_TOKEN);
+export function signIn(c: Context<ServiceEnv>, state: ServiceState, account: Account): void {
+  const { token, refreshToken } = state.openSession(account);
+  setSessionCookie(c, state, ACCESS_COOKIE, token);
+  setSessionCookie(c, state, REFRESH_COOKIE, refreshToken);
 }
 
 export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
 
   api.post('/auth/login', async (c) => {
-    const credentials = await readBody(c, z.object({ email, password: z.string() }));
+    const credentials = await readBody(c, z.strictObject({ email, password: z.string() }));
     const account = state.account(credentials.email);
     if (!account || account.password !== credentials.password) refuse(400, 'The email or password is incorrect.');
     signIn(c, state, account);
@@ -53,7 +49,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   api.post('/auth/signup', async (c) => {
     const request = await readBody(
       c,
-      z.object({
+      z.strictObject({
         email,
         password: newPassword,
         isTermsOfServiceAgreed: z.literal(true),
@@ -67,7 +63,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/auth/password/temporary', async (c) => {
-    const request = await readBody(c, z.object({ email }));
+    const request = await readBody(c, z.strictObject({ email }));
     const account = state.account(request.email) ?? refuse(404, 'There is no account with this email.');
     account.password = `quorvel-${state.newCode()}`;
     state.sendMail({ to: account.email, subject: 'Your temporary password', secret: account.password });
@@ -75,7 +71,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/auth/native/token', async (c) => {
-    const { code, codeVerifier } = await readBody(c, z.object({ code: z.string(), codeVerifier: z.string() }));
+    const { code, codeVerifier } = await readBody(c, z.strictObject({ code: z.string(), codeVerifier: z.string() }));
     const account = state.redeemSignInCode(code, codeVerifier) ?? refuse(400, 'The sign-in code is not valid.');
     signIn(c, state, account);
     return c.json({});
@@ -89,20 +85,20 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.put('/auth/password', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ currentPassword: z.string(), newPassword }));
+    const request = await readBody(c, z.strictObject({ currentPassword: z.string(), newPassword }));
     if (c.var.account.password !== request.currentPassword) refuse(400, 'The current password is incorrect.');
     c.var.account.password = request.newPassword;
     return c.json({});
   });
 
   api.post('/auth/email/code', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ email }));
+    const request = await readBody(c, z.strictObject({ email }));
     state.sendMail({ to: request.email, subject: 'Your verification code', secret: state.newCode() });
     return c.json({});
   });
 
   api.post('/auth/email/code/verify', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ email, code: z.string() }));
+    const request = await readBody(c, z.strictObject({ email, code: z.string() }));
     const mail = state.mails.findLast((sent) => sent.to === request.email);
     if (mail?.secret !== request.code) refuse(400, 'The verification code is incorrect.');
     c.var.account.hasEmailConfirmed = true;
@@ -111,7 +107,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
 
   api.get('/members', signedIn(state), (c) => {
     const session = state.session(getCookie(c, ACCESS_COOKIE));
-    if (session && !session.refreshed) {
+    if (session && !session.refreshed && state.manner.refreshCookie === 'when the member is first read') {
       session.refreshed = true;
       setSessionCookie(c, state, REFRESH_COOKIE, ROTATED_REFRESH_TOKEN);
     }
@@ -119,7 +115,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.put('/members', signedIn(state), async (c) => {
-    const { nickname } = await readBody(c, z.object({ nickname: z.string().trim().min(1).max(50) }));
+    const { nickname } = await readBody(c, z.strictObject({ nickname: z.string().trim().min(1).max(50) }));
     c.var.account.nickname = nickname;
     return c.json(snapshot(c.var.account));
   });
@@ -140,7 +136,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.patch('/members/locale', signedIn(state), async (c) => {
-    const { preferredLocale } = await readBody(c, z.object({ preferredLocale: z.string() }));
+    const { preferredLocale } = await readBody(c, z.strictObject({ preferredLocale: z.string() }));
     if (!state.locales.some((locale) => locale.isActive && locale.code === preferredLocale)) {
       refuse(400, 'This language is not available.');
     }
@@ -149,7 +145,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/members/withdrawal', signedIn(state), async (c) => {
-    await readBody(c, z.object({ reason: z.string().min(1), isAllowedWithdrawalTerms: z.literal(true) }));
+    await readBody(c, z.strictObject({ reason: z.string().min(1), isAllowedWithdrawalTerms: z.literal(true) }));
     state.removeAccount(c.var.account);
     return c.json({});
   });

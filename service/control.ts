@@ -5,7 +5,8 @@
 //   POST   /__fixture    back to the believable data, changed by the seed in the body; clears the log, the planned
 //                        answers and the streams, and signs everybody out
 //   PATCH  /__fixture    changes the data in place; sessions go on
-//   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
+//   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all; with `{access: true}`
+//                        only the access cookies, which the next request of each session renews
 //   GET    /__requests   the requests so far;  DELETE  forgets them
 //   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
 //   POST   /__release    lets held requests, turns and generations go on
@@ -92,11 +93,11 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
 
   routes.post('/__expire', async (c) => {
     const token = getCookie(c, ACCESS_COOKIE);
-    if (token !== undefined) state.endSession(token);
-    else
-      state.endSessions(
-        (await c.req.text()) === '' ? undefined : (await readBody(c, z.object({ email: z.string().optional() }))).email,
-      );
+    const wish = z.strictObject({ email: z.string().optional(), access: z.boolean().optional() });
+    const { email, access } = (await c.req.text()) === '' ? {} : await readBody(c, wish);
+    if (access) state.endAccess();
+    else if (token !== undefined) state.endSession(token);
+    else state.endSessions(email);
     return c.json({});
   });
 
@@ -125,7 +126,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   routes.post('/__send', async (c) => {
     const { stream, ...event } = await readBody(
       c,
-      z.object({
+      z.strictObject({
         stream: streamName,
         data: z.unknown(),
         id: z.string().optional(),
@@ -137,7 +138,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
 
   routes.post('/__write', async (c) => {
-    const { stream, base64 } = await readBody(c, z.object({ stream: streamName, base64: z.array(z.string()) }));
+    const { stream, base64 } = await readBody(c, z.strictObject({ stream: streamName, base64: z.array(z.string()) }));
     for (const piece of base64) {
       streams.write(stream, Buffer.from(piece, 'base64'));
       await wait(BETWEEN_PACKETS_MS);
@@ -149,7 +150,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   routes.post('/__drop', async (c) => {
     const { stream, broken, forget } = await readBody(
       c,
-      z.object({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
+      z.strictObject({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
     );
     if (forget) streams.forget();
     streams.drop(stream, broken);
@@ -165,7 +166,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
     return c.json({});
   });
   routes.post('/__pace', async (c) => {
-    pace.factor = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
+    pace.factor = (await readBody(c, z.strictObject({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

@@ -26,6 +26,8 @@ const Payment = z.object({
   paymentPurpose: z.string(),
   amount: z.number(),
   createdAt: z.string(),
+  /** Its checkout has been opened, and nothing is paid. */
+  isOpen: z.boolean().optional(),
 });
 
 const CreditUse = z.object({
@@ -68,7 +70,7 @@ export const ChannelMessage = z.object({
 });
 export type ChannelMessage = z.infer<typeof ChannelMessage>;
 
-export const NotificationSettings = z.object({
+export const NotificationSettings = z.strictObject({
   isEnableEmailNewLetterNotification: z.boolean(),
   isEnableEmailNoticeNotification: z.boolean(),
 });

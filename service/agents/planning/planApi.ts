@@ -1,7 +1,7 @@
 // The planning agent: its turns, the files that come with them, and the documents that it writes.
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
-import { positiveId, readBody, refuse, type ServiceEnv, signedIn } from '../../http';
+import { positiveId, readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../../http';
 import { languageOf } from '../../language';
 import type { ServiceState } from '../../state';
 import type { Agents } from '../agents';
@@ -19,17 +19,17 @@ const LONGEST_ATTACHED = 4000;
 
 const id = z.int().positive();
 
-const Start = z.object({
+const Start = z.strictObject({
   action: z.literal('start'),
   requestId: z.string().min(1),
   model: z.string(),
   reasoningEffort: z.string(),
-  userInput: z.object({
+  userInput: z.strictObject({
     content: z
       .array(
         z.discriminatedUnion('type', [
-          z.object({ type: z.literal('text'), text: z.string().min(1) }),
-          z.object({ type: z.literal('attachment'), attachmentId: z.string(), label: z.string().min(1) }),
+          z.strictObject({ type: z.literal('text'), text: z.string().min(1) }),
+          z.strictObject({ type: z.literal('attachment'), attachmentId: z.string(), label: z.string().min(1) }),
         ]),
       )
       .min(1),
@@ -38,13 +38,13 @@ const Start = z.object({
   workChannelId: id.optional(),
 });
 
-const Continue = z.object({
+const Continue = z.strictObject({
   action: z.literal('continue'),
   requestId: z.string().min(1),
   workChannelId: id,
   workChannelMessageId: id,
   interactionId: z.string(),
-  input: z.object({
+  input: z.strictObject({
     type: z.literal('curation_answers'),
     answers: z.array(
       z.union([
@@ -114,7 +114,8 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     const { answers } = request.input;
     const isAwaited = open?.interactionId === request.interactionId && open.turnId === request.workChannelMessageId;
     // A test that has planned the questions plans the answer to them too.
-    if (!isAwaited && !planned.events && !planned.says) refuse(409, 'These questions no longer wait for an answer.');
+    if (!isAwaited && !planned.events && !planned.says)
+      refuse(state.manner.staleAnswer, 'These questions no longer wait for an answer.');
     const questions = isAwaited ? open.questions : [];
     checkAnswers(questions, answers);
     conversation.open = null;
@@ -130,13 +131,18 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   api.post('/agent/plan', async (c) => {
     const request = await readBody(c, z.discriminatedUnion('action', [Start, Continue]));
     const { account } = c.var;
+    const { manner } = state;
+    refuseRepeated(state, account, request);
     checkBalance(account);
     const course = agents.steering.begin('plan', 'progress', account.email);
     const { planned } = course;
     const { text, ...understood } = request.action === 'start' ? start(c, request, course) : goOn(c, request, course);
-    const turn = { ...understood, account, course, id: planned.messageId ?? state.nextId() };
+    const isSameTurn = request.action === 'continue' && manner.afterPlanAnswer === 'same message';
+    const id = planned.messageId ?? (isSameTurn ? request.workChannelMessageId : state.nextId());
+    const turn = { ...understood, account, course, id };
     turns.remember(turn, 'user', { text });
     await agents.follow(c, course, () => turns.run(turn));
+    if (request.action === 'continue') await agents.pace.takeSeconds(manner.answerSeconds);
     return c.json({
       workChannelId: turn.conversation.id,
       workChannelMessageId: turn.id,
@@ -185,7 +191,7 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   api.patch('/agent/plan/documents/:id', async (c) => {
     const { expectedVersion, name } = await readBody(
       c,
-      z.object({ expectedVersion: z.int(), name: z.string().trim().min(1).max(255) }),
+      z.strictObject({ expectedVersion: z.int(), name: z.string().trim().min(1).max(255) }),
     );
     const { document } = documentOf(c, c.req.param('id'), expectedVersion);
     Object.assign(document, { name, updatedAt: new Date().toISOString() });

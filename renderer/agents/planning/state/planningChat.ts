@@ -136,8 +136,9 @@ export class PlanningChat {
     if (this.turns.isRunning) return;
     const message = userMessage(newMessageId(), text, said.draft?.files ?? []);
     this.messages.change((messages) => [...messages.map(change), message]);
-    void this.turns.carry({ ...said, messageId: message.id });
-    await this.messages.save();
+    const isOver = this.turns.carry({ ...said, messageId: message.id });
+    // What the project doesn't take goes back to where it was written.
+    if (!(await this.messages.save())) await isOver;
   }
 
   /** `isOpen`: the project may lack documents of the last turn. */
@@ -155,13 +156,16 @@ export class PlanningChat {
     const isDeleted = turnId !== undefined && !isFromHistory(last);
     if (!agent.followTurn || isDeleted || this.turns.doubts(turnId)) return;
     const follow = agent.followTurn.bind(agent);
+    const questions = before?.kind === 'curation' && before.answers ? before : undefined;
     void this.turns.carry({
       messageId,
-      ...(before?.kind === 'curation' && before.answers && { questionsId: before.id }),
+      ...(questions && { questionsId: questions.id }),
       isTakenUp: true,
       start: async (turn) => {
-        const sent = await journal.find(account.accountId, context);
-        return follow(turn, { text, workChannelMessageId: turnId, sentAt: sent?.sentAt });
+        // Without it nobody can say that the service has never got it.
+        const sent = await journal.find(account.accountId, context).catch(() => undefined);
+        const answered = questions?.park.interactionId;
+        return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt });
       },
     });
   }

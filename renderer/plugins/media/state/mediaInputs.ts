@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import { createStore } from 'zustand';
 import type { AppServices } from '../../../core/services';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
@@ -28,6 +29,28 @@ interface Inputs {
   readings: readonly object[];
 }
 
+/** What something is made from, as it stands in the fields at one moment. */
+export interface Entered {
+  inputs: Pick<MediaHistoryInputs, 'prompt' | 'dropdowns' | 'background'>;
+  referenceFiles: readonly File[];
+}
+
+export function isEnough(
+  { inputs: { prompt }, referenceFiles }: Entered,
+  { referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY }: MediaInputConfig,
+): boolean {
+  const isWritten = prompt.trim() !== '' && prompt.length <= maxPromptLength;
+  return isWritten && (!referenceRequired || referenceFiles.length > 0);
+}
+
+/** What is entered without the references, which are too large to be kept again with each letter. */
+export const InputsDraft = z.object({
+  prompt: z.string(),
+  dropdowns: z.record(z.string(), z.string()),
+  background: z.boolean(),
+});
+type InputsDraft = z.infer<typeof InputsDraft>;
+
 type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -42,12 +65,14 @@ export class MediaInputs {
   constructor(
     private readonly files: Files,
     private readonly config: Pick<MediaInputConfig, 'dropdowns' | 'referenceSlots' | 'outputKind'>,
+    /** From before the application was closed. */
+    draft: InputsDraft | null = null,
   ) {
     this.state = createStore<Inputs>(() => ({
-      prompt: '',
+      prompt: draft?.prompt ?? '',
       references: [],
-      dropdownValues: resolveDropdownValues(config.dropdowns),
-      transparentBackground: config.outputKind === 'spritesheet',
+      dropdownValues: resolveDropdownValues(config.dropdowns, draft?.dropdowns),
+      transparentBackground: draft?.background ?? config.outputKind === 'spritesheet',
       curationPreset: null,
       restoreFailureCount: 0,
       unreadableFiles: [],
@@ -106,8 +131,8 @@ export class MediaInputs {
     }
   };
 
-  /** Begins again with what an earlier generation was made from. */
-  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<void> => {
+  /** Begins again with what an earlier generation was made from. Gives its references; null when they aren't all there. */
+  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<readonly File[] | null> => {
     this.restorations += 1;
     const restoration = this.restorations;
     this.state.setState({
@@ -122,25 +147,33 @@ export class MediaInputs {
     const read = await this.whileReading(() =>
       Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
     );
-    if (restoration !== this.restorations) return;
+    if (restoration !== this.restorations) return null;
     const files = read.flatMap(fulfilled);
     this.state.setState({ restoreFailureCount: read.length - files.length });
     this.fillSlots(0, files);
+    return files.length === read.length ? files : null;
   };
 
-  /** Whether something can be made from them. */
-  areComplete({ referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY }: MediaInputConfig): boolean {
-    const { prompt, readings, references } = this.state.getState();
-    const isWritten = prompt.trim() !== '' && prompt.length <= maxPromptLength;
-    return isWritten && readings.length === 0 && (!referenceRequired || references.some(Boolean));
+  /** While references are on their way, something would be made without them. */
+  areRead(): boolean {
+    return this.state.getState().readings.length === 0;
   }
 
-  /** For one generation. What is changed later is for the next. */
-  take(curation: MediaHistoryInputs['curation']): { inputs: MediaHistoryInputs; referenceFiles: File[] } {
-    const { prompt, references, dropdownValues, transparentBackground: background } = this.state.getState();
-    const referenceFiles = references.flatMap((slot) => slot?.file ?? []);
-    const referenceCount = referenceFiles.length;
-    return { inputs: { prompt, referenceCount, dropdowns: dropdownValues, background, curation }, referenceFiles };
+  /** null where nothing was entered. */
+  draft(): InputsDraft | null {
+    const { prompt, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    const usual = resolveDropdownValues(this.config.dropdowns);
+    const isChosen = Object.entries(dropdowns).some(([id, value]) => value !== usual[id]);
+    const isUsual = prompt === '' && !isChosen && background === (this.config.outputKind === 'spritesheet');
+    return isUsual ? null : { prompt, dropdowns, background };
+  }
+
+  take(): Entered {
+    const { prompt, references, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    return {
+      inputs: { prompt, dropdowns, background },
+      referenceFiles: references.flatMap((slot) => slot?.file ?? []),
+    };
   }
 
   /** They have done their part with the generation that begins. */
