@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { SessionStore } from './sessionStore';
+import { presentAccountId, SessionStore } from './sessionStore';
 
 const WRITE_AFTER_MS = 300;
 /** Of each account. */
@@ -64,7 +64,14 @@ export class DraftsOnDisk<Draft> {
 
   private read(): Record<string, Record<string, Draft>> {
     try {
-      return this.all.parse(JSON.parse(localStorage.getItem(this.storageKey) ?? '{}'));
+      const stored = this.all.parse(JSON.parse(localStorage.getItem(this.storageKey) ?? '{}'));
+      const drafts: typeof stored = {};
+      for (const [accountId, own] of Object.entries(stored)) {
+        const owner = presentAccountId(accountId) ?? '';
+        // What was written under the present id is the newer one.
+        drafts[owner] = owner === accountId ? { ...drafts[owner], ...own } : { ...own, ...drafts[owner] };
+      }
+      return drafts;
     } catch {
       return {};
     }
