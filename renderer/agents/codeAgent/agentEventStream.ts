@@ -4,7 +4,14 @@ import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
 import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
 import { logAgentDebug } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
+import { eventIdAt } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
+
+/**
+ * Where the stream begins: after an event that the service has told, or at a moment by the service's clock. null is the
+ * time when it opens.
+ */
+export type StreamStart = string | Date | null;
 
 /**
  * The page's end of the stream that tells what the code agent does for the signed-in user. The host reads it as long as
@@ -19,6 +26,8 @@ export class UnifiedAgentEventStream {
   /** The stream's language as the host has it. */
   private language: UiLanguage | null = null;
   private isListening = false;
+  /** It was begun at a moment, and no event has been acknowledged since. */
+  private isAtMoment = false;
   private readonly listeners = new Set<(event: UnifiedAgentEvent) => void>();
   /** Opening and closing run one after another on this chain. */
   private lifecycle: Promise<void> = Promise.resolve();
@@ -27,10 +36,10 @@ export class UnifiedAgentEventStream {
     return this.references > 0;
   }
 
-  /** Whoever opens the stream says after which event it begins; whoever joins takes it as it is. */
-  async connect(lastAppliedEventId: string | null): Promise<void> {
+  /** Whoever opens the stream says where it begins; whoever joins takes it as it is. */
+  async connect(start: StreamStart): Promise<void> {
     this.references += 1;
-    this.opening ??= this.enqueue(() => this.open(lastAppliedEventId));
+    this.opening ??= this.enqueue(() => this.open(start));
     const { opening } = this;
     try {
       await opening;
@@ -44,11 +53,11 @@ export class UnifiedAgentEventStream {
     }
   }
 
-  /** Tells everything after this event again, for somebody who comes to a stream that others hold. */
-  rewind(eventId: string): Promise<void> {
+  /** Tells everything from there again, for somebody who comes to a stream that others hold. */
+  rewind(start: Exclude<StreamStart, null>): Promise<void> {
     this.opening = this.enqueue(async () => {
       await this.close();
-      await this.open(eventId);
+      await this.open(start);
     });
     return this.opening;
   }
@@ -69,6 +78,7 @@ export class UnifiedAgentEventStream {
   }
 
   async acknowledgeApplied(eventId: string): Promise<void> {
+    this.isAtMoment = false;
     await invokeApi('unifiedAgentSseAck', { eventId });
   }
 
@@ -78,7 +88,7 @@ export class UnifiedAgentEventStream {
     return done;
   }
 
-  private async open(lastAppliedEventId: string | null): Promise<void> {
+  private async open(start: StreamStart): Promise<void> {
     this.listen();
     this.language = getCurrentLanguage();
     const locale = await localeCatalog.resolve(this.language);
@@ -86,6 +96,8 @@ export class UnifiedAgentEventStream {
     // The host still reads for the page as it was before a reload, and is past the events that are wanted now.
     if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
     this.isFirst = false;
+    this.isAtMoment = start instanceof Date;
+    const lastAppliedEventId = start instanceof Date ? eventIdAt(start) : start;
     await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
     this.isOpen = true;
     // It may have changed while the stream opened.
@@ -138,6 +150,12 @@ export class UnifiedAgentEventStream {
       return;
     }
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
-    if (agentEvent) for (const listener of [...this.listeners]) listener(agentEvent);
+    if (!agentEvent) return;
+    if (agentEvent.eventName === 'replay_reset' && this.isAtMoment) {
+      // A service may know its events by their ids alone.
+      this.isAtMoment = false;
+      agentEvent.isMomentUnknown = true;
+    }
+    for (const listener of [...this.listeners]) listener(agentEvent);
   }
 }
