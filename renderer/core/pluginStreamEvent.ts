@@ -1,14 +1,15 @@
 import { z } from 'zod';
+import { optionalField } from './api/optionalField';
 
 const PluginStreamEvent = z.object({
-  plugin_type: z.string().optional(),
-  plugin_name: z.string().optional(),
+  plugin_type: optionalField(z.string()),
+  plugin_name: optionalField(z.string()),
   status: z.string().min(1),
   work_channel_id: z.int(),
   work_channel_message_id: z.int().nullish(),
   data: z.unknown().optional(),
-  event_id: z.string().nullish(),
-  timestamp: z.string().nullish(),
+  event_id: optionalField(z.string()),
+  timestamp: optionalField(z.string()),
 });
 
 /** One message of the progress stream that carries every generation of the signed-in user. */

@@ -1,13 +1,15 @@
 import './highlightedCode.css';
 import { common, createLowlight } from 'lowlight';
 import { Fragment, type ReactNode, useMemo } from 'react';
+import { isTooDeep } from '../core/isTooDeep';
 import { gdscript } from './gdscript';
 
 const codeHighlighter = createLowlight({ ...common, gdscript });
 
 type SyntaxTree = ReturnType<typeof codeHighlighter.highlight>;
+type SyntaxNode = SyntaxTree | SyntaxTree['children'][number];
 
-function hastToElements(node: SyntaxTree | SyntaxTree['children'][number], key = 0): ReactNode {
+function hastToElements(node: SyntaxNode, key = 0): ReactNode {
   if (node.type === 'text') return node.value;
   if (!('children' in node)) return null;
   const children = node.children.map(hastToElements);
@@ -19,11 +21,15 @@ function hastToElements(node: SyntaxTree | SyntaxTree['children'][number], key =
   );
 }
 
-/** Code in a language that isn't known stays plain. */
+function highlight(content: string, language: string): ReactNode {
+  if (!codeHighlighter.registered(language)) return content;
+  const tree = codeHighlighter.highlight(language, content);
+  return isTooDeep<SyntaxNode>(tree, (node) => ('children' in node ? node.children : []))
+    ? content
+    : hastToElements(tree);
+}
+
+/** Code in a language that isn't known stays plain, and so do texts that stand in texts without an end. */
 export function HighlightedCode({ content, language }: { content: string; language: string }) {
-  return useMemo(
-    () =>
-      codeHighlighter.registered(language) ? hastToElements(codeHighlighter.highlight(language, content)) : content,
-    [content, language],
-  );
+  return useMemo(() => highlight(content, language), [content, language]);
 }

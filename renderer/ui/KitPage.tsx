@@ -2,6 +2,7 @@
 import { FolderOpen, MoreHorizontal, Plus } from 'lucide-react';
 import { useState } from 'react';
 import {
+  AddressToCopy,
   Badge,
   BaseButton,
   Button,
@@ -213,6 +214,7 @@ export function KitPage() {
               <SelectBox ariaLabel="Read-only" options={styles} defaultValue="0" readonly />
               <SelectBox ariaLabel="Disabled" options={styles} defaultValue="0" disabled />
             </div>
+            <AddressToCopy address="https://quorvel.test/auth/login?redirect=/auth/native" />
           </div>
         </KitGroup>
 

@@ -1,5 +1,6 @@
 // The signed-in member: as the service describes it, and as the rest of the application sees it.
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 
 export const Member = z.object({
   email: z.string(),
@@ -10,7 +11,7 @@ export const Member = z.object({
   hasChangePassword: z.boolean(),
   /** The customer of payments; may be empty. */
   customerKey: z.string(),
-  preferredLocale: z.string().optional(),
+  preferredLocale: optionalField(z.string()),
 });
 export type Member = z.infer<typeof Member>;
 

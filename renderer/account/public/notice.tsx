@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import { Badge, type BadgeTone } from '../../ui';
 import { PublicText } from './publicContext';
 
@@ -14,7 +15,7 @@ export const Notice = z.object({
   createdAt: z.string(),
   /** The text of a rich-text document, markup or plain text. */
   content: z.unknown(),
-  bannerImageUrl: z.string().nullish(),
+  bannerImageUrl: optionalField(z.string()),
 });
 
 interface NoticeCategory {

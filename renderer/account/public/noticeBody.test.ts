@@ -17,6 +17,13 @@ it('takes nothing but a document for one, and shows everything else as it was wr
   expect(readNoticeBody(null).content).toEqual([]);
 });
 
+it('keeps the texts of a document that no view could draw', () => {
+  const [before, after] = JSON.stringify({ type: 'blockquote', content: ['?'] }).split('"?"');
+  const deep = before!.repeat(5000) + JSON.stringify(text('Deep')) + after!.repeat(5000);
+  const body = readNoticeBody(JSON.stringify(doc(text('First'), '?', text('Last'))).replace('"?"', deep));
+  expect(textOf(body)).toBe('First|Deep|Last');
+});
+
 it('keeps the text of frames that it does not know', () => {
   const table = { type: 'table', content: [{ type: 'cell', content: [{ type: 'text', text: 'In a table' }] }] };
   const broken = [{ type: 'text', text: '' }, 5, null, { content: [] }];

@@ -1,6 +1,8 @@
 // A notice's body comes from outside into a page that can reach files. Whatever form it has, it becomes a document of the
 // nodes, marks and attributes below; nothing else gets as far as the view.
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
+import { isTooDeep } from '../../core/isTooDeep';
 
 const NODES = new Map<string, readonly string[]>([
   ['doc', []],
@@ -53,10 +55,10 @@ const INLINE = new Set(['text', 'hardBreak', 'image']);
 
 const Part = z.object({
   type: z.string(),
-  attrs: z.record(z.string(), z.unknown()).nullish(),
-  text: z.string().optional(),
-  marks: z.array(z.unknown()).optional(),
-  content: z.array(z.unknown()).optional(),
+  attrs: optionalField(z.record(z.string(), z.unknown())),
+  text: optionalField(z.string()),
+  marks: optionalField(z.array(z.unknown())),
+  content: optionalField(z.array(z.unknown())),
 });
 type Part = z.infer<typeof Part>;
 
@@ -163,9 +165,24 @@ function parseDocument(text: string): unknown {
   return { type: 'doc', content: paragraphs };
 }
 
+const contentOf = (value: unknown): unknown[] => Part.safeParse(value).data?.content ?? [];
+
+/** Only the texts of a document, one below the other. */
+function withoutFrames(document: unknown): unknown {
+  const texts: unknown[] = [];
+  const left = [document];
+  while (left.length > 0) {
+    const part = left.pop();
+    if (Part.safeParse(part).data?.type === 'text') texts.push({ type: 'paragraph', content: [part] });
+    left.push(...contentOf(part).toReversed());
+  }
+  return { type: 'doc', content: texts };
+}
+
 export function readNoticeBody(content: unknown): NoticeNode {
   const empty = { type: 'doc', attrs: {}, content: [] };
   if (content == null) return empty;
-  const [body] = allowedNodes(parseDocument(typeof content === 'string' ? content : JSON.stringify(content)));
+  const document = parseDocument(typeof content === 'string' ? content : JSON.stringify(content));
+  const [body] = allowedNodes(isTooDeep(document, contentOf) ? withoutFrames(document) : document);
   return body ?? empty;
 }

@@ -1,9 +1,7 @@
 import { z } from 'zod';
+import { fieldOr, optionalField } from '../../core/api/optionalField';
 
-const text = z
-  .string()
-  .nullish()
-  .transform((value) => value ?? '');
+const text = fieldOr(z.string(), '');
 
 /** A plugin of the service's catalogue, without its price. */
 export const PublicPlugin = z.object({
@@ -15,7 +13,7 @@ export const PublicPlugin = z.object({
   bannerUrl: text,
   /** The server's name of the category, such as "IMAGE_GENERATION". */
   category: text,
-  sortNum: z.number().optional(),
+  sortNum: optionalField(z.number()),
 });
 export type PublicPlugin = z.infer<typeof PublicPlugin>;
 

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
+import { optionalField } from '../../core/api/optionalField';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { logAgentDebug, logAgentError } from './agentDebugLog';
 import {
@@ -15,7 +16,7 @@ const NonEmptyText = z.string().min(1);
 
 const AgentAccepted = z.object({
   taskId: NonEmptyText,
-  usageGroupId: NonEmptyText.optional(),
+  usageGroupId: optionalField(NonEmptyText),
   requestId: NonEmptyText,
   operationType: z.literal('agent'),
   status: z.literal('accepted'),
@@ -24,7 +25,7 @@ export type AgentAccepted = z.infer<typeof AgentAccepted>;
 
 const SummaryAccepted = z.object({
   operationId: NonEmptyText,
-  usageGroupId: NonEmptyText.optional(),
+  usageGroupId: optionalField(NonEmptyText),
   requestId: NonEmptyText,
   operationType: z.literal('summary'),
   status: z.literal('accepted'),
@@ -34,10 +35,10 @@ type SummaryAccepted = z.infer<typeof SummaryAccepted>;
 /** A file that the service holds for the agent. */
 const AgentFile = z.object({
   attachmentId: NonEmptyText,
-  filename: z.string().optional(),
-  mimeType: z.string().optional(),
-  size: z.number().min(0).optional(),
-  expiresAt: z.string().optional(),
+  filename: optionalField(z.string()),
+  mimeType: optionalField(z.string()),
+  size: optionalField(z.number().min(0)),
+  expiresAt: optionalField(z.string()),
 });
 export type AgentFile = z.infer<typeof AgentFile>;
 const AgentFileList = z.object({ files: z.array(AgentFile) });

@@ -6,3 +6,7 @@ export const optionalField = <T extends z.ZodType>(schema: T) =>
     .nullish()
     .transform((value) => value ?? undefined)
     .optional();
+
+/** The same for a field that something stands in for. */
+export const fieldOr = <T extends z.ZodType>(schema: T, fallback: z.output<T>) =>
+  optionalField(schema).transform((value) => value ?? fallback);

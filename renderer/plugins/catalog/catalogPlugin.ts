@@ -1,6 +1,7 @@
 // The service's catalogue of plugins as it answers it.
 import { z } from 'zod';
 import { PublicPlugin } from '../../account/public/publicPlugin';
+import { optionalField } from '../../core/api/optionalField';
 import { CreditCost } from '../../projects/model/pluginDefinition';
 import { creditCostFromPrice } from './creditCosts';
 
@@ -9,7 +10,7 @@ export const CreditPrice = z.object({
   billingType: z.enum(['FIXED', 'SIZED_FIXED', 'TOKEN', 'EXTERNAL', 'FEATURE_FIXED']),
   credit: z.string().nullable(),
   /** One for each feature, or size, that has a price of its own. */
-  items: z.array(z.object({ size: z.string().nullish(), feature: z.string(), credit: z.string() })).optional(),
+  items: optionalField(z.array(z.object({ size: optionalField(z.string()), feature: z.string(), credit: z.string() }))),
 });
 export type CreditPrice = z.infer<typeof CreditPrice>;
 

@@ -1,6 +1,7 @@
 // What the generation service sends: its answers to requests, what its progress events carry, and the history of a work
 // channel. Everything is checked when it arrives; unknown fields pass.
 import { z } from 'zod';
+import { fieldOr, optionalField } from '../../core/api/optionalField';
 
 /** Every request of a generation is answered at once; its result comes over the progress stream. */
 export const PluginRequestAccepted = z.object({
@@ -8,25 +9,25 @@ export const PluginRequestAccepted = z.object({
   /** The message of the channel that will hold the result. */
   workChannelMessageId: z.int().nullish(),
   /** A 3D job that can be asked for. */
-  asyncJobId: z.string().nullish(),
-  predictionId: z.string().nullish(),
+  asyncJobId: optionalField(z.string()),
+  predictionId: optionalField(z.string()),
   /** When it says that the request has ended, `content` is the result. */
-  status: z.string().nullish(),
-  content: z.record(z.string(), z.unknown()).nullish(),
+  status: optionalField(z.string()),
+  content: optionalField(z.record(z.string(), z.unknown())),
 });
 export type PluginRequestAccepted = z.infer<typeof PluginRequestAccepted>;
 
 /** What the event of a result carries. */
 export const PluginStreamEventData = z.object({
   /** The address of the result, or the program of a sound code. */
-  result: z.string().nullish(),
+  result: optionalField(z.string()),
   /** The address of its animated form. */
-  apng: z.string().nullish(),
-  text: z.string().optional(),
-  chunk: z.string().optional(),
+  apng: optionalField(z.string()),
+  text: optionalField(z.string()),
+  chunk: optionalField(z.string()),
   /** The documents that a planning turn has written. */
-  documents: z
-    .array(
+  documents: optionalField(
+    z.array(
       z.object({
         id: z.string(),
         name: z.string(),
@@ -34,8 +35,8 @@ export const PluginStreamEventData = z.object({
         version: z.int().nonnegative(),
         updatedAt: z.string(),
       }),
-    )
-    .optional(),
+    ),
+  ),
 });
 export type PluginStreamEventData = z.infer<typeof PluginStreamEventData>;
 
@@ -49,8 +50,8 @@ export const SpriteCurationRequest = z.object({
       z.object({
         questionId: z.string(),
         question: z.string(),
-        options: z.array(z.object({ id: z.string(), label: z.string(), description: z.string().optional() })),
-        customInput: z.object({ id: z.string(), label: z.string().optional() }),
+        options: z.array(z.object({ id: z.string(), label: z.string(), description: optionalField(z.string()) })),
+        customInput: z.object({ id: z.string(), label: optionalField(z.string()) }),
       }),
     )
     .min(1),
@@ -76,13 +77,13 @@ export const QuestionReply = z.object({
 export type QuestionReply = z.infer<typeof QuestionReply>;
 
 const WorkChannelHistoryMessage = z.object({
-  id: z.number().nullish(),
+  id: optionalField(z.number()),
   content: z.unknown(),
   status: z.string(),
   createdAt: z.string(),
   /** "assistant" for results. */
   role: z.string(),
-  work_channel_message_id: z.number().nullish(),
+  work_channel_message_id: optionalField(z.number()),
 });
 export type WorkChannelHistoryMessage = z.infer<typeof WorkChannelHistoryMessage>;
 
@@ -91,19 +92,19 @@ export const WorkChannelHistoryPage = z.object({
   items: z
     .array(z.unknown())
     .transform((items) => items.flatMap((item) => WorkChannelHistoryMessage.safeParse(item).data ?? [])),
-  nextCursor: z.number().nullish(),
-  hasNext: z.boolean().nullish(),
+  nextCursor: optionalField(z.number()),
+  hasNext: optionalField(z.boolean()),
 });
 
-const texts = z.array(z.string()).nullish();
-const tags = z.array(z.record(z.string(), z.unknown())).nullish();
+const texts = optionalField(z.array(z.string()));
+const tags = optionalField(z.array(z.record(z.string(), z.unknown())));
 
 /** The content of a generation's message, in both histories of the service. */
 export const HistoryMessageContent = z.object({
-  prompt: z.string().nullish(),
-  result: z.string().nullish(),
-  apng: z.string().nullish(),
-  result_sheet: z.string().nullish(),
+  prompt: optionalField(z.string()),
+  result: optionalField(z.string()),
+  apng: optionalField(z.string()),
+  result_sheet: optionalField(z.string()),
   frames: texts,
   reference_images: texts,
   refsImages: texts,
@@ -117,19 +118,19 @@ const shownText = z.union([z.string(), z.number()]).transform(String);
 
 /** What the service has understood of a prompt, and what it wants to know before it makes the image. */
 export const CurationAnalysis = z.object({
-  curationType: z.string().nullish(),
+  curationType: optionalField(z.string()),
   detectedIntent: z.enum(['reproduce', 'edit', 'style_ref']).nullable().catch(null),
-  fields: z.record(z.string(), shownText.nullable()).default({}),
-  options: z.record(z.string(), z.array(shownText)).default({}),
+  fields: fieldOr(z.record(z.string(), shownText.nullable()), {}),
+  options: fieldOr(z.record(z.string(), z.array(shownText)), {}),
 });
 export type CurationAnalysis = z.infer<typeof CurationAnalysis>;
 
 /** The same for music and effects. */
 export const SoundCurationAnalysis = z.object({
-  curationType: z.string().default(''),
-  fields: z.record(z.string(), z.union([z.string(), z.number()]).nullable()).default({}),
+  curationType: fieldOr(z.string(), ''),
+  fields: fieldOr(z.record(z.string(), z.union([z.string(), z.number()]).nullable()), {}),
   /** The question of each list of options. */
-  questions: z.record(z.string(), z.string()).default({}),
-  options: z.record(z.string(), z.array(z.union([z.string(), z.number()]))).default({}),
+  questions: fieldOr(z.record(z.string(), z.string()), {}),
+  options: fieldOr(z.record(z.string(), z.array(z.union([z.string(), z.number()]))), {}),
 });
 export type SoundCurationAnalysis = z.infer<typeof SoundCurationAnalysis>;

@@ -1,10 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
+import { PlainText } from './PlainText';
 import type { MarkdownProps } from './RenderedMarkdown';
-
-/** Until the renderer is there, and where it can't be had, the text can be read as it was written. */
-function PlainText({ content }: MarkdownProps) {
-  return <p className="whitespace-pre-wrap">{content}</p>;
-}
 
 const RenderedMarkdown = lazy(async (): Promise<{ default: ComponentType<MarkdownProps> }> => {
   try {
@@ -18,7 +14,7 @@ const RenderedMarkdown = lazy(async (): Promise<{ default: ComponentType<Markdow
 /** A text of an agent or a document. The renderer is loaded with the first one. */
 export function MarkdownContent(props: MarkdownProps) {
   return (
-    <Suspense fallback={<PlainText {...props} />}>
+    <Suspense fallback={<PlainText content={props.content} />}>
       <RenderedMarkdown {...props} />
     </Suspense>
   );

@@ -3,6 +3,8 @@ import { isValidElement, memo, type ReactNode, useMemo } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { CodeBlock } from './CodeBlock';
+import { isBeyondMarkdown } from './isBeyondMarkdown';
+import { PlainText } from './PlainText';
 
 interface MarkdownImage {
   src: string;
@@ -64,6 +66,16 @@ function markdownComponents({ language, onOpenLink, renderImage }: Omit<Markdown
   };
 }
 
+/** `Markdown` is a function of its properties: what it throws is caught here, before anything on the screen is lost. */
+function FormedText({ content, components }: { content: string; components: Components }) {
+  try {
+    if (!isBeyondMarkdown(content)) return Markdown({ children: content, remarkPlugins: REMARK_PLUGINS, components });
+  } catch (error) {
+    console.warn('A text is shown as it was written.', error);
+  }
+  return <PlainText content={content} />;
+}
+
 /** HTML inside the text is only text. */
 export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {
   // Other components would draw every code block anew with each word that an agent adds.
@@ -73,9 +85,7 @@ export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, re
   );
   return (
     <div className="quorvel-markdown">
-      <Markdown remarkPlugins={REMARK_PLUGINS} components={components}>
-        {content}
-      </Markdown>
+      <FormedText content={content} components={components} />
     </div>
   );
 });

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MarkdownMessageText } from '../../agents/messages/MarkdownMessageText';
+import { HighlightedCode } from '../../ui/HighlightedCode';
 import { MarkdownContent } from './MarkdownContent';
 
 beforeEach(() => {
@@ -46,6 +47,21 @@ it('draws tables, pictures and code', async () => {
   expect(await screen.findByText('# up')).toHaveProperty('className', 'hljs-comment');
   const blocks = Array.from(container.querySelectorAll('.quorvel-code-block'), ({ textContent }) => textContent);
   expect(blocks).toEqual(['GDSCRIPT복사func jump(): # up\n\tpass', 'TEXT복사plain', 'BRAINFOG복사<odd>']);
+});
+
+it('shows as it was written what nobody could draw, and all else around it', async () => {
+  const endless = [`${'>'.repeat(3000)}a`, '+ '.repeat(1500)];
+  const code = '`${'.repeat(3000);
+  const { container } = render(
+    <div>
+      {[...endless, '**Fine**'].map((text) => (
+        <MarkdownMessageText key={text} text={text} />
+      ))}
+      <HighlightedCode content={code} language="javascript" />
+    </div>,
+  );
+  expect((await screen.findByText('Fine')).tagName).toBe('STRONG');
+  for (const text of [...endless, code]) expect(container.textContent).toContain(text.trim());
 });
 
 it('copies code, and says so in the language of the page', async () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
@@ -38,8 +39,8 @@ const THREE_D_RESULT_TIMEOUT_MS = 1_800_000;
 const HISTORY_PAGE_SIZE = 24;
 
 /** A conversion that was made before comes at once, as `result`. */
-const CommandReply = PluginRequestAccepted.extend({ result: z.string().nullish() }).transform(({ result, ...reply }) =>
-  result ? { ...reply, content: { result } } : reply,
+const CommandReply = PluginRequestAccepted.extend({ result: optionalField(z.string()) }).transform(
+  ({ result, ...reply }) => (result ? { ...reply, content: { result } } : reply),
 );
 
 /** Where the server has the plugin of the project. */
@@ -279,9 +280,11 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
   private async listProjectHistory(
     { pluginType }: GenerationContext,
     remoteProjectId: number,
-    { since }: ThreeDHistoryOptions,
+    { since, isDoubted }: ThreeDHistoryOptions,
   ): Promise<ThreeDHistoryItem[]> {
-    const all = await this.histories.at({ remoteProjectId, category: 'THREE_DIMENSION_GENERATION' }).read({ since });
+    const all = await this.histories
+      .at({ remoteProjectId, category: 'THREE_DIMENSION_GENERATION' })
+      .read({ since, isDoubted });
     const own = all.filter(({ pluginKey }) => pluginKey && pluginTypeForServerKey(pluginKey) === pluginType);
     for (const { id, workChannelId, content } of own) {
       if (!workChannelId) continue;

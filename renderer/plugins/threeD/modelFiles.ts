@@ -52,6 +52,17 @@ export function conversionStatus({ converted_results }: ThreeDHistoryContent, fo
   return conversions.find(({ requested_format }) => requested_format === format)?.status;
 }
 
+const ENTRY_ID = 'msg_3d_';
+
+/** The entry of a history that stands for one of the server's messages. */
+export const modelEntryId = (messageId: number): string => ENTRY_ID + messageId;
+
+/** The server's message that an entry stands for. */
+export function parseThreeDMessageId(entryId: string): number | null {
+  const digits = entryId.startsWith(ENTRY_ID) && entryId.slice(ENTRY_ID.length);
+  return digits && /^\d+$/.test(digits) ? Number(digits) : null;
+}
+
 export const withExtension = (name: string, format: string) =>
   /\.[a-z0-9]+$/i.test(name) || !format ? name : `${name}.${format}`;
 
@@ -76,7 +87,7 @@ export function modelEntry(
   const name = withExtension(fileNameFromUrl(url, `model_${messageId}`), result_format);
   const picture = thumbnailUrl || preview;
   return {
-    ...{ id: `msg_3d_${messageId}`, origin: 'server', createdAt: nowIso(), creditCost },
+    ...{ id: modelEntryId(messageId), origin: 'server', createdAt: nowIso(), creditCost },
     inputs: { ...inputs, dropdowns: {}, curation: {} },
     outputs: [{ ...modelOutput(messageId, name, url), ...(picture && { thumbnailUrl: picture }) }],
   };

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalField } from '../../core/api/optionalField';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { findOwnMessage } from '../generation/channelHistory';
@@ -9,7 +10,15 @@ import { endOf } from '../generation/jobEnding';
 import type { JobNews } from '../generation/jobRecovery';
 import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
-import { type ModelNote, ModelPart, modelEntry, modelOutput, type PartState, stateOfPart } from './modelFiles';
+import {
+  type ModelNote,
+  ModelPart,
+  modelEntry,
+  modelEntryId,
+  modelOutput,
+  type PartState,
+  stateOfPart,
+} from './modelFiles';
 import { ThreeDHistoryContent } from './threeDRecords';
 
 const ThreeDJobStatus = z.object({
@@ -17,8 +26,8 @@ const ThreeDJobStatus = z.object({
   jobStatus: z.string(),
   workChannelId: z.int(),
   workChannelMessageId: z.int(),
-  failureCode: z.string().nullish(),
-  failureStage: z.string().nullish(),
+  failureCode: optionalField(z.string()),
+  failureStage: optionalField(z.string()),
 });
 
 /** Any other status runs on. */
@@ -96,7 +105,7 @@ export class ModelSearch {
     if (part.animation !== undefined) return { resultUrl, made: nothing };
     const { of: source, format, name = `model_${source}` } = part;
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
-    return { resultUrl, made: { kind: 'file', entryId: `msg_3d_${source}`, output } };
+    return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output } };
   }
 
   /** Where the service writes into the message of the model itself; null while it knows nothing of it there. */

@@ -68,7 +68,7 @@ export interface AnimationRetargetRequest extends ThreeDRequest {
   animationIdentifier: string;
 }
 
-export interface ThreeDHistoryOptions extends Pick<HistoryReading, 'since'> {
+export interface ThreeDHistoryOptions extends Pick<HistoryReading, 'since' | 'isDoubted'> {
   limit?: number;
   cursor?: number | null;
   sortOrder?: 'asc' | 'desc';

@@ -1,6 +1,7 @@
 // What the service says of 3D models: its history, its converted files, its rigs and its animations. The history is read
 // as far as it can be understood, so that one odd field never hides a model that people have paid for.
 import { z } from 'zod';
+import { fieldOr, optionalField } from '../../core/api/optionalField';
 
 const text = z.string().catch('');
 const optionalText = z.string().optional().catch(undefined);
@@ -65,7 +66,7 @@ const ThreeDContentFields = z.object({
   result: text,
   preview: text,
   error: z
-    .union([z.string(), z.object({ message: z.string().optional() })])
+    .union([z.string(), z.object({ message: optionalField(z.string()) })])
     .optional()
     .catch(undefined),
   source_images: PictureSet,
@@ -88,8 +89,8 @@ export type ThreeDHistoryContent = z.infer<typeof ThreeDHistoryContent>;
 
 export const ThreeDHistoryItem = z
   .object({
-    id: z.number().optional(),
-    work_channel_message_id: z.number().nullish(),
+    id: optionalField(z.number()),
+    work_channel_message_id: optionalField(z.number()),
     status: z.enum(['pending', 'completed', 'failed', 'error']).catch('pending'),
     createdAt: z.string(),
     role: z.enum(['user', 'assistant']).catch('assistant'),
@@ -112,8 +113,11 @@ export const RigCatalog = z.object({
   versionKey: z.string(),
   displayName: z.string(),
   status: z.string(),
-  purpose: z.string().optional(),
-  rigTypes: z.array(z.object({ type: z.string(), enabled: z.boolean(), purpose: z.string().optional() })).default([]),
+  purpose: optionalField(z.string()),
+  rigTypes: fieldOr(
+    z.array(z.object({ type: z.string(), enabled: z.boolean(), purpose: optionalField(z.string()) })),
+    [],
+  ),
 });
 export type RigCatalog = z.infer<typeof RigCatalog>;
 
@@ -136,7 +140,7 @@ const PresetCatalogFields = z.object({
   rigVersionKey: text,
   presetVersionKey: text,
   rigType: text,
-  categories: z.array(z.object({ category: z.string(), presets: z.array(AnimationPreset).default([]) })).catch([]),
+  categories: z.array(z.object({ category: z.string(), presets: fieldOr(z.array(AnimationPreset), []) })).catch([]),
 });
 
 /** The animations that a rigged model can take. */

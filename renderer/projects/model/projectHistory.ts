@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { type ProjectHistoryQuery, projectRequests } from '../../core/api/apiRoutes';
+import { fieldOr, optionalField } from '../../core/api/optionalField';
 import { sendApiRequest } from '../../core/api/requests';
 import { PositiveInt } from './recordValues';
 
@@ -9,12 +10,12 @@ import { PositiveInt } from './recordValues';
 const ProjectHistoryItem = z.object({
   id: z.union([z.number(), z.string()]),
   categoryCode: z.string(),
-  pluginKey: z.string().nullish(),
-  pluginTitle: z.string().default(''),
+  pluginKey: optionalField(z.string()),
+  pluginTitle: fieldOr(z.string(), ''),
   /** "assistant" for results. */
-  role: z.string().nullish(),
-  workChannelId: PositiveInt.nullish(),
-  workChannelName: z.string().nullish(),
+  role: optionalField(z.string()),
+  workChannelId: optionalField(PositiveInt),
+  workChannelName: optionalField(z.string()),
   status: z.string(),
   content: z.record(z.string(), z.unknown()),
   createdAt: z.string(),
@@ -22,9 +23,9 @@ const ProjectHistoryItem = z.object({
 export type ProjectHistoryItem = z.infer<typeof ProjectHistoryItem>;
 
 export const ProjectHistoryPage = z.object({
-  items: z.array(ProjectHistoryItem).default([]),
-  nextCursor: z.string().nullish(),
-  hasNext: z.boolean().default(false),
+  items: fieldOr(z.array(ProjectHistoryItem), []),
+  nextCursor: optionalField(z.string()),
+  hasNext: fieldOr(z.boolean(), false),
 });
 export type ProjectHistoryPage = z.infer<typeof ProjectHistoryPage>;
 

@@ -126,6 +126,8 @@ export interface PersistArtifactRequest {
   kind: OutputKind;
   /** Where the output can be fetched; may be empty. */
   sourceUrl: string;
+  /** The same file on this computer, where it is there already. */
+  sourcePath?: string;
   /** The file's text, when the caller has it. */
   textContents?: string;
   metadata?: JsonMap;

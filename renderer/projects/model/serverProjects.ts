@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { fieldOr, optionalField } from '../../core/api/optionalField';
 import { PositiveInt } from './recordValues';
 
 /** The projects of the signed-in account as the server answers them. */
@@ -7,18 +8,15 @@ import { PositiveInt } from './recordValues';
 export const CreatedServerProject = z.object({
   id: PositiveInt,
   name: z.string(),
-  description: z.string().nullish(),
+  description: optionalField(z.string()),
   createdAt: z.string(),
   updatedAt: z.string(),
 });
 
-const text = z
-  .string()
-  .nullish()
-  .transform((value) => value ?? '');
+const text = fieldOr(z.string(), '');
 
 const ServerWorkChannel = z
-  .object({ id: z.int(), name: text, plugin: z.object({ pluginKey: text }).nullish() })
+  .object({ id: z.int(), name: text, plugin: optionalField(z.object({ pluginKey: text })) })
   .transform(({ id, name, plugin }) => ({ id, name, pluginKey: plugin?.pluginKey ?? '' }));
 export type ServerWorkChannel = z.infer<typeof ServerWorkChannel>;
 
@@ -35,10 +33,7 @@ const ServerProjectNode: z.ZodType<ServerProjectNode> = z.lazy(() =>
 );
 
 function listOf<T>(item: z.ZodType<T>) {
-  return z
-    .array(item)
-    .nullish()
-    .transform((items) => items ?? []);
+  return fieldOr(z.array(item), []);
 }
 
 export const ServerProjectTree = z.object({ projects: listOf(ServerProjectNode) });

@@ -61,10 +61,11 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
   }
 
   private writeFile(file: NewFile, request: PersistArtifactRequest): Promise<string> {
-    const { fieldKey, sourceUrl, textContents, plugin } = request;
+    const { fieldKey, sourceUrl, sourcePath, textContents, plugin } = request;
     const { scopedFs } = this.ports;
     return writeNewFile(scopedFs, file, async (path) => {
       if (textContents !== undefined) await scopedFs.writeTextFile(path, textContents);
+      else if (sourcePath !== undefined) await scopedFs.copyFile(sourcePath, path);
       else if (/^https?:/i.test(sourceUrl)) await scopedFs.downloadToFile(sourceUrl, path);
       else {
         const { pluginType } = plugin;

@@ -147,8 +147,7 @@ export class MediaHistoryArchive implements MediaHistory {
       const saved = { ...output, localPath, saveError: undefined };
       const recorded = stored ?? entry;
       if (recorded) {
-        const outputs = recorded.outputs.map((other) => (other.id === saved.id ? saved : other));
-        await files.manifest.save({ ...recorded, outputs }, 'first');
+        await files.manifest.save({ ...recorded, outputs: withOutput(recorded.outputs, saved) }, 'first');
       }
       return saved;
     });
@@ -306,6 +305,12 @@ export class MediaHistoryArchive implements MediaHistory {
     }
     return saved;
   }
+}
+
+/** In the place of the same output, else as a further one. */
+function withOutput(outputs: readonly MediaHistoryOutput[], saved: MediaHistoryOutput): MediaHistoryOutput[] {
+  const isSame = ({ id, url }: MediaHistoryOutput) => id === saved.id || (url !== undefined && url === saved.url);
+  return outputs.some(isSame) ? outputs.map((other) => (isSame(other) ? saved : other)) : [...outputs, saved];
 }
 
 function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {

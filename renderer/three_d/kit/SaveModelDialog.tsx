@@ -5,18 +5,19 @@ import { useProjectArtifactSave } from '../../projects/results/useProjectArtifac
 import { SaveDestinationDialog } from '../../projects/screens/dialogs/SaveDestinationDialog';
 import { failureText } from '../../ui';
 
+type ModelSource = Pick<PersistArtifactRequest, 'sourceUrl' | 'sourcePath'>;
+
 interface SaveModelDialogProps
   extends PluginWorkspaceProps,
     Pick<PersistArtifactRequest, 'fileName' | 'label' | 'metadata'> {
   title: string;
   formats: readonly string[];
   busy?: boolean;
-  /** In place of the failure's own words. */
+  /** Comes before the failure's own words. */
   failureMessage?: string;
-  /** The address that the file comes from; null where it can't be had. */
-  findSource(): Promise<string | null>;
-  /** Whether the project has the file already. Nobody wants it there twice. */
-  isSaved?(sourceUrl: string): Promise<boolean>;
+  findSource(): Promise<ModelSource>;
+  /** How the project keeps the model; absent where it is a file like any other. */
+  keepInProject?(source: ModelSource): Promise<void>;
   onClose(): void;
 }
 
@@ -27,9 +28,9 @@ export function SaveModelDialog({
   title,
   formats,
   busy = false,
-  failureMessage,
+  failureMessage = '',
   findSource,
-  isSaved,
+  keepInProject,
   onClose,
   ...file
 }: SaveModelDialogProps) {
@@ -54,19 +55,16 @@ export function SaveModelDialog({
         setSaving(true);
         setFailure(undefined);
         try {
-          const sourceUrl = await findSource();
-          if (sourceUrl !== null && destination.kind !== 'custom' && (await isSaved?.(sourceUrl))) {
-            onClose();
-            return;
+          const source = await findSource();
+          if (destination.kind === 'plugin' && keepInProject) await keepInProject(source);
+          else {
+            const saved = await files.save({ ...file, ...source, fieldKey: 'model', kind: 'model3d', destination });
+            if (!saved || saved.writtenPath === null) throw new Error('File was not saved.');
           }
-          const saved =
-            sourceUrl !== null &&
-            (await files.save({ ...file, fieldKey: 'model', kind: 'model3d', sourceUrl, destination }));
-          if (!saved || saved.writtenPath === null) throw new Error('File was not saved');
           onClose();
         } catch (error) {
           console.warn('Could not save the model.', error);
-          setFailure(failureMessage ?? failureText(error));
+          setFailure(`${failureMessage} ${failureText(error)}`.trim());
         } finally {
           setSaving(false);
         }

@@ -12,15 +12,17 @@ import { BaseButton, ContentState, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
-import { lastIdentifierSegment, modelsOf, parseThreeDMessageId } from './model/modelRules';
+import { type ModelTool, nameOfFile, viewedFile, type WantedFile, whyNot } from './model/threeDModel';
 import { AnimationTab } from './panels/AnimationTab';
 import { DownloadTab } from './panels/DownloadTab';
 import { HistoryTab } from './panels/HistoryTab';
 import { InformationTab } from './panels/InformationTab';
 import { InputTab, RemeshTab, RigTab, TextureTab } from './panels/operationTabs';
 import { StageTab } from './panels/StageTab';
+import { useModelSources } from './state/useModelSources';
+import { useModelViewer } from './state/useModelViewer';
 import { type ThreeDHistoryRow, useThreeDCategoryHistory, useThreeDHistoryActions } from './state/useThreeDHistoryRows';
-import { type ThreeDOps, useThreeDOps } from './state/useThreeDOps';
+import { type ThreeDMaker, useThreeDMaker } from './state/useThreeDMaker';
 import { useThreeDStaging } from './state/useThreeDStaging';
 import { useThreeDText } from './state/useThreeDText';
 
@@ -34,39 +36,30 @@ export function Ai3dGenerationWorkspace(props: PluginWorkspaceProps) {
 /** Of a new model, while the catalogue names none. */
 const USUAL_PRICE = 120;
 
-type Tool = 'information' | 'input' | 'remesh' | 'texture' | 'rig' | 'animation' | 'download' | 'stage' | 'history';
+type Tool = 'information' | 'input' | 'stage' | 'history' | ModelTool;
 
-/** Why a tool can't be used now; null for one that can. */
-function whyDisabled(tool: Tool, ops: ThreeDOps): string | null {
-  switch (tool) {
-    case 'remesh':
-      return ops.remeshDisabledReason;
-    case 'texture':
-      return ops.textureDisabledReason;
-    case 'rig':
-      return ops.autoRigDisabledReason;
-    case 'animation':
-      return ops.animateDisabledReason;
-    case 'download':
-      return ops.downloadDisabledReason;
-    default:
-      return null;
-  }
-}
+const NOT_VIEWABLE =
+  'Could not load the model in the viewport — the file may still be processing, or the network/CORS blocked it.';
 
 function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const text = useThreeDText();
-  const ops = useThreeDOps({ channel, plugin });
-  const staging = useThreeDStaging(ops);
-  const history = useThreeDCategoryHistory({ channel, plugin }, ops.entries, ops.serverResults);
+  const maker = useThreeDMaker({ channel, plugin });
+  const { model, animationId, busy } = maker;
+  const sources = useModelSources();
+  const viewer = useModelViewer(sources, model && viewedFile(model, animationId));
+  const staging = useThreeDStaging(sources);
+  const history = useThreeDCategoryHistory({ channel, plugin }, maker.entries, maker.contents);
   const actions = useThreeDHistoryActions((row) => {
-    if (row.pluginType === channel.pluginType) ops.forgetHistoryEntries([row.entry.id]);
+    if (row.pluginType === channel.pluginType) maker.work.forget([row.entry.id]);
   });
   const [chosen, setChosen] = useState<Tool>('input');
-  const [savedFormat, setSavedFormat] = useState<string | null>(null);
+  /** What the open dialog saves, whatever is shown meanwhile. */
+  const [wantedFile, setWantedFile] = useState<WantedFile | null>(null);
+  /** Why a tool can't be used now; null for one that can. */
+  const whyDisabled = (tool: Tool) => (isModelTool(tool) ? whyNot(tool, model) : null);
   // A model that was just rigged can't be remeshed any more.
-  const tool = whyDisabled(chosen, ops) === null ? chosen : 'input';
+  const tool = whyDisabled(chosen) === null ? chosen : 'input';
   const isStage = tool === 'stage';
   const costs = plugin.manifest.featureCreditCosts ?? {};
 
@@ -75,21 +68,20 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
       NavigationStore.getState().openProjectPlugin(row.projectId, row.pluginType);
       return;
     }
-    ops.viewMessage(parseThreeDMessageId(row.entry.id));
+    maker.viewEntry(row.entry.id);
   };
   const activeRow = history.entries.find(
-    ({ pluginType, entry }) =>
-      pluginType === channel.pluginType && ops.activeMessageId === parseThreeDMessageId(entry.id),
+    ({ pluginType, entry }) => pluginType === channel.pluginType && entry.id === model?.entry.id,
   );
 
   const tools: Record<Tool, { label: string; icon: ReactNode; panel: () => ReactNode }> = {
-    information: { label: text('상세 정보'), icon: <Info />, panel: () => <InformationTab ops={ops} /> },
+    information: { label: text('상세 정보'), icon: <Info />, panel: () => <InformationTab model={model} /> },
     input: {
       label: t('production.tabInput'),
       icon: <Sparkles />,
       panel: () => (
         <InputTab
-          ops={ops}
+          maker={maker}
           channel={channel}
           creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base ?? USUAL_PRICE}
         />
@@ -98,29 +90,33 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     remesh: {
       label: t('production.tabRemesh'),
       icon: <Shapes />,
-      panel: () => <RemeshTab ops={ops} channel={channel} creditCost={costs.remesh} />,
+      panel: () => <RemeshTab maker={maker} channel={channel} creditCost={costs.remesh} />,
     },
     texture: {
       label: t('production.tabTexture'),
       icon: <Paintbrush />,
-      panel: () => <TextureTab ops={ops} channel={channel} creditCost={costs.texture} />,
+      panel: () => <TextureTab maker={maker} channel={channel} creditCost={costs.texture} />,
     },
     rig: {
       label: t('production.tabRig'),
       icon: <Bone />,
-      panel: () => <RigTab ops={ops} creditCost={costs.auto_rig} />,
+      panel: () => <RigTab maker={maker} creditCost={costs.auto_rig} />,
     },
     animation: {
       label: t('production.tabAnimation'),
       icon: <PersonStanding />,
-      panel: () => <AnimationTab ops={ops} creditCost={costs.animation_retarget} />,
+      panel: () => <AnimationTab maker={maker} creditCost={costs.animation_retarget} />,
     },
     download: {
       label: t('production.tabDownload'),
       icon: <Download />,
-      panel: () => <DownloadTab ops={ops} creditCost={costs.download_convert} onDownload={setSavedFormat} />,
+      panel: () => <DownloadTab maker={maker} creditCost={costs.download_convert} onDownload={setWantedFile} />,
     },
-    stage: { label: t('production.tabStage'), icon: <Boxes />, panel: () => <StageTab ops={ops} staging={staging} /> },
+    stage: {
+      label: t('production.tabStage'),
+      icon: <Boxes />,
+      panel: () => <StageTab entries={maker.entries} staging={staging} />,
+    },
     history: {
       label: t('production.tabHistory'),
       icon: <History />,
@@ -138,7 +134,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     },
   };
 
-  const hasHistoryError = ops.historyError || history.error;
+  const hasHistoryError = maker.historyFailure || history.error;
   return (
     <>
       <ProductionWorkspaceShell
@@ -149,14 +145,14 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               <ContentState
                 state="error"
                 layout="inline"
-                message={t(ops.historyError?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed')}
+                message={t(maker.historyFailure?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed')}
                 action={
                   <BaseButton
                     size="sm"
                     variant="subtle"
-                    disabled={ops.busy || ops.historyFetching || history.fetching}
+                    disabled={busy || maker.isReadingHistory || history.fetching}
                     onClick={() => {
-                      void ops.retryHistory();
+                      maker.readHistory();
                       history.retry();
                     }}
                   >
@@ -170,7 +166,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
         left={
           <>
             <div className="production__panel">
-              {tool === 'input' && ops.entries.length === 0 && (
+              {tool === 'input' && maker.entries.length === 0 && (
                 <div className="p-3 pb-0">
                   <HelpHint
                     id="ai-3d-maker.v1"
@@ -186,7 +182,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               value={tool}
               onSelect={setChosen}
               items={(Object.keys(tools) as Tool[]).map((id) => {
-                const reason = whyDisabled(id, ops);
+                const reason = whyDisabled(id);
                 const { label, icon } = tools[id];
                 return { id, label, icon, disabled: reason !== null, hint: reason ? text(reason) : undefined };
               })}
@@ -197,32 +193,30 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
           <>
             <Viewport3D
               model="prop"
-              modelUrl={isStage ? undefined : (ops.viewerSrc ?? undefined)}
-              layoutKey={isStage || ops.activeMessageId === null ? null : String(ops.activeMessageId)}
+              modelUrl={isStage ? undefined : (viewer.src ?? undefined)}
+              layoutKey={isStage ? null : model?.entry.id}
               label="3D"
               fill
               cameraViewSelect
               fallbackToMock={false}
-              onLoadError={ops.reportViewerError}
+              onLoadError={viewer.reportFailure}
               stagedAssets={isStage ? staging.assets : undefined}
               onStageLoadError={staging.markLoadError}
               onStageAssetSelect={staging.select}
               onStageAssetTransformChange={staging.updateTransform}
               fitStageKey={isStage ? staging.fitRevision : undefined}
             />
-            {(isStage || ops.busy) && (
+            {(isStage || busy) && (
               <p role="status" className="maker__status">
-                {ops.busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
-                <span className="truncate">{ops.busy ? ops.statusText || 'Processing 3D model' : 'Stage editing'}</span>
+                {busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
+                <span className="truncate">{busy ? maker.status?.text : 'Stage editing'}</span>
               </p>
             )}
-            {!isStage && !ops.busy && ops.entries.every((entry) => modelsOf(entry).length === 0) && (
-              <p className="maker__empty">Add a reference image to begin</p>
-            )}
-            {ops.viewerError && !isStage && (
+            {!isStage && !busy && model === null && <p className="maker__empty">Add a reference image to begin</p>}
+            {viewer.hasFailed && !isStage && (
               <div role="alert" className="maker__error">
-                {text(ops.viewerError)}
-                <BaseButton size="sm" variant="subtle" onClick={ops.retryViewer}>
+                {text(NOT_VIEWABLE)}
+                <BaseButton size="sm" variant="subtle" onClick={viewer.retry}>
                   {t('common.retryMetadata')}
                 </BaseButton>
               </div>
@@ -230,44 +224,44 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
           </>
         }
       />
-      {savedFormat && (
+      {wantedFile && (
         <SaveGeneratedModel
           channel={channel}
           plugin={plugin}
-          ops={ops}
-          format={savedFormat}
-          onClose={() => setSavedFormat(null)}
+          maker={maker}
+          file={wantedFile}
+          onClose={() => setWantedFile(null)}
         />
       )}
     </>
   );
 }
 
+const isModelTool = (tool: Tool): tool is ModelTool => !['information', 'input', 'stage', 'history'].includes(tool);
+
 interface SaveGeneratedModelProps extends PluginWorkspaceProps {
-  ops: ThreeDOps;
-  format: string;
+  maker: ThreeDMaker;
+  file: WantedFile;
   onClose(): void;
 }
 
-function SaveGeneratedModel({ ops, format, ...dialog }: SaveGeneratedModelProps) {
+function SaveGeneratedModel({ maker: { work, offer, busy }, file, ...dialog }: SaveGeneratedModelProps) {
   const { t } = useTranslation();
-  const { selectedAnimationId, shownName } = ops;
-  const baseName = selectedAnimationId
-    ? `3d-${lastIdentifierSegment(selectedAnimationId)}-${format}`
-    : shownName || `3d-${format}`;
-  const fileName = safeFileName(`${baseName}.${format}`);
+  const [fileName] = useState(() => safeFileName(nameOfFile(file)));
+  const format = file.format.toUpperCase();
   return (
     <SaveModelDialog
       {...dialog}
       title={t('production.saveGeneratedModel')}
       fileName={fileName}
-      isSaved={(url) => ops.isSaved(url, fileName)}
-      formats={[format.toUpperCase()]}
-      label={`Model (${format.toUpperCase()})`}
-      metadata={{ historyEntryId: `msg_3d_${ops.activeMessageId}`, format }}
-      busy={ops.busy}
+      formats={[format]}
+      label={`Model (${format})`}
+      metadata={{ historyEntryId: file.model.entry.id, format: file.format }}
+      // A file that is there waits for no other job.
+      busy={busy && work.knownFile(file) === null}
       failureMessage={t('agent.documentFailed')}
-      findSource={() => ops.resolveDownloadUrl(format)}
+      findSource={() => work.findSource(offer, file)}
+      keepInProject={({ sourceUrl }) => work.keepFile(offer, file, sourceUrl, fileName)}
     />
   );
 }

@@ -1,6 +1,7 @@
 // The endpoints of the planning agent: what is sent to them, and what they answer.
 import { z } from 'zod';
 import type { ApiClient } from '../../../core/api/apiClient';
+import { optionalField } from '../../../core/api/optionalField';
 import { toUploadFilePart } from '../../../core/api/toUploadFilePart';
 import { type AgentModel, AgentModelList } from '../../codeAgent/agentRequests';
 import type { PlanCurationAnswer, PlanModelSelection } from '../planningAgent';
@@ -35,7 +36,7 @@ const PlanDocumentVersion = z.object({
   createdAt: z.string(),
   downloadUrl: z.url(),
   isCurrent: z.boolean(),
-  changeSummary: z.string().nullish(),
+  changeSummary: optionalField(z.string()),
 });
 const PlanDocumentList = z.object({
   items: z.array(

@@ -78,7 +78,7 @@ describe('AtomicJsonStore', () => {
     }
   });
 
-  it('tells unreadable records from missing ones only where it is asked to', async () => {
+  it('tells damaged records from missing ones only where it is asked to', async () => {
     const disk = new FaultyFileSystem();
     await disk.writeTextFile('/r', '{');
     await disk.writeTextFile('/r.bak', '{}');
@@ -87,21 +87,28 @@ describe('AtomicJsonStore', () => {
       message: 'Unable to read saved records',
       errors: [expect.any(SyntaxError), expect.any(z.ZodError)],
     });
-
-    await disk.writeTextFile('/r.bak', textOf(1));
-    const refusal = new Error('EACCES');
-    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(refusal);
-    await expect(load(disk)).rejects.toMatchObject({ message: 'Unable to read saved records', cause: refusal });
   });
 
-  it('turns to the backup when the file goes away before it is read', async () => {
-    const disk = new FaultyFileSystem();
-    await disk.writeTextFile('/r', textOf(1));
-    vi.spyOn(disk, 'exists').mockImplementationOnce(async () => {
-      await disk.rename('/r', '/r.bak');
-      return true;
-    });
-    expect(await load(disk)).toEqual({ n: 1 });
+  it('neither passes over a file that it can not reach, nor writes over it', async () => {
+    for (const unreached of [1, 2]) {
+      const disk = new FaultyFileSystem();
+      const store = new AtomicJsonStore(disk);
+      // With a damaged file, the backup is what nobody may lose.
+      await disk.writeTextFile('/r', unreached === 1 ? textOf(2) : '{');
+      await disk.writeTextFile('/r.bak', textOf(1));
+      const before = disk.texts();
+      const refusal = Object.assign(new Error('Another program is using it'), { code: 'EBUSY' });
+      const read = vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(refusal);
+      if (unreached === 2) read.mockReset().mockResolvedValueOnce('{').mockRejectedValueOnce(refusal);
+      const failure = { message: 'Unable to read saved records', code: 'EBUSY', cause: refusal };
+      await expect(store.load('/r', schema)).rejects.toMatchObject(failure);
+      await expect(store.save('/r', { n: 3 })).rejects.toMatchObject(failure);
+      expect(disk.texts()).toEqual(before);
+      read.mockRestore();
+      expect(await store.load('/r', schema)).toEqual({ n: unreached === 1 ? 2 : 1 });
+      await store.save('/r', { n: 3 });
+      expect(disk.texts()).toEqual({ '/r': textOf(3), '/r.bak': textOf(unreached === 1 ? 2 : 1) });
+    }
   });
 });
 

@@ -116,7 +116,7 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
           fileName="model.fbx"
           formats={formats ?? ['FBX', 'GLB']}
           label={t('production.curatedModelFbx')}
-          findSource={async () => getProductionConfig(channel.pluginType).modelUrl ?? ''}
+          findSource={async () => ({ sourceUrl: getProductionConfig(channel.pluginType).modelUrl ?? '' })}
           onClose={() => setSaving(false)}
         />
       )}

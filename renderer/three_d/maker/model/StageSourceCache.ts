@@ -20,14 +20,20 @@ export class StageSourceCache {
     private readonly copies: Pick<ModelCopies, 'read'>,
   ) {}
 
+  /** null for a model that can't be had. */
   async resolve(output: MediaHistoryOutput): Promise<string | null> {
     if (!output.url) return null;
     const key = `${output.id}:${output.url}`;
     const known = this.stageObjectUrls.get(key);
     if (known) return known.src;
-    const { src, objectUrl } = await this.materialize(output.url, output);
-    if (objectUrl) this.stageObjectUrls.set(key, { src, objectUrl });
-    return src;
+    try {
+      const { src, objectUrl } = await this.materialize(output.url, output);
+      if (objectUrl) this.stageObjectUrls.set(key, { src, objectUrl });
+      return src;
+    } catch (error) {
+      console.warn('Could not materialize a Stage model source.', error);
+      return null;
+    }
   }
 
   /** The caller revokes `objectUrl`. */
@@ -48,8 +54,11 @@ export class StageSourceCache {
   /** The 3D view can't read this source. The next time it comes from the server. */
   async discard(src: string): Promise<void> {
     const file = this.files.get(src.replace(/#.*/, ''));
-    if (file?.isCopy) await this.fs.delete(file.path);
-    else if (file) this.unreadable.add(file.path);
+    if (file && !file.isCopy) this.unreadable.add(file.path);
+    if (!file?.isCopy) return;
+    await this.fs
+      .delete(file.path)
+      .catch((error: unknown) => console.warn('Could not remove a broken model file.', error));
   }
 
   release(outputId: string): void {

@@ -71,7 +71,7 @@ export function lastUrlSegment(url: string): string {
   }
 }
 
-type ModelOutput = MediaHistoryOutput & { url: string };
+export type ModelOutput = MediaHistoryOutput & { url: string };
 const isModel = (output: MediaHistoryOutput): output is ModelOutput => output.kind === 'model' && Boolean(output.url);
 export const modelsOf = (entry: MediaHistoryEntry | null | undefined): ModelOutput[] =>
   entry?.outputs.filter(isModel) ?? [];
@@ -85,27 +85,4 @@ const isViewerModelUrl = (url: string): boolean => ['', 'glb', 'gltf', 'fbx'].in
 export function stageableOutputs(entries: readonly MediaHistoryEntry[]): ModelOutput[] {
   const all = entries.flatMap(modelsOf).filter(({ url }) => isViewerModelUrl(url));
   return all.filter(({ id }, index) => all.findIndex((other) => other.id === id) === index);
-}
-
-/** The server's message that an entry stands for. */
-export function parseThreeDMessageId(entryId: string): number | null {
-  const [, digits] = /^msg_3d_(\d+)$/.exec(entryId) ?? [];
-  return digits === undefined ? null : Number(digits);
-}
-
-interface LatestModel {
-  url: string;
-  name: string;
-  entryId: string;
-  messageId: number | null;
-}
-
-export function latestModelOf(entries: readonly MediaHistoryEntry[]): LatestModel | null {
-  for (const entry of entries) {
-    const [model] = modelsOf(entry);
-    if (model) {
-      return { url: model.url, name: model.name, entryId: entry.id, messageId: parseThreeDMessageId(entry.id) };
-    }
-  }
-  return null;
 }

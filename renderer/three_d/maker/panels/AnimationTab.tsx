@@ -1,9 +1,11 @@
 import { Bone, ChevronDown, CircleAlert, Coins, PersonStanding, RotateCw } from 'lucide-react';
 import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
+import { useServices } from '../../../core/services';
 import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecords';
 import { failureText, IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import { type ThreeDModel, whyNot } from '../model/threeDModel';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import { useThreeDText } from '../state/useThreeDText';
 import { OperationPanel } from './OperationPanel';
 
@@ -33,16 +35,17 @@ export function Fold({ title, caption, count, summaryRef, children }: FoldProps)
 }
 
 /** The animations that the rig of a message can take. They change as animations are made. */
-export function useAnimationPresets(ops: ThreeDOps, enabled: boolean) {
-  const messageId = ops.animationSourceMessageId ?? ops.sourceMessageId ?? ops.activeMessageId ?? 0;
+export function useAnimationPresets(model: ThreeDModel | null, enabled: boolean) {
+  const { threeDGeneration } = useServices();
+  const messageId = model?.messageId ?? 0;
   const [known, setKnown] = useState<{ messageId: number; catalog: AnimationPresetCatalog | null; error?: string }>();
-  const animations = JSON.stringify(ops.activeContent?.animations ?? {});
+  const animations = JSON.stringify(model?.content?.animations ?? {});
   const isWanted = enabled && messageId > 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the operation itself is another one at each render.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new animation may change what is offered.
   useEffect(() => {
     if (!isWanted) return;
     let isCurrent = true;
-    ops.listAnimationPresets(messageId).then(
+    threeDGeneration.listAnimationPresets(messageId).then(
       (catalog) => {
         if (isCurrent) setKnown({ messageId, catalog });
       },
@@ -55,7 +58,7 @@ export function useAnimationPresets(ops: ThreeDOps, enabled: boolean) {
     return () => {
       isCurrent = false;
     };
-  }, [isWanted, messageId, animations]);
+  }, [threeDGeneration, isWanted, messageId, animations]);
   const current = isWanted && known?.messageId === messageId ? known : undefined;
   const names = new Map(
     current?.catalog?.categories.flatMap(({ presets }) =>
@@ -70,31 +73,34 @@ export function useAnimationPresets(ops: ThreeDOps, enabled: boolean) {
   };
 }
 
-export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?: number }) {
+export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; creditCost?: number }) {
   const text = useThreeDText();
-  const { catalog, error, loading, nameOf } = useAnimationPresets(ops, ops.canAnimate);
+  const { model, animationId, busy } = maker;
+  const reason = whyNot('animation', model);
+  const { catalog, error, loading, nameOf } = useAnimationPresets(model, reason === null);
   const [requested, setRequested] = useState<readonly string[]>([]);
-  const animations = sortedAnimations(ops.activeContent);
+  const animations = sortedAnimations(model?.content);
   const generated = new Set(animations.map(({ identifier }) => identifier));
   const pending = requested.filter((identifier) => !generated.has(identifier));
-  const isOff = !ops.canAnimate;
+  const isOff = reason !== null;
   const generatedList = useRef<HTMLElement>(null);
 
   const retarget = async (identifier: string) => {
+    if (!model) return;
     // The button that was pressed goes away; what it has begun stands in this list.
     generatedList.current?.focus({ preventScroll: true });
     setRequested((list) => [...list.filter((each) => each !== identifier), identifier]);
-    const result = await ops.animationRetarget(identifier);
-    if (!result) setRequested((list) => list.filter((each) => each !== identifier));
+    const isMade = await maker.start({ kind: 'animation', model, identifier });
+    if (!isMade) setRequested((list) => list.filter((each) => each !== identifier));
   };
   const choice = (id: string | null, Icon: typeof Bone, name: string) => (
     <li key={id ?? ''}>
       <button
         type="button"
         className="maker-row"
-        aria-pressed={ops.selectedAnimationId === id}
+        aria-pressed={animationId === id}
         disabled={isOff}
-        onClick={() => ops.selectAnimation(id)}
+        onClick={() => maker.viewAnimation(id)}
       >
         <Icon aria-hidden />
         <span className="truncate">{name}</span>
@@ -113,7 +119,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
   });
 
   return (
-    <OperationPanel Icon={PersonStanding} title="애니메이션" reason={ops.animateDisabledReason} ops={ops}>
+    <OperationPanel Icon={PersonStanding} title="애니메이션" reason={reason} maker={maker}>
       {error && (
         <p role="alert" className="production-hint text-danger">
           {error}
@@ -122,7 +128,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
       <Fold
         summaryRef={generatedList}
         caption={text('생성된 애니메이션')}
-        title={ops.selectedAnimationId === null ? text('리깅 원본') : nameOf(ops.selectedAnimationId)}
+        title={animationId === null ? text('리깅 원본') : nameOf(animationId)}
         count={animations.length + pending.length}
       >
         <ul>
@@ -140,7 +146,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
                   size="sm"
                   label={text(`${nameOf(identifier)} 다시 생성`)}
                   icon={<RotateCw aria-hidden />}
-                  disabled={isOff || ops.busy}
+                  disabled={isOff || busy}
                   onClick={() => void retarget(identifier)}
                 />
               </li>
@@ -173,7 +179,7 @@ export function AnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?:
                 <button
                   type="button"
                   className="maker-row"
-                  disabled={isOff || ops.busy}
+                  disabled={isOff || busy}
                   onClick={() => void retarget(identifier)}
                 >
                   <span className="truncate">{displayName}</span>

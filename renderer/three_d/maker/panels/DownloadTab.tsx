@@ -3,39 +3,33 @@ import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
-import {
-  downloadAssetState,
-  isExportFormatAllowed,
-  isRiggedContent,
-  sortedAnimations,
-  THREE_D_EXPORT_FORMATS,
-} from '../model/modelRules';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import { isRiggedContent, sortedAnimations, THREE_D_EXPORT_FORMATS } from '../model/modelRules';
+import { isBeingConverted, isFileAllowed, type WantedFile, whyNot } from '../model/threeDModel';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import { useThreeDText } from '../state/useThreeDText';
 import { Fold, useAnimationPresets } from './AnimationTab';
 import { OperationPanel } from './OperationPanel';
 
 interface DownloadTabProps {
-  ops: ThreeDOps;
+  maker: ThreeDMaker;
   /** Of one conversion. */
   creditCost?: number;
   /** The file is there; where should it go? */
-  onDownload(format: string): void;
+  onDownload(file: WantedFile): void;
 }
 
-export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
+export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps) {
   const text = useThreeDText();
-  const { latest, activeContent, selectedAnimationId } = ops;
-  const isRigged = isRiggedContent(activeContent);
-  const { nameOf } = useAnimationPresets(ops, isRigged);
+  const { work, model, animationId } = maker;
+  const isRigged = isRiggedContent(model?.content);
+  const { nameOf } = useAnimationPresets(model, isRigged);
   const [converting, setConverting] = useState<string | null>(null);
-  const state = downloadAssetState(activeContent, selectedAnimationId);
-  const completed = sortedAnimations(activeContent).filter(({ animation }) => animation.status === 'completed');
+  const completed = sortedAnimations(model?.content).filter(({ animation }) => animation.status === 'completed');
   const targets = [
     { id: null, name: text('리깅 원본'), Icon: Bone },
     ...completed.map(({ identifier }) => ({ id: identifier, name: nameOf(identifier), Icon: PersonStanding })),
   ];
-  const isBusy = ops.busy || converting !== null;
+  const isBusy = maker.busy || converting !== null;
   const isOpen = useRef(false);
   useEffect(() => {
     isOpen.current = true;
@@ -44,31 +38,31 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
     };
   }, []);
 
-  const press = async (format: string, button: HTMLButtonElement) => {
-    if ((ops.readyFormats as readonly string[]).includes(format)) {
-      onDownload(format);
+  const press = async (file: WantedFile, button: HTMLButtonElement) => {
+    if (work.knownFile(file) !== null) {
+      onDownload(file);
       return;
     }
-    setConverting(format);
+    setConverting(file.format);
     try {
-      const url = await ops.resolveDownloadUrl(format);
+      const url = await maker.provideFile(file);
       // Whoever has turned to something else finds it ready here later.
       if (!url || !isOpen.current) return;
       // The dialog gives the focus back to whoever has it now. The button lost it while it converted.
       flushSync(() => setConverting(null));
       if (document.activeElement === document.body) button.focus();
-      onDownload(format);
+      onDownload(file);
     } finally {
       setConverting(null);
     }
   };
 
   return (
-    <OperationPanel Icon={Download} title="다운로드" reason={ops.downloadDisabledReason} ops={ops}>
+    <OperationPanel Icon={Download} title="다운로드" reason={whyNot('download', model)} maker={maker}>
       {isRigged ? (
         <Fold
           caption={text('다운로드 대상')}
-          title={targets.find(({ id }) => id === selectedAnimationId)?.name ?? text('리깅 원본')}
+          title={targets.find(({ id }) => id === animationId)?.name ?? text('리깅 원본')}
           count={completed.length}
         >
           <ul>
@@ -77,9 +71,9 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
                 <button
                   type="button"
                   className="maker-row"
-                  aria-pressed={id === selectedAnimationId}
+                  aria-pressed={id === animationId}
                   disabled={isBusy}
-                  onClick={() => ops.selectAnimation(id)}
+                  onClick={() => maker.viewAnimation(id)}
                 >
                   <Icon aria-hidden />
                   <span className="truncate">{name}</span>
@@ -103,9 +97,10 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
           </p>
         )}
         {THREE_D_EXPORT_FORMATS.map((format) => {
-          const isReady = ops.readyFormats.includes(format);
-          const isAllowed = latest !== null && isExportFormatAllowed(state, format);
-          const isConverting = converting === format || ops.convertingFormats.includes(format);
+          const file = model && { model, animationId, format };
+          const isReady = file !== null && work.knownFile(file) !== null;
+          const isAllowed = file !== null && isFileAllowed(file);
+          const isConverting = converting === format || (file !== null && !isReady && isBeingConverted(file));
           const Icon = isReady ? Download : Replace;
           return (
             <BaseButton
@@ -114,8 +109,8 @@ export function DownloadTab({ ops, creditCost, onDownload }: DownloadTabProps) {
               variant="subtle"
               className="w-full"
               disabled={!isAllowed || isBusy || isConverting}
-              title={latest && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
-              onClick={({ currentTarget }) => void press(format, currentTarget)}
+              title={file && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
+              onClick={({ currentTarget }) => file && void press(file, currentTarget)}
             >
               {isConverting ? <Spinner /> : <Icon aria-hidden />}
               {isConverting

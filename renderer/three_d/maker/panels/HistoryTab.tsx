@@ -102,9 +102,9 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
               <Skeleton key={index} className="aspect-square" />
             ))}
           {drawn.map((row) => {
-            const { key, entry, plugin, serverResult } = row;
+            const { key, entry, plugin, content } = row;
             const [model] = modelsOf(entry);
-            const operation = OPERATIONS[serverResult?.content.mode ?? ''];
+            const operation = OPERATIONS[content?.mode ?? ''];
             const isSaved = entry.savedLocally === true;
             const isSelected = bulk.isOpen ? bulk.isSelected(key) : key === selectedKey;
             const label = [

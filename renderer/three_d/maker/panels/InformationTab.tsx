@@ -2,32 +2,31 @@ import { Info } from 'lucide-react';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import { DATE_FORMAT_PRESETS, formatDate, formatQuantity, useUiLanguage } from '../../../text';
 import { Field } from '../../kit/Field';
-import { isRiggedContent, parseThreeDMessageId, sortedAnimations } from '../model/modelRules';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import { isRiggedContent, sortedAnimations } from '../model/modelRules';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import { useThreeDText } from '../state/useThreeDText';
 
-export function InformationTab({ ops: { activeContent, activeMessageId, entries } }: { ops: ThreeDOps }) {
+export function InformationTab({ model }: Pick<ThreeDMaker, 'model'>) {
   const text = useThreeDText();
   const language = useUiLanguage();
-  if (!activeContent || !activeMessageId)
-    return <p className="production-hint p-4">{text('3D 모델을 선택해 주세요.')}</p>;
+  if (!model?.content) return <p className="production-hint p-4">{text('3D 모델을 선택해 주세요.')}</p>;
 
-  const { source_images, reference_images, topology, rig_type, version_key } = activeContent;
+  const { source_images, reference_images, topology, rig_type, version_key } = model.content;
   const hasBoth = hasAnyImage(source_images) && hasAnyImage(reference_images);
-  const createdAt = entries.find(({ id }) => parseThreeDMessageId(id) === activeMessageId)?.createdAt;
-  const created = createdAt && !Number.isNaN(Date.parse(createdAt)) ? createdAt : null;
-  const animations = sortedAnimations(activeContent).filter(({ animation }) => animation.status === 'completed');
+  const { createdAt } = model.entry;
+  const isDated = !Number.isNaN(Date.parse(createdAt));
+  const animations = sortedAnimations(model.content).filter(({ animation }) => animation.status === 'completed');
   return (
     <section className="production-panel">
       <div className="production-panel__body">
         <h2 className="production-panel__title break-all">
           <Info aria-hidden />
-          {`quorvel-${activeMessageId}-3d`}
+          {`quorvel-${model.messageId}-3d`}
         </h2>
         <ReferenceImageGroup title={text(hasBoth ? '소스 이미지' : '참조 이미지')} group={source_images} />
         <ReferenceImageGroup title={text('참조 이미지')} group={reference_images} />
         <Field label={text('생성 일자')}>
-          <span>{created ? formatDate(created, DATE_FORMAT_PRESETS.date, language) : '-'}</span>
+          <span>{isDated ? formatDate(createdAt, DATE_FORMAT_PRESETS.date, language) : '-'}</span>
         </Field>
         <Field label={text('작업물 정보')}>
           {topology && (
@@ -35,7 +34,7 @@ export function InformationTab({ ops: { activeContent, activeMessageId, entries 
               {text('[토폴로지 타입]:')} {topology}
             </span>
           )}
-          {isRiggedContent(activeContent) && (
+          {isRiggedContent(model.content) && (
             <>
               <span>
                 {text('[리그 타입]:')} {rig_type || '-'}

@@ -5,7 +5,7 @@ import { formatNumber, useTranslation, useUiLanguage } from '../../../text';
 import { Button, RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import { useThreeDText } from '../state/useThreeDText';
 
 interface OperationPanelProps {
@@ -16,11 +16,11 @@ interface OperationPanelProps {
   children?: ReactNode;
   /** Stays in view at the foot. */
   action?: ReactNode;
-  ops: Pick<ThreeDOps, 'statusText' | 'statusFailed' | 'lacksCredits'>;
+  maker: Pick<ThreeDMaker, 'status'>;
 }
 
 /** One thing that can be done with a model: its choices, and below them the button that does it. */
-export function OperationPanel({ Icon, title, reason, children, action, ops }: OperationPanelProps) {
+export function OperationPanel({ Icon, title, reason, children, action, maker }: OperationPanelProps) {
   const text = useThreeDText();
   return (
     <PanelBody
@@ -28,7 +28,7 @@ export function OperationPanel({ Icon, title, reason, children, action, ops }: O
         action && (
           <>
             {/* Above the button, which stays where it is, however much there is to say. */}
-            <StatusLine {...ops} />
+            <StatusLine {...maker} />
             {action}
           </>
         )
@@ -40,21 +40,22 @@ export function OperationPanel({ Icon, title, reason, children, action, ops }: O
       </h2>
       {reason && <p className="production-hint">{text(reason)}</p>}
       {children}
-      {!action && <StatusLine {...ops} />}
+      {!action && <StatusLine {...maker} />}
     </PanelBody>
   );
 }
 
-function StatusLine({ statusText, statusFailed, lacksCredits }: OperationPanelProps['ops']) {
+function StatusLine({ status }: OperationPanelProps['maker']) {
   const { t } = useTranslation();
-  if (!statusText) return null;
+  if (!status) return null;
+  const { text, isFailure, lacksCredits } = status;
   return (
     <>
       <p
-        role={statusFailed ? 'alert' : 'status'}
-        className={statusFailed ? 'production-hint text-danger' : 'production-hint'}
+        role={isFailure ? 'alert' : 'status'}
+        className={isFailure ? 'production-hint text-danger' : 'production-hint'}
       >
-        {statusText}
+        {text}
       </p>
       {lacksCredits && (
         <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openAccount('pricing')}>

@@ -4,17 +4,21 @@ import { useTranslation } from '../../../text';
 import { BaseButton, classNames, IconButton } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import type { StagedAsset, ThreeDStaging } from '../state/useThreeDStaging';
 import { useDrawnRows } from './useDrawnRows';
 
 const MOST = 4;
 
-export function StageTab({ ops, staging }: { ops: ThreeDOps; staging: ThreeDStaging }) {
+interface StageTabProps extends Pick<ThreeDMaker, 'entries'> {
+  staging: ThreeDStaging;
+}
+
+export function StageTab({ entries, staging }: StageTabProps) {
   const { t } = useTranslation();
   const { assets, adding, selectedId, notice } = staging;
   const selected = assets.find(({ id }) => id === selectedId);
-  const candidates = useMemo(() => stageableOutputs(ops.entries), [ops.entries]);
+  const candidates = useMemo(() => stageableOutputs(entries), [entries]);
   const { drawn, rest } = useDrawnRows(candidates);
   return (
     <section className="production-panel">

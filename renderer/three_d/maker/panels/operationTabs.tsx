@@ -1,6 +1,7 @@
 // The tabs that send a job: a new model, another mesh, a texture, a skeleton.
 import { Bone, Paintbrush, Shapes, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { useServices } from '../../../core/services';
 import { GenerateButton } from '../../../plugins/workspace-kit/GenerateButton';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
 import { useUiLanguage } from '../../../text';
@@ -9,13 +10,15 @@ import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
 import { useEntered } from '../../kit/useEntered';
 import { useHandedPicture } from '../../kit/useHandedPicture';
+import { listRigTypes, type RigTypeOption } from '../model/listRigTypes';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
-import type { ThreeDOps } from '../state/useThreeDOps';
+import { whyNot } from '../model/threeDModel';
+import type { ThreeDMaker } from '../state/useThreeDMaker';
 import { useThreeDText } from '../state/useThreeDText';
 import { FaceLimitField, OperationPanel } from './OperationPanel';
 
 interface OperationTabProps {
-  ops: ThreeDOps;
+  maker: ThreeDMaker;
   channel: ProjectPluginContext;
   creditCost?: number;
 }
@@ -36,7 +39,7 @@ function TopologyField<Value extends Topology>({ options, ...choice }: TopologyF
 
 const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
 
-export function InputTab({ ops, creditCost, channel }: OperationTabProps) {
+export function InputTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const place = `${channel.scopeKey}:input`;
   const picker = useReferenceImage(place);
@@ -47,43 +50,45 @@ export function InputTab({ ops, creditCost, channel }: OperationTabProps) {
     <OperationPanel
       Icon={Sparkles}
       title="3D 모델 생성"
-      ops={ops}
+      maker={maker}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={ops.busy}
-          disabled={!reference || ops.busy}
-          onClick={() => reference && void ops.generate({ imageFile: reference.file, topology })}
+          busy={maker.busy}
+          disabled={!reference || maker.busy}
+          onClick={() => reference && void maker.start({ kind: 'generate', image: reference.file, topology })}
         />
       }
     >
       <ReferenceImagePicker {...picker} />
-      <TopologyField options={GENERATED_TOPOLOGIES} value={topology} disabled={ops.busy} onChange={setTopology} />
+      <TopologyField options={GENERATED_TOPOLOGIES} value={topology} disabled={maker.busy} onChange={setTopology} />
     </OperationPanel>
   );
 }
 
-export function RemeshTab({ ops, creditCost, channel }: OperationTabProps) {
+export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useThreeDText();
   const place = `${channel.scopeKey}:remesh`;
   const [topology, setTopology] = useEntered<'triangle' | 'quad'>(`${place}:topology`, 'quad');
   const [faceLimit, setFaceLimit] = useEntered(`${place}:faces`, DEFAULT_FACE_LIMIT);
-  const isOff = !ops.canRemesh || ops.busy;
+  const { model } = maker;
+  const reason = whyNot('remesh', model);
+  const isOff = reason !== null || maker.busy;
   return (
     <OperationPanel
       Icon={Shapes}
       title="3D 모델 Remesh"
-      reason={ops.remeshDisabledReason}
-      ops={ops}
+      reason={reason}
+      maker={maker}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={ops.busy}
+          busy={maker.busy}
           disabled={isOff}
-          onClick={() => void ops.remesh({ topology, faceLimit })}
+          onClick={() => model && void maker.start({ kind: 'remesh', model, topology, faceLimit })}
         />
       }
     >
@@ -108,27 +113,29 @@ export function RemeshTab({ ops, creditCost, channel }: OperationTabProps) {
   );
 }
 
-export function TextureTab({ ops, creditCost, channel }: OperationTabProps) {
+export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useThreeDText();
   const place = `${channel.scopeKey}:texture`;
   const picker = useReferenceImage(place);
   const [pbr, setPbr] = useEntered(`${place}:pbr`, false);
-  const isOff = !ops.canTexture || ops.busy;
+  const { model } = maker;
+  const reason = whyNot('texture', model);
+  const isOff = reason !== null || maker.busy;
   const { reference } = picker;
   return (
     <OperationPanel
       Icon={Paintbrush}
       title="Texture 생성"
-      reason={ops.textureDisabledReason}
-      ops={ops}
+      reason={reason}
+      maker={maker}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={ops.busy}
+          busy={maker.busy}
           disabled={isOff || !reference}
-          onClick={() => reference && void ops.texture({ imageFile: reference.file, pbr })}
+          onClick={() => model && reference && void maker.start({ kind: 'texture', model, image: reference.file, pbr })}
         />
       }
     >
@@ -141,19 +148,16 @@ export function TextureTab({ ops, creditCost, channel }: OperationTabProps) {
   );
 }
 
-type RigTypes = Awaited<ReturnType<ThreeDOps['listRigTypeOptions']>>;
-
-export function RigTab({ ops, creditCost }: Omit<OperationTabProps, 'channel'>) {
+export function RigTab({ maker, creditCost }: Omit<OperationTabProps, 'channel'>) {
+  const { threeDGeneration } = useServices();
   const language = useUiLanguage();
   const text = useThreeDText();
-  const [types, setTypes] = useState<RigTypes | null>(null);
+  const [types, setTypes] = useState<readonly RigTypeOption[] | null>(null);
   const [chosen, setChosen] = useState('');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit.
   useEffect(() => {
     let isCurrent = true;
-    ops
-      .listRigTypeOptions()
-      .catch((error: unknown): RigTypes => {
+    void listRigTypes(threeDGeneration)
+      .catch((error: unknown): RigTypeOption[] => {
         console.warn('Could not load rig catalogs.', error);
         return [];
       })
@@ -165,22 +169,26 @@ export function RigTab({ ops, creditCost }: Omit<OperationTabProps, 'channel'>) 
     return () => {
       isCurrent = false;
     };
-  }, []);
+  }, [threeDGeneration]);
   const rig = types?.find(({ type }) => type === chosen);
-  const isOff = !ops.canAutoRig || ops.busy;
+  const { model } = maker;
+  const reason = whyNot('rig', model);
+  const isOff = reason !== null || maker.busy;
   return (
     <OperationPanel
       Icon={Bone}
       title="Auto Rig"
-      reason={ops.autoRigDisabledReason}
-      ops={ops}
+      reason={reason}
+      maker={maker}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={ops.busy}
+          busy={maker.busy}
           disabled={isOff || !rig}
-          onClick={() => rig && void ops.autoRig({ versionKey: rig.versionKey, rigType: rig.type })}
+          onClick={() =>
+            model && rig && void maker.start({ kind: 'rig', model, versionKey: rig.versionKey, rigType: rig.type })
+          }
         />
       }
     >

@@ -1,14 +1,21 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
+import { SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
+import { modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
+import { modelsOf } from '../model/modelRules';
+import type { HistoryServices } from '../model/readThreeDHistory';
+import { findFile, type WantedFile } from '../model/threeDModel';
+import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
+import { ThreeDHistory } from './threeDHistory';
 
 type ThreeDRun =
   | { phase: 'idle' }
@@ -21,32 +28,55 @@ interface ThreeDWorkState {
   run: ThreeDRun;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** The last model that could not be saved, until the next job. */
-  unsaved: (Unsaved & { entryId: string }) | null;
+  /** Addresses of converted files that the history may not tell of yet. Nobody pays for them twice. */
+  converted: ReadonlyMap<string, string>;
+  /** The last result that could not be saved, until the next job; without an entry, a file of an older model. */
+  unsaved: (Unsaved & { entryId: string | null }) | null;
 }
 
-interface ThreeDJob {
-  /** Shown while it runs. */
-  text: string;
-  /** Calls `onAccepted` with the message that will hold a new model. */
-  request(onAccepted: (messageId: number) => void): Promise<ThreeDOperationResult>;
+/** The plugin as the catalogue has it now. */
+export interface ThreeDOffer {
+  context: GenerationContext;
+  /** Of a model; the history keeps it. */
+  creditCost: number;
 }
 
-/** The jobs of one 3D plugin, one at a time. They go on while people are elsewhere. */
-class ThreeDWork {
-  readonly state = createStore<ThreeDWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
+const fileKey = ({ model, animationId, format }: WantedFile) => JSON.stringify([model.entry.id, animationId, format]);
 
-  /** null for a job that was refused because another one runs, and for one that has failed. */
-  async run({ text, request }: ThreeDJob): Promise<ThreeDOperationResult | null> {
-    if (this.state.getState().run.phase === 'running') return null;
-    const inputs = { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} };
+/** What one 3D plugin of a project makes, one thing at a time, and what is known of its models. It goes on while people are elsewhere. */
+export class ThreeDWork {
+  readonly history: ThreeDHistory;
+  readonly state = createStore<ThreeDWorkState>(() => ({
+    run: { phase: 'idle' },
+    entries: [],
+    converted: new Map(),
+    unsaved: null,
+  }));
+
+  constructor(
+    private readonly services: HistoryServices,
+    /** Nobody else pays for what is begun here. */
+    private readonly accountId: string | null,
+  ) {
+    this.history = new ThreeDHistory(services);
+    this.history.state.subscribe(({ entries }, before) => {
+      if (entries !== before.entries) this.drop((entry) => entries.some((listed) => tellsAll(listed, entry)));
+    });
+  }
+
+  /** null for what was refused, because another job runs or the model doesn't allow it, and for what has failed. */
+  async run({ context, creditCost }: ThreeDOffer, operation: ThreeDOperation): Promise<ThreeDOperationResult | null> {
+    if (this.state.getState().run.phase === 'running' || SessionStore.getState().accountId !== this.accountId)
+      return null;
+    const reason = whyRefused(operation);
+    if (reason !== null) {
+      this.state.setState({ run: { phase: 'failed', failure: new Error(reason) } });
+      return null;
+    }
+    const text = describeOperation(operation);
     let pending: MediaHistoryEntry = {
-      id: createId('optimistic'),
-      createdAt: nowIso(),
-      status: 'pending',
-      inputs,
-      outputs: [],
-      creditCost: 0,
+      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', outputs: [], creditCost: 0 },
+      inputs: { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} },
     };
     this.state.setState(({ entries }) => ({
       run: { phase: 'running', text },
@@ -54,49 +84,107 @@ class ThreeDWork {
       unsaved: null,
     }));
     this.list(pending);
+    const onAccepted = (messageId: number) => {
+      const { id } = pending;
+      pending = { ...pending, id: modelEntryId(messageId) };
+      this.list(pending, id);
+    };
     try {
-      const { kept, ...result } = await request((messageId) => {
-        const { id } = pending;
-        pending = { ...pending, id: `msg_3d_${messageId}` };
-        this.list(pending, id);
-      });
-      this.list(result.entry, pending.id);
-      this.state.setState({ run: { phase: 'made', hasFile: result.resultUrl !== null } });
-      const { entry } = result;
+      const result = await sendOperation(
+        this.services.threeDGeneration,
+        { context, creditCost, onAccepted },
+        operation,
+      );
+      const { resultUrl, entry, kept } = result;
+      this.list(entry, pending.id);
+      this.state.setState(({ converted }) => ({
+        run: { phase: 'made', hasFile: resultUrl !== null },
+        ...(operation.kind === 'download' &&
+          resultUrl !== null && { converted: new Map(converted).set(fileKey(operation), resultUrl) }),
+      }));
       void kept.then((outcome) => {
-        if (entry && !outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry.id } });
+        if (!outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry?.id ?? null } });
       });
-      return { ...result, kept };
+      // The service may have reported nothing.
+      void this.history.read(context, { isDoubted: true });
+      return result;
     } catch (failure) {
       // The server's history tells of the same failure, in one place with this.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
-      const id = messageId === null ? pending.id : `msg_3d_${messageId}`;
+      const id = messageId === null ? pending.id : modelEntryId(messageId);
       this.list({ ...pending, id, status: 'failed', error: failureText(failure) }, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
       return null;
     }
   }
 
-  /** Says why something can't be done. */
-  refuse(reason: string): void {
-    if (this.state.getState().run.phase !== 'running') {
-      this.state.setState({ run: { phase: 'failed', failure: new Error(reason) } });
-    }
+  /** Where a file can be had without paying for it; null for one that was never converted. */
+  knownFile(wanted: WantedFile): string | null {
+    return findFile(wanted) ?? this.state.getState().converted.get(fileKey(wanted)) ?? null;
   }
 
-  /** These were deleted, or the history lists them by now. */
-  forget(isGone: (entry: MediaHistoryEntry) => boolean): void {
-    const { entries } = this.state.getState();
-    if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
+  /** Converts the model, and has it paid for, only where that wasn't done before. null when that was refused or has failed. */
+  async provideFile(offer: ThreeDOffer, wanted: WantedFile): Promise<string | null> {
+    const known = this.knownFile(wanted);
+    return known ?? (await this.run(offer, { kind: 'download', ...wanted }))?.resultUrl ?? null;
+  }
+
+  /** Where the file can be copied from: the project, else the service. Fails where it can't be had. */
+  async findSource(offer: ThreeDOffer, wanted: WantedFile): Promise<{ sourceUrl: string; sourcePath?: string }> {
+    const { mediaHistory, scopedFs } = this.services;
+    const sourceUrl = await this.provideFile(offer, wanted);
+    const { run } = this.state.getState();
+    if (sourceUrl === null) throw run.phase === 'failed' ? run.failure : new Error('File was not saved.');
+    const outputs = (await mediaHistory.listEntries(offer.context)).flatMap((entry) => entry.outputs);
+    const sourcePath = outputs.find(({ url, localPath }) => url === sourceUrl && localPath)?.localPath;
+    return sourcePath && (await scopedFs.exists(sourcePath)) ? { sourceUrl, sourcePath } : { sourceUrl };
+  }
+
+  /** Saves the file in the project in the way in which results save themselves: whoever comes second finds it there. */
+  async keepFile({ context }: ThreeDOffer, { model, format }: WantedFile, url: string, name: string): Promise<void> {
+    const { entry, messageId } = model;
+    const output =
+      modelsOf(entry).find((each) => each.url === url) ?? modelOutput(messageId ?? 0, name, url, `_${format}`);
+    const { localPath } = await this.services.mediaHistory.downloadOutput(context, { ...output, name }, entry);
+    if (localPath === undefined) throw new Error('File was not saved.');
+  }
+
+  /** These were deleted. */
+  forget(entryIds: readonly string[]): void {
+    this.drop(({ id }) => entryIds.includes(id));
+    this.history.forget(entryIds);
   }
 
   private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
     this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
+
+  private drop(isGone: (entry: MediaHistoryEntry) => boolean): void {
+    const { entries } = this.state.getState();
+    if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
+  }
 }
 
-/** By the plugin of a project. */
-export const threeDWorks = new AccountPlaces(
-  ({ projectId, pluginType }: Pick<GenerationContext, 'projectId' | 'pluginType'>) => `${projectId}:${pluginType}`,
-  () => new ThreeDWork(),
-);
+/** Whether the history knows as much of a model as the job that made it. */
+function tellsAll(listed: MediaHistoryEntry, entry: MediaHistoryEntry): boolean {
+  const [model] = modelsOf(entry);
+  const isSame = listed.id === entry.id || modelsOf(listed).some(({ url }) => url === model?.url);
+  return isSame && (modelsOf(listed).length > 0 || !model);
+}
+
+type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
+
+const works = new WeakMap<HistoryServices['threeDGeneration'], AccountPlaces<Place, ThreeDWork>>();
+
+/** The work of a project's plugin, whichever screen looks at it. */
+export function threeDWorkAt(services: HistoryServices, place: Place): ThreeDWork {
+  const known = works.get(services.threeDGeneration);
+  const places =
+    known ??
+    new AccountPlaces<Place, ThreeDWork>(
+      ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
+      (_, accountId) => new ThreeDWork(services, accountId),
+    );
+  if (!known) works.set(services.threeDGeneration, places);
+  return places.at(place);
+}

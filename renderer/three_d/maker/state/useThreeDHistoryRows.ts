@@ -6,6 +6,8 @@ import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithF
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
 import { useSaveOutput } from '../../../plugins/history/useSaveOutput';
+import { parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
+import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import { buildProjectPluginContext, type PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
@@ -13,8 +15,7 @@ import type { PluginDefinition } from '../../../projects/model/pluginDefinition'
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import { usePluginMetadata } from '../../../projects/model/usePluginMetadata';
 import { useScopedFallbackData } from '../../../projects/model/useScopedFallbackData';
-import { parseThreeDMessageId } from '../model/modelRules';
-import { type ServerResults, ThreeDHistoryRepository, type ThreeDServerResult } from '../model/threeDHistory';
+import { type LoadHistory, type ModelContents, readThreeDHistory } from '../model/readThreeDHistory';
 
 export interface ThreeDHistoryRow {
   key: string;
@@ -23,14 +24,15 @@ export interface ThreeDHistoryRow {
   category: PluginDefinition['category'];
   plugin: PluginDefinition;
   entry: MediaHistoryEntry;
-  serverResult?: ThreeDServerResult;
+  /** What the server tells of it. */
+  content?: ThreeDHistoryContent;
 }
 
 const rowsOf = (
   projectId: string,
   plugin: PluginDefinition,
   entries: readonly MediaHistoryEntry[],
-  results: ServerResults,
+  contents: ModelContents,
 ): ThreeDHistoryRow[] =>
   entries.map((entry) => ({
     key: `${plugin.pluginType}:${entry.id}`,
@@ -39,7 +41,7 @@ const rowsOf = (
     plugin,
     entry,
     category: plugin.category,
-    serverResult: results.get(parseThreeDMessageId(entry.id) ?? -1),
+    content: contents.get(parseThreeDMessageId(entry.id) ?? -1),
   }));
 
 const newestFirst = (rows: readonly ThreeDHistoryRow[]) =>
@@ -50,9 +52,9 @@ const unchanged = <T>(data: T): T => data;
 export function useThreeDCategoryHistory(
   { channel, plugin }: PluginWorkspaceProps,
   ownEntries: readonly MediaHistoryEntry[],
-  ownResults: ServerResults,
+  ownContents: ModelContents,
 ) {
-  const { projects, plugins, workChannels, threeDGeneration, mediaHistory, artifacts, scopedFs } = useServices();
+  const services = useServices();
   const queries = useQueryClient();
   const metadata = usePluginMetadata();
   const { projectId, pluginType } = channel;
@@ -64,6 +66,7 @@ export function useThreeDCategoryHistory(
   const query = useQuery({
     queryKey: ['three-d-category-history', scope, revision, bindings],
     queryFn: async () => {
+      const { projects, plugins, workChannels } = services;
       const [project, all, channels] = await Promise.all([
         projects.getById(projectId),
         plugins.list(),
@@ -82,15 +85,7 @@ export function useThreeDCategoryHistory(
             pluginName: name,
             ...(legacyWorkChannelId && { legacyWorkChannelId }),
           };
-          const repository = new ThreeDHistoryRepository({
-            context,
-            generation: threeDGeneration,
-            mediaHistory,
-            artifacts,
-            scopedFs,
-            since: openedAt,
-          });
-          const { entries, serverResults } = await repository.refresh(async (kind, read, fallback) => {
+          const load: LoadHistory = async (kind, read, fallback) => {
             const key = ['three-d-history-source', scope, other.pluginType, kind];
             const source = await fetchQueryWithFallback(queries, key, read).catch(() => ({
               data: undefined,
@@ -98,8 +93,9 @@ export function useThreeDCategoryHistory(
             }));
             failed ||= source.failed;
             return source.data ?? fallback;
-          });
-          return rowsOf(projectId, other, entries, serverResults);
+          };
+          const { entries, contents } = await readThreeDHistory(services, context, { since: openedAt }, load);
+          return rowsOf(projectId, other, entries, contents);
         }),
       );
       return { rows: rows.flat(), failed };
@@ -111,12 +107,12 @@ export function useThreeDCategoryHistory(
 
   const entries = useMemo(() => {
     const current = new Map(metadata.data?.map((each) => [each.pluginType, each]));
-    const own = rowsOf(projectId, plugin, ownEntries, ownResults);
+    const own = rowsOf(projectId, plugin, ownEntries, ownContents);
     return newestFirst([...own, ...(known?.rows ?? [])]).map((row) => ({
       ...row,
       plugin: current.get(row.pluginType) ?? row.plugin,
     }));
-  }, [projectId, plugin, ownEntries, ownResults, known, metadata.data]);
+  }, [projectId, plugin, ownEntries, ownContents, known, metadata.data]);
   return {
     entries,
     loading: query.isPending && known === undefined,

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { StagedModel } from '../../viewport/viewportOptions';
-import type { ThreeDOps } from './useThreeDOps';
+import type { StageSourceCache } from '../model/StageSourceCache';
 
 export interface StagedAsset extends StagedModel {
   sourceId: string;
@@ -23,18 +23,12 @@ interface Stage {
 const EMPTY: Stage = { assets: [], adding: [], selectedId: null, notice: null };
 
 /** Up to four models of the history side by side. */
-export function useThreeDStaging({
-  resolveViewerSource,
-  releaseViewerSource,
-  discardViewerSource,
-}: Pick<ThreeDOps, 'resolveViewerSource' | 'releaseViewerSource' | 'discardViewerSource'>) {
+export function useThreeDStaging(sources: StageSourceCache) {
   const [stage, setStage] = useState(EMPTY);
   const [fitRevision, setFitRevision] = useState(0);
   const latest = useRef(stage);
   /** Models that are on their way, with the places that they have taken. */
   const loading = useRef(new Map<string, { place: number }>());
-  const source = useRef({ resolveViewerSource, releaseViewerSource, discardViewerSource });
-  source.current = { resolveViewerSource, releaseViewerSource, discardViewerSource };
 
   const actions = useMemo(() => {
     const change = (part: Partial<Stage>) => {
@@ -45,7 +39,7 @@ export function useThreeDStaging({
       change({ assets: latest.current.assets.map((asset) => (asset.id === id ? next(asset) : asset)) });
     const clear = () => {
       loading.current.clear();
-      for (const { sourceId } of latest.current.assets) source.current.releaseViewerSource(sourceId);
+      for (const { sourceId } of latest.current.assets) sources.release(sourceId);
       change(EMPTY);
     };
     return {
@@ -65,9 +59,9 @@ export function useThreeDStaging({
         const token = { place };
         loading.current.set(id, token);
         change({ adding: [...loading.current.keys()], notice: null });
-        const viewerSource = await source.current.resolveViewerSource(output);
+        const viewerSource = await sources.resolve(output);
         if (loading.current.get(id) !== token) {
-          if (viewerSource && !loading.current.has(id)) source.current.releaseViewerSource(id);
+          if (viewerSource && !loading.current.has(id)) sources.release(id);
           return;
         }
         loading.current.delete(id);
@@ -93,7 +87,7 @@ export function useThreeDStaging({
         if (loading.current.delete(id)) change({ adding: [...loading.current.keys()] });
         const { assets, selectedId } = latest.current;
         if (!assets.some((asset) => asset.id === id)) return;
-        source.current.releaseViewerSource(id);
+        sources.release(id);
         const rest = assets.filter((asset) => asset.id !== id);
         change({ assets: rest, selectedId: selectedId === id ? (rest[0]?.id ?? null) : selectedId });
       },
@@ -104,19 +98,19 @@ export function useThreeDStaging({
         update(id, (asset) => ({ ...asset, transform: { ...asset.transform, ...part } })),
       markLoadError: (id: string) => {
         const failed = latest.current.assets.find((asset) => asset.id === id);
-        if (failed) source.current.discardViewerSource(failed.url);
+        if (failed) void sources.discard(failed.url);
         update(id, (asset) => ({ ...asset, status: 'error' }));
         change({ notice: 'load' });
       },
       fit: () => setFitRevision((revision) => revision + 1),
     };
-  }, []);
+  }, [sources]);
   useEffect(
     () => () => {
       loading.current.clear();
-      for (const { sourceId } of latest.current.assets) source.current.releaseViewerSource(sourceId);
+      for (const { sourceId } of latest.current.assets) sources.release(sourceId);
     },
-    [],
+    [sources],
   );
   return { ...stage, fitRevision, ...actions };
 }

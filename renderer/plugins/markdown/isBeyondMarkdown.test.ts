@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { isBeyondMarkdown } from './isBeyondMarkdown';
+
+const deeper = (mark: string) => Array.from({ length: 150 }, (_, depth) => '  '.repeat(depth) + mark).join('\n');
+
+it.each([
+  ['quotes', `${'>'.repeat(3000)}a`],
+  ['lists', '+ '.repeat(1500)],
+  ['numbers', `${'1. '.repeat(1500)}a`],
+  ['a list that goes in with each line', deeper('- a')],
+  ['a list whose texts go on in the next line', deeper('- a\nb')],
+  ['emphasis', `${'*a _b '.repeat(1500)}c${'_ d*'.repeat(1500)}`],
+  ['pictures in pictures', `${'![a'.repeat(1000)}${'](x)'.repeat(1000)}`],
+  ['data', JSON.stringify(Array.from({ length: 2000 }, (_, id) => ({ id, tags: [['a'], ['b']] })))],
+  ['a code block that ends too early', `\`\`\`\n>\n\`\`\`\n${'> '.repeat(101)}a`],
+])('takes %s without an end for no Markdown', (_, text) => {
+  expect(isBeyondMarkdown(text)).toBe(true);
+});
+
+it.each([
+  ['ninety quotes', `${'> '.repeat(90)}a`],
+  ['a line between two parts', `a\n\n${'- '.repeat(300)}\n\n${'* '.repeat(300)}`],
+  ['marks that stand for themselves', '*a _b ~c [d 2 * 3 snake_case \\*\n'.repeat(400)],
+  ['many lists', '- *a*\n  - **b** [c](d)\n    1. `e`\n\n'.repeat(3000)],
+  ['code', `- a\n\n  ~~~\n${`  ${'> '.repeat(200)}\n${' '.repeat(300)}- a\n`.repeat(300)}  ~~~`],
+])('takes %s for Markdown', (_, text) => {
+  expect(isBeyondMarkdown(text)).toBe(false);
+});

@@ -1,0 +1,51 @@
+import { createStore } from 'zustand';
+import type { HistoryReading } from '../../../plugins/history/historyReading';
+import { parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import { type HistoryServices, type KnownModels, readThreeDHistory } from '../model/readThreeDHistory';
+
+interface ThreeDHistoryState extends KnownModels {
+  isReading: boolean;
+  /** Why the last reading failed; null after one that didn't. */
+  failure: unknown;
+}
+
+/** What the server and the project know of a plugin's models, as it was read last. */
+export class ThreeDHistory {
+  readonly state = createStore<ThreeDHistoryState>(() => ({
+    entries: [],
+    contents: new Map(),
+    isReading: false,
+    failure: null,
+  }));
+  private readings = 0;
+
+  constructor(private readonly services: HistoryServices) {}
+
+  /** Of several readings only the one that began last may say what is there. */
+  async read(context: GenerationContext, reading: Pick<HistoryReading, 'since' | 'isDoubted'> = {}): Promise<void> {
+    this.readings += 1;
+    const number = this.readings;
+    const end = (change: Partial<ThreeDHistoryState>) => {
+      if (number === this.readings) this.state.setState({ ...change, isReading: false });
+    };
+    this.state.setState({ isReading: true });
+    try {
+      end({ ...(await readThreeDHistory(this.services, context, reading)), failure: null });
+    } catch (failure) {
+      console.warn('Could not refresh the 3D history.', failure);
+      end({ failure });
+    }
+  }
+
+  /** These were deleted: a reading that is on its way still has them. */
+  forget(entryIds: readonly string[]): void {
+    this.readings += 1;
+    const messages = new Set(entryIds.map(parseThreeDMessageId));
+    this.state.setState(({ entries, contents }) => ({
+      isReading: false,
+      entries: entries.filter(({ id }) => !entryIds.includes(id)),
+      contents: new Map([...contents].filter(([id]) => !messages.has(id))),
+    }));
+  }
+}

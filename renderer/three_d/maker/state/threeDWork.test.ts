@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SessionStore } from '../../../core/sessionStore';
+import { startGenerationApp } from '../../../plugins/testing/generationApp';
+import { HttpThreeDGenerationService } from '../../../plugins/threeD/httpThreeDGenerationService';
+import { findModel, type ThreeDModel } from '../model/threeDModel';
+import { ThreeDWork } from './threeDWork';
+
+const ROOT = '/plugins/3d-generator';
+const urlOf = (name: string) => `https://files.example/${name}`;
+const picture = new File(['picture'], 'hero.png', { type: 'image/png' });
+
+let app: Awaited<ReturnType<typeof startGenerationApp>>;
+let service: HttpThreeDGenerationService;
+let work: ThreeDWork;
+/** What the service's history tells, the newest first. */
+let messages: { id: number; content: Record<string, unknown>; status?: string }[];
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  SessionStore.setState({ accountId: 'ann' });
+  app = await startGenerationApp();
+  messages = [];
+  const listed = () =>
+    messages.map(({ id, ...message }) => ({
+      ...{ id, categoryCode: 'THREE_DIMENSION_GENERATION', pluginKey: 'GENERAL_3D_GENERATOR', role: 'assistant' },
+      ...{ workChannelId: 9, status: 'completed', createdAt: new Date(id * 1000).toISOString() },
+      ...message,
+    }));
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items: listed() }));
+  app.server.on('GET', '/ai-workspace/work-channels/9/history', () => ({ items: listed() }));
+  service = new HttpThreeDGenerationService(app.ports);
+  work = new ThreeDWork(
+    {
+      threeDGeneration: service,
+      mediaHistory: app.ports.mediaHistory as never,
+      artifacts: { listByProjectPlugin: async () => [] } as never,
+      scopedFs: app.disk,
+    },
+    'ann',
+  );
+});
+afterEach(() => vi.restoreAllMocks());
+
+const offer = () => ({ context: app.contextOf('three_d.ai_maker'), creditCost: 120 });
+const run = () => work.state.getState().run;
+const known = (entryId: string | null = null): ThreeDModel => {
+  const { entries, contents } = work.history.state.getState();
+  const model = findModel([...work.state.getState().entries, ...entries], contents, entryId);
+  if (!model) throw new Error('There is no model.');
+  return model;
+};
+
+/** The service answers with its result at once. */
+function answer(action: string, messageId: number | null, name: string): void {
+  app.server.on('POST', ROOT + action, () => {
+    const reply = { workChannelId: 9, workChannelMessageId: messageId, status: 'completed' };
+    return action === '/convert' ? { ...reply, result: urlOf(name) } : { ...reply, content: { result: urlOf(name) } };
+  });
+}
+async function generate(messageId: number, name: string): Promise<ThreeDModel> {
+  answer('', messageId, name);
+  messages.unshift({ id: messageId, content: { mode: 'image', result: urlOf(name) } });
+  const result = await work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
+  await result?.kept;
+  await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));
+  return known();
+}
+
+it('does one thing at a time, and nothing for an account that has gone', async () => {
+  let reply = (_: unknown) => {};
+  app.server.on('POST', ROOT, () => new Promise((resolve) => (reply = resolve)));
+  const generate = () => work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
+  const first = generate();
+  expect(await generate()).toBeNull();
+  expect(work.state.getState().entries).toHaveLength(1);
+  await vi.waitFor(() => expect(app.server.to(ROOT)).toHaveLength(1));
+  reply({ workChannelId: 9, workChannelMessageId: 70, status: 'completed', content: { result: urlOf('a.glb') } });
+  expect(await first).toMatchObject({ workChannelMessageId: 70 });
+
+  SessionStore.setState({ accountId: 'bob' });
+  expect(await generate()).toBeNull();
+  expect(app.server.to(ROOT)).toHaveLength(1);
+});
+
+it('refuses what a model does not allow, before anything is paid for', async () => {
+  messages = [{ id: 70, content: { mode: 'auto_rig', result: urlOf('rigged.glb') } }];
+  await work.history.read(offer().context);
+  const model = known();
+  const file = { model, animationId: null, format: 'obj' };
+  for (const operation of [
+    { kind: 'remesh', model, topology: 'quad', faceLimit: 5000 },
+    { kind: 'texture', model, image: picture, pbr: false },
+    { kind: 'rig', model, versionKey: 'v1', rigType: 'biped' },
+    { kind: 'download', ...file },
+  ] as const) {
+    work.state.setState({ run: { phase: 'idle' } });
+    expect(await work.run(offer(), operation)).toBeNull();
+    expect(run().phase).toBe('failed');
+  }
+  await expect(work.findSource(offer(), file)).rejects.toThrow('이 포맷으로 변환할 수 없어요');
+  expect(app.server.requests.filter(({ method }) => method === 'POST')).toEqual([]);
+});
+
+it('believes the reading of the history that began last', async () => {
+  const answers: ((items: unknown[]) => void)[] = [];
+  vi.spyOn(service, 'listHistory').mockImplementation(
+    () =>
+      new Promise((resolve) => answers.push((items) => resolve({ items, nextCursor: null, hasNext: false } as never))),
+  );
+  const old = work.history.read(offer().context);
+  const latest = work.history.read(offer().context);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  const item = { id: 70, status: 'completed', role: 'assistant', createdAt: '', content: { result: urlOf('new.glb') } };
+  answers[1]?.([item]);
+  await latest;
+  answers[0]?.([]);
+  await old;
+  expect(work.history.state.getState()).toMatchObject({ entries: [{ id: 'msg_3d_70' }], isReading: false });
+
+  const late = work.history.read(offer().context);
+  await vi.waitFor(() => expect(answers).toHaveLength(3));
+  work.forget(['msg_3d_70']);
+  answers[2]?.([item]);
+  await late;
+  expect(work.history.state.getState().entries).toEqual([]);
+});
+
+it('converts and saves the model that was asked for, whatever was made since', async () => {
+  const robot = await generate(70, 'robot.glb');
+  await generate(71, 'wizard.glb');
+  answer('/convert', 70, 'robot.obj');
+  const file = { model: robot, animationId: null, format: 'obj' };
+  expect(await work.findSource(offer(), file)).toMatchObject({ sourceUrl: urlOf('robot.obj') });
+  expect(app.server.to(`${ROOT}/convert`)[0]?.body).toMatchObject({ sourceMessageId: 70 });
+  expect(known().output.url).toBe(urlOf('wizard.glb'));
+  // Nobody pays for it again, though the history tells nothing of it.
+  await work.findSource(offer(), file);
+  expect(app.server.to(`${ROOT}/convert`)).toHaveLength(1);
+});
+
+it('leaves one file where people save a conversion that is still arriving', async () => {
+  const robot = await generate(70, 'robot.glb');
+  answer('/convert', 70, 'robot.obj');
+  const download = app.disk.downloadToFile.bind(app.disk);
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => (arrive = resolve));
+  vi.spyOn(app.disk, 'downloadToFile').mockImplementation(async (...file) => {
+    await arrived;
+    return download(...file);
+  });
+  const file = { model: robot, animationId: null, format: 'obj' };
+  const url = await work.provideFile(offer(), file);
+  const kept = work.keepFile(offer(), file, url ?? '', 'robot.obj');
+  arrive();
+  await kept;
+  await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('succeeded'));
+  expect(app.results().filter((path) => path.endsWith('.obj'))).toEqual(['/games/Moon/3d/robot.obj']);
+});

@@ -1,0 +1,69 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { StageSourceCache } from '../model/StageSourceCache';
+
+/** The 3D view may still be reading it. */
+const RELEASE_AFTER_MS = 10_000;
+
+type ViewedFile = Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>;
+
+/** A model as the 3D view can read it. Each change of the view takes the old one away first. */
+export function useModelViewer(sources: StageSourceCache, file: ViewedFile | null) {
+  const [src, setSrc] = useState<string | null>(null);
+  /** Of the model that the 3D view could not show. */
+  const [failedUrl, setFailedUrl] = useState<string | null>(null);
+  const [tries, setTries] = useState(0);
+  const held = useRef<string | null>(null);
+  const { url = null, name } = file ?? {};
+  /** Where a new model is saved meanwhile changes nothing of what is shown. */
+  const latest = useRef(file);
+  latest.current = file;
+
+  const letGo = useCallback((atOnce = false) => {
+    const objectUrl = held.current;
+    held.current = null;
+    if (!objectUrl) return;
+    if (atOnce) URL.revokeObjectURL(objectUrl);
+    else setTimeout(() => URL.revokeObjectURL(objectUrl), RELEASE_AFTER_MS);
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try shows the same model anew.
+  useEffect(() => {
+    letGo();
+    setSrc(null);
+    if (!url) return;
+    let isCurrent = true;
+    const show = async () => {
+      // The view has to see the old one go, or it would keep it for the new one.
+      await new Promise((resolve) => setTimeout(resolve));
+      if (!isCurrent) return;
+      const { src, objectUrl } = await sources.materialize(url, latest.current ?? undefined).catch((error: unknown) => {
+        console.warn('Could not stage the model locally; falling back to the direct URL (may hit CORS).', error);
+        return { src: url, objectUrl: null };
+      });
+      if (isCurrent) {
+        held.current = objectUrl;
+        setSrc(src);
+      } else if (objectUrl) URL.revokeObjectURL(objectUrl);
+    };
+    void show();
+    return () => {
+      isCurrent = false;
+    };
+  }, [sources, url, name, tries, letGo]);
+  useEffect(() => () => letGo(true), [letGo]);
+
+  return {
+    src,
+    hasFailed: url !== null && failedUrl === url,
+    reportFailure: (failedSrc: string) => {
+      console.error('Viewport could not load the model.', failedSrc);
+      void sources.discard(failedSrc);
+      if (failedSrc === src) setFailedUrl(url);
+    },
+    retry: () => {
+      setFailedUrl(null);
+      setTries((count) => count + 1);
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import { useServices } from '../../../core/services';
+import { explainUnsaved } from '../../../plugins/generation/explainUnsaved';
+import { lacksCredits } from '../../../plugins/generation/generationErrors';
+import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
+import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
+import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
+import type { GenerationContext } from '../../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
+import { failureText } from '../../../ui';
+import { findModel, type ThreeDModel, type WantedFile } from '../model/threeDModel';
+import type { ThreeDOperation } from '../model/threeDOperation';
+import { type ThreeDWork, threeDWorkAt } from './threeDWork';
+import { useThreeDText } from './useThreeDText';
+
+/** Without an entry, the newest model is shown; without an animation, the model itself. */
+interface View {
+  entryId: string | null;
+  animationId: string | null;
+}
+const NEWEST: View = { entryId: null, animationId: null };
+
+/** The models of a plugin, the one that people look at, and what is done with them. */
+export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
+  const { projectId, pluginType, category, legacyWorkChannelId } = channel;
+  const context: GenerationContext = {
+    ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+    ...(legacyWorkChannelId && { legacyWorkChannelId }),
+  };
+  const offer = { context, creditCost: plugin.manifest.creditCost?.base ?? 0 };
+  const work = threeDWorkAt(useServices(), context);
+  const readHistory = useHistoryReadings(work, context);
+
+  const { run, entries: fresh } = useStore(work.state);
+  const { entries: listed, contents, isReading, failure } = useStore(work.history.state);
+  const entries = useMemo(() => {
+    const known = new Set(fresh.map(({ id }) => id));
+    return [...fresh, ...listed.filter(({ id }) => !known.has(id))];
+  }, [fresh, listed]);
+
+  const [viewed, view] = useState(NEWEST);
+  const model = useMemo(() => findModel(entries, contents, viewed.entryId), [entries, contents, viewed]);
+  const animationId = model?.entry.id === viewed.entryId ? viewed.animationId : null;
+  /** Whatever the service lists next: work on parts of a model leaves it in view. */
+  const holdInView = ({ entry }: ThreeDModel) => {
+    if (entry.id === model?.entry.id) view({ entryId: entry.id, animationId });
+  };
+
+  return {
+    work,
+    offer,
+    entries,
+    contents,
+    model,
+    animationId,
+    busy: run.phase === 'running',
+    status: useWorkStatus(work, entries),
+    historyFailure: failure === null ? null : { afterJob: run.phase === 'made' },
+    isReadingHistory: isReading,
+    readHistory,
+    /** Whether it has succeeded. A new model is shown. */
+    start: async (operation: ThreeDOperation): Promise<boolean> => {
+      if (operation.kind === 'animation') holdInView(operation.model);
+      const result = await work.run(offer, operation);
+      if (result?.entry) view(NEWEST);
+      return result !== null;
+    },
+    provideFile: (wanted: WantedFile): Promise<string | null> => {
+      holdInView(wanted.model);
+      return work.provideFile(offer, wanted);
+    },
+    viewEntry: (entryId: string) => view({ entryId, animationId: null }),
+    viewAnimation: (next: string | null) => view({ entryId: model?.entry.id ?? null, animationId: next }),
+  };
+}
+
+export type ThreeDMaker = ReturnType<typeof useThreeDMaker>;
+
+/** Reads the history when the screen opens, and after every change that somebody reports. */
+function useHistoryReadings(work: ThreeDWork, context: GenerationContext): () => void {
+  const { projectId, pluginType, legacyWorkChannelId } = context;
+  const [since] = useState(() => performance.now());
+  const bindings = useHistoryBindingsRevision(projectId, pluginType);
+  const dataRevision = ProjectDataRevisionStore((state) => state.revision);
+  const read = () => void work.history.read(context, { since });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after every change.
+  useEffect(read, [work, legacyWorkChannelId, bindings, dataRevision]);
+  useHistoryReload(read);
+  return read;
+}
+
+const HISTORY_LATE = 'Completed, but the server history could not be refreshed.';
+const RECORDED = 'Completed — recorded in the channel history.';
+const NO_FILE = 'Completed, but the server returned no result file.';
+
+interface WorkStatus {
+  text: string;
+  isFailure?: boolean;
+  lacksCredits?: boolean;
+}
+
+/** What runs, or how the last job has ended. */
+function useWorkStatus(work: ThreeDWork, entries: readonly MediaHistoryEntry[]): WorkStatus | null {
+  const text = useThreeDText();
+  const { run, unsaved } = useStore(work.state);
+  const isHistoryLate = useStore(work.history.state, ({ failure }) => failure !== null);
+  if (run.phase === 'running') return { text: text(run.text) };
+  if (run.phase === 'failed') {
+    return { text: text(failureText(run.failure)), isFailure: true, lacksCredits: lacksCredits(run.failure) };
+  }
+  const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
+  if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), isFailure: true };
+  if (run.phase === 'idle') return null;
+  return { text: text(isHistoryLate ? HISTORY_LATE : run.hasFile ? RECORDED : NO_FILE) };
+}
