@@ -1,11 +1,14 @@
 import type { UnifiedAgentStreamEvent } from '../../../shared/bridge';
 import { localeCatalog } from '../../core/api/localeCatalog';
+import { serviceNow } from '../../core/api/serviceClock';
 import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
 import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
-import { logAgentDebug } from './agentDebugLog';
+import { logAgentDebug, logAgentError } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
-import { eventIdAt } from './eventIds';
+import { earliestStart, eventIdAt } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
+
+const LONGEST_OPENING_MS = 10_000;
 
 /**
  * Where the stream begins: after an event that the service has told, or at a moment by the service's clock. null is the
@@ -26,8 +29,11 @@ export class UnifiedAgentEventStream {
   /** The stream's language as the host has it. */
   private language: UiLanguage | null = null;
   private isListening = false;
-  /** It was begun at a moment, and no event has been acknowledged since. */
-  private isAtMoment = false;
+  /** Where it was begun, while no event has been acknowledged since. */
+  private start: StreamStart = null;
+  /** Since when the service tells what happens, by its own clock. */
+  private liveSince: Date | null = null;
+  private onLive: (() => void)[] = [];
   private readonly listeners = new Set<(event: UnifiedAgentEvent) => void>();
   /** Opening and closing run one after another on this chain. */
   private lifecycle: Promise<void> = Promise.resolve();
@@ -78,8 +84,20 @@ export class UnifiedAgentEventStream {
   }
 
   async acknowledgeApplied(eventId: string): Promise<void> {
-    this.isAtMoment = false;
-    await invokeApi('unifiedAgentSseAck', { eventId });
+    const { start } = this;
+    this.start = eventId;
+    // The host only ever goes forward, and the service may count its time in another way than we do.
+    if (start instanceof Date && earliestStart([eventId, eventIdAt(start)]) === eventId) await this.rewind(eventId);
+    else await invokeApi('unifiedAgentSseAck', { eventId });
+  }
+
+  /** Resolves once the service tells what happens, or after a while in which it can't be reached. */
+  async whenLive(): Promise<void> {
+    if (this.liveSince) return;
+    await new Promise<void>((resolve) => {
+      this.onLive.push(resolve);
+      setTimeout(resolve, LONGEST_OPENING_MS);
+    });
   }
 
   private enqueue(step: () => Promise<void>): Promise<void> {
@@ -96,7 +114,7 @@ export class UnifiedAgentEventStream {
     // The host still reads for the page as it was before a reload, and is past the events that are wanted now.
     if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
     this.isFirst = false;
-    this.isAtMoment = start instanceof Date;
+    this.start = start;
     const lastAppliedEventId = start instanceof Date ? eventIdAt(start) : start;
     await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
     this.isOpen = true;
@@ -107,6 +125,7 @@ export class UnifiedAgentEventStream {
   private async close(): Promise<void> {
     if (!this.isOpen) return;
     this.isOpen = false;
+    this.liveSince = null;
     await invokeApi('unifiedAgentSseRelease');
   }
 
@@ -133,12 +152,7 @@ export class UnifiedAgentEventStream {
 
   private receive(event: UnifiedAgentStreamEvent): void {
     if (event.type === 'status') {
-      logAgentDebug(`SSE [unified] ${event.state}${event.detail ? ` — ${event.detail}` : ''}`);
-      // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
-      if (event.state === 'closed' && this.isOpen) {
-        this.isOpen = false;
-        this.opening = null;
-      }
+      this.receiveStatus(event);
       return;
     }
     if (typeof event.data !== 'string') return;
@@ -151,11 +165,26 @@ export class UnifiedAgentEventStream {
     }
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
     if (!agentEvent) return;
-    if (agentEvent.eventName === 'replay_reset' && this.isAtMoment) {
+    if (agentEvent.eventName === 'replay_reset' && this.start instanceof Date) {
       // A service may know its events by their ids alone.
-      this.isAtMoment = false;
+      this.start = null;
       agentEvent.isMomentUnknown = true;
     }
     for (const listener of [...this.listeners]) listener(agentEvent);
+  }
+  private receiveStatus({ state, detail }: Extract<UnifiedAgentStreamEvent, { type: 'status' }>): void {
+    logAgentDebug(`SSE [unified] ${state}${detail ? ` — ${detail}` : ''}`);
+    const { liveSince } = this;
+    this.liveSince = state === 'open' ? new Date(serviceNow()) : null;
+    if (state === 'open') {
+      for (const resolve of this.onLive.splice(0)) resolve();
+    } else if (state === 'closed' && this.isOpen) {
+      // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
+      this.isOpen = false;
+      this.opening = null;
+    } else if (state === 'reconnecting' && this.start === null && liveSince && this.isHeld) {
+      // The host has no event to resume after, and would miss what happens until it is back.
+      this.rewind(liveSince).catch((error: unknown) => logAgentError('unified Agent stream', error));
+    }
   }
 }

@@ -18,7 +18,7 @@ let server: ScriptedServer;
 let agent: UnifiedCodeAgent;
 let emit: (event: Record<string, unknown>) => void;
 const stream = {
-  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn() },
+  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn(), whenLive: vi.fn() },
   isHeld: false,
 };
 const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };

@@ -1,4 +1,3 @@
-import { serviceNow } from '../../core/api/serviceClock';
 import type { ReadSession } from '../../projects/link/sessionSnapshot';
 import { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
@@ -70,9 +69,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
         // Whoever holds the stream hears some of it again, and knows it.
         if (start && stream.isHeld) await stream.rewind(start);
         await Promise.all(running.map((turn) => turn.listen(start ?? null)));
-        // With a place to resume from, nothing is lost when the connection breaks before its first event.
-        const now = this.feed.lastEventId ?? new Date(serviceNow());
-        await stream.connect(own[0]?.lastEventId ?? now);
+        await stream.connect(own[0]?.lastEventId ?? this.feed.lastEventId);
       } catch (error) {
         for (const turn of earlier) this.drop(turn);
         throw error;
@@ -160,6 +157,8 @@ export class UnifiedCodeAgent implements UnifiedAgent {
       uploadFile: (file) => api.uploadFile(localProjectId, file),
       discard: (ids) => this.discard(ids),
     });
+    // Without an event to resume after, nobody would hear how it begins.
+    if (this.feed.lastEventId === null) await this.parts.stream.whenLive();
     await turn.begin(async () => {
       const usageGroupId = this.usageGroups.get(sessionId);
       const accepted = await api.start({
