@@ -10,6 +10,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
+import type { MannerName } from '../service/manner';
 import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
 import type { QuorvelDesktopBridge } from '../shared/bridge';
 
@@ -24,6 +25,8 @@ const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 interface ApplicationOptions {
   /** Added to the application's environment. */
   env?: Record<string, string>;
+  /** How its service answers where the API leaves a choice. */
+  manner?: MannerName;
   /** false: the test starts it with start(). */
   start?: boolean;
 }
@@ -48,7 +51,11 @@ export class Application {
   static async launch(options: ApplicationOptions = {}): Promise<Application> {
     const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
     mkdirSync(join(folder, 'control'));
-    const application = new Application(await startService({ port: 0 }), folder, options.env ?? {});
+    const application = new Application(
+      await startService({ manner: options.manner ?? 'comfortable' }),
+      folder,
+      options.env ?? {},
+    );
     if (options.start !== false) await application.start();
     return application;
   }

@@ -45,10 +45,28 @@ export function readableError(error: unknown): unknown {
   if (syscall === 'connect') return error;
   const sentence = syscall?.startsWith('spawn') ? 'This program could not be started' : SENTENCES[code];
   if (!sentence) return error;
-  const told = code === 'ENOENT' ? path : (dest ?? path);
-  // Files on their way to their place have names that say nothing to anybody.
-  const place = told?.replace(/[/\\]\.quorvel-partial-[^/\\]*$/, '');
+  const place = refusedPlace(code, path, dest);
   return new Error(`${sentence}${place ? `: ${place}` : '.'} (${code})`, { cause: error });
+}
+
+/** Of an operation with two places, the refusals that are about the new one: something is in the way, or no room. */
+const ABOUT_NEW_PLACE: ReadonlySet<string> = new Set([
+  'EEXIST',
+  'ENOTEMPTY',
+  'EISDIR',
+  'ENOTDIR',
+  'ENOSPC',
+  'EDQUOT',
+  'EFBIG',
+]);
+/** Files on their way to their place have names that say nothing to anybody. */
+const ON_ITS_WAY = /[/\\]\.quorvel-partial-[^/\\]*$/;
+
+function refusedPlace(code: string, path: string | undefined, dest: string | undefined): string | undefined {
+  const isNew = ABOUT_NEW_PLACE.has(code);
+  const places = (isNew ? [dest, path] : [path, dest]).filter((place) => place !== undefined);
+  const told = places.find((place) => isNew || !ON_ITS_WAY.test(place)) ?? places[0];
+  return told?.replace(ON_ITS_WAY, '');
 }
 
 /** A failure in the form in which the system tells its own. */

@@ -1,14 +1,13 @@
 // Signing in and out, the member and its settings.
 import { type Context, Hono } from 'hono';
-import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
+import { deleteCookie, getCookie } from 'hono/cookie';
 import { z } from 'zod';
-import { ACCESS_COOKIE, REFRESH_COOKIE, readBody, refuse, type ServiceEnv, signedIn } from './http';
+import { ACCESS_COOKIE, REFRESH_COOKIE, readBody, refuse, type ServiceEnv, setSessionCookie, signedIn } from './http';
 import { type Account, NotificationSettings } from './records';
 import type { ServiceState } from './state';
 
 /** What the refresh cookie holds once the client has asked who is signed in. */
 export const ROTATED_REFRESH_TOKEN = 'quorvel-refresh-rotated';
-const FIRST_REFRESH_TOKEN = 'quorvel-refresh-first';
 
 const LARGEST_PROFILE_IMAGE = 10 * 1024 * 1024;
 
@@ -30,13 +29,10 @@ const snapshot = (account: Account) => ({
   notificationSettings: account.notificationSettings,
 });
 
-function setSessionCookie(c: Context, state: ServiceState, name: string, value: string): void {
-  setCookie(c, name, value, { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: state.sessionSeconds });
-}
-
-export function signIn(c: Context, state: ServiceState, account: Account): void {
-  setSessionCookie(c, state, ACCESS_COOKIE, state.openSession(account).token);
-  setSessionCookie(c, state, REFRESH_COOKIE, FIRST_REFRESH_TOKEN);
+export function signIn(c: Context<ServiceEnv>, state: ServiceState, account: Account): void {
+  const { token, refreshToken } = state.openSession(account);
+  setSessionCookie(c, state, ACCESS_COOKIE, token);
+  setSessionCookie(c, state, REFRESH_COOKIE, refreshToken);
 }
 
 export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
@@ -111,7 +107,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
 
   api.get('/members', signedIn(state), (c) => {
     const session = state.session(getCookie(c, ACCESS_COOKIE));
-    if (session && !session.refreshed) {
+    if (session && !session.refreshed && state.manner.refreshCookie === 'when the member is first read') {
       session.refreshed = true;
       setSessionCookie(c, state, REFRESH_COOKIE, ROTATED_REFRESH_TOKEN);
     }

@@ -3,6 +3,8 @@ import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { readBody, refuse, type ServiceEnv, signedIn } from './http';
 import { inLanguage, languageOf } from './language';
+import type { Manner } from './manner';
+import type { Pace } from './pace';
 import { creditPacks, plans } from './priceList';
 import { type Account, BillingCycle, PlanType, type Subscription } from './records';
 import type { ServiceState } from './state';
@@ -13,6 +15,8 @@ const NEW_CARD = { cardNumber: '4330-****-****-1201', cardCompany: 'Shinhan Card
 
 const paidPlan = PlanType.exclude(['FREE']);
 
+type Payment = Account['payments'][number];
+
 /** Whether a moment lies on or between the query's two days, either of which may be missing. */
 function inPeriod(c: Context, moment: string): boolean {
   const day = moment.slice(0, 10);
@@ -20,25 +24,52 @@ function inPeriod(c: Context, moment: string): boolean {
   return day >= startDate && day <= endDate;
 }
 
-function addPayment(
-  state: ServiceState,
-  account: Account,
-  payment: Omit<Account['payments'][number], 'id' | 'createdAt'>,
-) {
+function checkPeriod(c: Context, { futureDates }: Manner): void {
+  const today = new Date().toISOString().slice(0, 10);
+  const { startDate = '', endDate = '' } = c.req.query();
+  if (futureDates === 'refused' && (startDate > today || endDate > today))
+    refuse(400, 'The period has not passed yet.');
+}
+
+/** Lists the payment, in place of the open order that it is for. */
+export function addPayment(state: ServiceState, account: Account, payment: Omit<Payment, 'id' | 'createdAt'>): void {
+  account.payments = account.payments.filter(({ isOpen, orderId }) => !isOpen || orderId !== payment.orderId);
   account.payments.unshift({ id: state.nextId(), ...payment, createdAt: new Date().toISOString() });
 }
+
+export function buyPack(
+  state: ServiceState,
+  account: Account,
+  { credits, amount }: (typeof creditPacks)[number],
+  orderId: string,
+): void {
+  account.purchasedCredits += credits;
+  const orderName = `${credits.toLocaleString('en')} credits`;
+  addPayment(state, account, { orderId, orderName, paymentPurpose: 'CREDIT', amount });
+}
+
+/** What a checkout hands over when the card is going to be declined. */
+export const DECLINED = 'declined_';
 
 function currentSubscription(account: Account): Subscription {
   return account.subscription ?? refuse(400, 'There is no subscription.');
 }
 
-export function billingApi(state: ServiceState): Hono<ServiceEnv> {
+export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
+  const { manner } = state;
   const api = new Hono<ServiceEnv>();
   api.use('/billing/*', signedIn(state));
   api.use('/credits/*', signedIn(state));
 
+  /** Asks the bank. */
+  async function settle(key: string): Promise<void> {
+    await pace.takeSeconds(manner.confirmSeconds);
+    if (key.startsWith(DECLINED)) refuse(402, 'The card was declined.');
+  }
+
   api.get('/billing/subscriptions', (c) => {
     const { subscription, subscriptionCredits, purchasedCredits } = c.var.account;
+    if (!subscription && manner.noSubscription === 'not found') refuse(404, 'There is no subscription.');
     return c.json(
       subscription && {
         ...subscription,
@@ -62,6 +93,7 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
     );
     const { account } = c.var;
     if (order.customerKey !== account.customerKey) refuse(400, 'The card belongs to another customer.');
+    await settle(order.authKey);
     const plan = plans.find((offered) => offered.type === order.planType)!;
     const annual = order.billingCycle === 'ANNUAL';
     const end = new Date();
@@ -90,7 +122,9 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
   api.post('/billing/subscriptions/payment-method/confirm', async (c) => {
     const card = await readBody(c, z.object({ authKey: z.string().min(1), customerKey: z.string() }));
     if (card.customerKey !== c.var.account.customerKey) refuse(400, 'The card belongs to another customer.');
-    Object.assign(currentSubscription(c.var.account), NEW_CARD);
+    const subscription = currentSubscription(c.var.account);
+    await settle(card.authKey);
+    Object.assign(subscription, NEW_CARD);
     return c.json({});
   });
 
@@ -122,27 +156,23 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
     const { account } = c.var;
     const pack = creditPacks.find((offered) => offered.amount === order.amount);
     if (!pack) refuse(400, 'The amount does not match a credit pack.');
-    if (account.payments.some((payment) => payment.orderId === order.orderId)) {
+    if (account.payments.some(({ orderId, isOpen }) => orderId === order.orderId && !isOpen)) {
       refuse(400, 'This order is already confirmed.');
     }
-    account.purchasedCredits += pack.credits;
-    addPayment(state, account, {
-      orderId: order.orderId,
-      orderName: `${pack.credits.toLocaleString('en')} credits`,
-      paymentPurpose: 'CREDIT',
-      amount: pack.amount,
-    });
+    await settle(order.paymentKey);
+    buyPack(state, account, pack, order.orderId);
     return c.json({});
   });
 
   api.get('/billing/payment-orders', (c) => {
+    checkPeriod(c, manner);
     const limit = Number(c.req.query('limit')) || PAYMENTS_A_PAGE;
     const before = Number(c.req.query('cursor') ?? Number.POSITIVE_INFINITY);
     const matching = c.var.account.payments.filter((order) => order.id < before && inPeriod(c, order.createdAt));
     const items = matching.slice(0, limit);
     const hasNext = matching.length > items.length;
     return c.json({
-      items: items.map(({ orderId: _, ...order }) => order),
+      items: items.map(({ orderId: _, isOpen: __, ...order }) => order),
       hasNext,
       nextCursor: hasNext ? items.at(-1)!.id : null,
     });
@@ -158,6 +188,7 @@ export function billingApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.get('/credits/history', (c) => {
+    checkPeriod(c, manner);
     const start = Number(c.req.query('cursor') ?? 0);
     const matching = c.var.account.creditUse.filter((use) => inPeriod(c, use.usageDate));
     const end = start + CREDIT_USES_A_PAGE;

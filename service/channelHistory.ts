@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { positiveId, readBody, refuse, type ServiceEnv, signedIn } from './http';
 import { inLanguage, languageOf } from './language';
+import { type Manner, optional } from './manner';
 import { pluginOfKey } from './pluginCatalog';
 import { findWorkChannel, projectOf } from './projects';
 import type { ChannelMessage, WorkChannel } from './records';
@@ -12,6 +13,11 @@ import { channelsWithin } from './workChannels';
 const ITEMS_A_PAGE = 20;
 const MOST_ITEMS_A_PAGE = 100;
 
+/** Entries of a channel's history may have ids of their own, which no message has. */
+const ENTRY_ID = 10_000_000_000;
+const entryIdOf = (id: number, { channelHistoryIds }: Manner) =>
+  channelHistoryIds === 'of the entry' ? ENTRY_ID + id : id;
+
 /** The plugins that nobody offers any more all drew pictures. */
 const categoryOf = (channel: WorkChannel | undefined) =>
   pluginOfKey(channel?.plugin?.pluginKey ?? '')?.category ?? 'IMAGE_GENERATION';
@@ -20,7 +26,9 @@ const categoryOf = (channel: WorkChannel | undefined) =>
  * A cursor is the place of the last message that was handed out, counted from 1 in the whole list of the account, so
  * that new messages don't move the pages of somebody who reads from the newest on.
  */
-function pageOf(c: Context<ServiceEnv>, matches: (message: ChannelMessage) => boolean) {
+function pageOf(c: Context<ServiceEnv>, { runningWork }: Manner, isWanted: (message: ChannelMessage) => boolean) {
+  const matches = (message: ChannelMessage) =>
+    (runningWork === 'listed' || message.status !== 'pending') && isWanted(message);
   const { limit = ITEMS_A_PAGE, cursor, sort_order: order = 'desc' } = c.req.query();
   const most = Number(limit);
   if (!Number.isInteger(most) || most < 1 || most > MOST_ITEMS_A_PAGE) {
@@ -43,6 +51,7 @@ function pageOf(c: Context<ServiceEnv>, matches: (message: ChannelMessage) => bo
 }
 
 export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
+  const { manner } = state;
   const api = new Hono<ServiceEnv>();
 
   api.get('/ai-workspace/work-channels/:id/history', signedIn(state), (c) => {
@@ -55,15 +64,17 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
     const category = c.req.query('category');
     const page = pageOf(
       c,
+      manner,
       ({ workChannelId }) => workChannelId === id && (!category || category === categoryOf(channel)),
     );
     return c.json({
       items: page.messages.map(({ workChannelId: _, turnId, ...message }) => ({
         ...message,
+        id: entryIdOf(message.id, manner),
         work_channel_message_id: turnId ?? message.id,
       })),
       nextCursor: page.nextCursor,
-      hasNext: page.hasNext,
+      hasNext: optional(manner, page.hasNext),
     });
   });
 
@@ -72,7 +83,7 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
     const channels = new Map(channelsWithin(project).map((channel) => [channel.id, channel]));
     const category = c.req.query('category');
     const language = languageOf(c);
-    const page = pageOf(c, ({ workChannelId }) => {
+    const page = pageOf(c, manner, ({ workChannelId }) => {
       const channel = channels.get(workChannelId);
       return channel !== undefined && (!category || category === categoryOf(channel));
     });
@@ -83,9 +94,10 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
         const title = pluginOfKey(pluginKey ?? '')?.title;
         return {
           ...message,
+          id: manner.projectHistoryIds === 'texts' ? String(message.id) : message.id,
           categoryCode: categoryOf(channel),
           pluginKey,
-          pluginTitle: title ? inLanguage(title, language) : '',
+          pluginTitle: optional(manner, title ? inLanguage(title, language) : ''),
           workChannelName: channel?.name,
           content: typeof content === 'string' ? { text: content } : content,
         };
@@ -98,7 +110,8 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
   api.delete('/ai-workspace/plugins/history', signedIn(state), async (c) => {
     const { messageIds } = await readBody(c, z.object({ messageIds: z.array(z.int()).min(1) }));
     const { account } = c.var;
-    account.messages = account.messages.filter(({ id }) => !messageIds.includes(id));
+    const isMeant = (id: number) => messageIds.includes(id) || messageIds.includes(ENTRY_ID + id);
+    account.messages = account.messages.filter(({ id }) => !isMeant(id));
     return c.json({});
   });
 

@@ -5,7 +5,8 @@
 //   POST   /__fixture    back to the believable data, changed by the seed in the body; clears the log, the planned
 //                        answers and the streams, and signs everybody out
 //   PATCH  /__fixture    changes the data in place; sessions go on
-//   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all
+//   POST   /__expire     ends the session of the request's cookie, else that of `{email}`, else all; with `{access: true}`
+//                        only the access cookies, which the next request of each session renews
 //   GET    /__requests   the requests so far;  DELETE  forgets them
 //   POST   /__answers    plans the answer of the next matching request (plannedAnswers.ts);  DELETE  forgets all plans
 //   POST   /__release    lets held requests, turns and generations go on
@@ -92,11 +93,11 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
 
   routes.post('/__expire', async (c) => {
     const token = getCookie(c, ACCESS_COOKIE);
-    if (token !== undefined) state.endSession(token);
-    else
-      state.endSessions(
-        (await c.req.text()) === '' ? undefined : (await readBody(c, z.object({ email: z.string().optional() }))).email,
-      );
+    const wish = z.object({ email: z.string().optional(), access: z.boolean().optional() });
+    const { email, access } = (await c.req.text()) === '' ? {} : await readBody(c, wish);
+    if (access) state.endAccess();
+    else if (token !== undefined) state.endSession(token);
+    else state.endSessions(email);
     return c.json({});
   });
 

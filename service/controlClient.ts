@@ -42,6 +42,11 @@ export class ControlClient {
     await this.send('POST', '/__expire', { email });
   }
 
+  /** The access cookies are no longer good: the next request of each session renews it, if the service's manner allows. */
+  async endAccess(): Promise<void> {
+    await this.send('POST', '/__expire', { access: true });
+  }
+
   /** Plans the answer of the next matching request. */
   async answer(planned: z.input<typeof PlannedAnswer>): Promise<void> {
     await this.send('POST', '/__answers', planned);
@@ -119,12 +124,21 @@ export class ControlClient {
     return this.finishPage(openedUrl, { ...(email && { as: email }) });
   }
 
-  /** Pays on the checkout page that the application opened, or fails to; `amount` lies about the price. */
-  async payInBrowser(openedUrl: string, options: { fail?: boolean; amount?: number } = {}): Promise<string> {
-    return this.finishPage(openedUrl, {
-      ...(options.fail && { fail: '1' }),
-      ...(options.amount !== undefined && { amount: String(options.amount) }),
-    });
+  /**
+   * Pays on the checkout page that the application opened, or cancels, or pays with a card that is declined when the
+   * payment is confirmed; `amount` lies about the price.
+   */
+  async payInBrowser(
+    openedUrl: string,
+    { answer = 'pay', amount }: { answer?: 'pay' | 'cancel' | 'decline'; amount?: number } = {},
+  ): Promise<string> {
+    return this.finishPage(openedUrl, { answer, ...(amount !== undefined && { amount: String(amount) }) });
+  }
+
+  /** Buys credits on the service's own web site, as the account with this address, or the first one. */
+  async buyOnWebSite(email?: string): Promise<void> {
+    const as = email === undefined ? '' : `&as=${encodeURIComponent(email)}`;
+    await fetch(`${this.url}/?auto=1${as}`, { method: 'POST' });
   }
 
   private async finishPage(openedUrl: string, query: Record<string, string>): Promise<string> {

@@ -18,8 +18,9 @@ import { generationApi } from './generation/generationApi';
 import { Generations } from './generation/generations';
 import { addPastWork } from './generation/pastWork';
 import { ResultFiles } from './generation/resultFiles';
-import type { ServiceEnv } from './http';
+import { failure, refuse, type ServiceEnv, speaking } from './http';
 import { localesApi } from './locales';
+import { type MannerName, mannerOf } from './manner';
 import type { ServiceMemory } from './memory';
 import { noticesApi } from './notices';
 import { Pace } from './pace';
@@ -39,6 +40,8 @@ interface ServiceOptions {
   /** 0, the default: any free port. */
   port?: number;
   seed?: Seed;
+  /** How it answers where the API leaves a choice; comfortable by default. */
+  manner?: MannerName;
   /** 1: agents and generations take as long as real ones. 0, the default: no time. */
   pace?: number;
   /** The demo account has generated things before. */
@@ -61,6 +64,7 @@ export interface RunningService {
 export async function startService({
   port = 0,
   seed,
+  manner: mannerName = 'comfortable',
   pace: usualPace = 0,
   pastWork = false,
   memory,
@@ -68,8 +72,9 @@ export async function startService({
 }: ServiceOptions = {}): Promise<RunningService> {
   let url = '';
   const origin = () => url;
-  const state = new ServiceState(origin, onMail);
-  const streams = new EventStreams();
+  const manner = mannerOf(mannerName);
+  const state = new ServiceState(manner, origin, onMail);
+  const streams = new EventStreams(manner);
   const pace = new Pace(usualPace);
   const generations = new Generations(state, streams, new ResultFiles(state, origin), pace);
   const steered: Steered = {
@@ -113,9 +118,10 @@ export async function startService({
 }
 
 function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
-  const { state, log, answers, streams, agents, generations } = steered;
+  const { state, log, answers, streams, pace, agents, generations } = steered;
   const app = new Hono<ServiceEnv>();
 
+  app.use(speaking(state.manner));
   app.use(async (c, next) => {
     if (pathBelowBase(c).startsWith('/__')) return next();
     const entry = await log.record(c);
@@ -127,14 +133,14 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
 
   const areas = [
     accountsApi(state),
-    billingApi(state),
+    billingApi(state, pace),
     noticesApi(state),
     projectsApi(state),
     channelHistoryApi(state),
-    pluginsApi(origin),
-    generationApi(state, generations),
+    pluginsApi(state, origin),
+    generationApi(state, pace, generations),
     agentsApi(state, agents),
-    localesApi(state),
+    localesApi(state, pace),
     distributionsApi(state),
     streamsApi(state, streams),
     controlRoutes(steered),
@@ -145,11 +151,11 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   app.get('/models/character.fbx', characterModel);
   app.route('/', webPages(state, origin));
 
-  app.notFound((c) => c.json({ message: `There is nothing at ${c.req.method} ${c.req.path}.` }, 404));
+  app.notFound((c) => refuse(404, `There is nothing at ${c.req.method} ${c.req.path}.`));
   app.onError((error, c) => {
-    const refused = error instanceof HTTPException;
-    if (!refused && !c.env.incoming.errored) console.error(error); // a client that leaves is no fault
-    return c.json({ message: error.message }, refused ? error.status : 500);
+    const isRefused = error instanceof HTTPException;
+    if (!isRefused && !c.env.incoming.errored) console.error(error); // a client that leaves is no fault
+    return failure(c, state.manner, error);
   });
   return app;
 }

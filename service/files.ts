@@ -18,7 +18,7 @@ export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<Ser
 
   files.use(async (c, next) => {
     await next();
-    c.header('access-control-allow-origin', '*');
+    if (state.manner.filesForPages === 'readable') c.header('access-control-allow-origin', '*');
   });
 
   files.get('/pictures/:name', (c) => {

@@ -1,8 +1,10 @@
 // Runs the stand-in service until it is stopped: `PORT=4870 node build/service/main.js`. It remembers what was made until
-// the folder beside it is deleted, or in the folder that MEMORY_DIR names.
+// the folder beside it is deleted, or in the folder that MEMORY_DIR names. QUORVEL_SERVICE_MANNER=difficult makes it as
+// awkward as its API allows (manner.ts).
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type RunningService, startService } from './createService';
+import type { MannerName } from './manner';
 import { ServiceMemory } from './memory';
 import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 
@@ -12,9 +14,12 @@ const memory = new ServiceMemory(
   process.env.MEMORY_DIR ?? fileURLToPath(new URL('../service-memory', import.meta.url)),
 );
 
+const manner: MannerName = process.env.QUORVEL_SERVICE_MANNER === 'difficult' ? 'difficult' : 'comfortable';
+
 const start = (port: number, kept?: ServiceMemory) =>
   startService({
     port,
+    manner,
     pace: 1,
     pastWork: true,
     ...(kept && { memory: kept }),
@@ -42,7 +47,7 @@ async function begin(port: number, retries = 0): Promise<RunningService> {
 }
 
 const service = await begin(Number(process.env.PORT ?? DEFAULT_PORT) || memory.port);
-console.log(`Stand-in service at ${service.url}, sign in as ${DEMO_EMAIL} with ${DEMO_PASSWORD}`);
+console.log(`Stand-in service (${manner}) at ${service.url}, sign in as ${DEMO_EMAIL} with ${DEMO_PASSWORD}`);
 
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {
   process.once(signal, () => void service.close().finally(() => process.exit()));

@@ -41,6 +41,14 @@ export class Pace {
     };
   }
 
+  /** Lets a reply take its time; a fresh start of the service doesn't break it off. */
+  async takeSeconds(seconds: number): Promise<void> {
+    if (seconds > 0)
+      await this.begin()
+        .pause(seconds * 1000)
+        .catch(() => {});
+  }
+
   /** Lets everything go on that is held. */
   release(): void {
     for (const goOn of this.held) goOn();

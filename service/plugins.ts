@@ -2,11 +2,13 @@
 import { Hono } from 'hono';
 import { positiveId, refuse, type ServiceEnv } from './http';
 import { type Language, languageOf } from './language';
+import { optional } from './manner';
 import { pluginCatalog } from './pluginCatalog';
+import type { ServiceState } from './state';
 
 const FIRST_ID = 1;
 
-export function pluginsApi(origin: () => string): Hono<ServiceEnv> {
+export function pluginsApi({ manner }: ServiceState, origin: () => string): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
 
   const catalogue = (language: Language) =>
@@ -19,14 +21,15 @@ export function pluginsApi(origin: () => string): Hono<ServiceEnv> {
       bannerUrl: `${origin()}/files/plugins/${plugin.pluginKey}/banner.svg`,
       defaultImageUrl: `${origin()}/files/plugins/${plugin.pluginKey}/banner.svg`,
       category: plugin.category,
-      creditPrice: plugin.creditPrice,
-      sortNum: index + 1,
+      pluginTypeId: undefined,
+      creditPrice: { items: undefined, ...plugin.creditPrice },
+      sortNum: optional(manner, index + 1),
     }));
 
   api.get('/plugins', (c) => {
     const category = c.req.query('category');
     const plugins = catalogue(languageOf(c)).filter((plugin) => !category || plugin.category === category);
-    return c.json({ plugins, totalCount: plugins.length });
+    return c.json({ plugins, totalCount: optional(manner, plugins.length) });
   });
 
   api.get('/plugins/:id{[0-9]+}', (c) => {

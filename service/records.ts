@@ -26,6 +26,8 @@ const Payment = z.object({
   paymentPurpose: z.string(),
   amount: z.number(),
   createdAt: z.string(),
+  /** Its checkout has been opened, and nothing is paid. */
+  isOpen: z.boolean().optional(),
 });
 
 const CreditUse = z.object({

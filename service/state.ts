@@ -1,6 +1,7 @@
 // What the stand-in service remembers while it runs: accounts with everything that belongs to them, sessions, sign-in
 // codes, mail that it would have sent, notices and languages. One object for each running service.
 import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto';
+import type { Manner } from './manner';
 import type { Account, Notice, Seed, ServiceLocale, WorkspaceCategory } from './records';
 import { seedAccounts, seedLocales, seedNotices, seedWorkspaceCategories } from './seed';
 
@@ -11,10 +12,14 @@ export interface Mail {
   secret: string;
 }
 
-interface Session {
+export interface Session {
+  /** What the access cookie holds. */
   token: string;
+  /** Good for one new access cookie. */
+  refreshToken: string;
   email: string;
   expiresAt: number;
+  accessExpiresAt: number;
   /** The refresh cookie is exchanged once, when the client first asks who is signed in. */
   refreshed: boolean;
 }
@@ -38,6 +43,7 @@ export class ServiceState {
   mails: Mail[] = [];
   readonly uploads = new Map<string, Upload>();
   readonly sessions = new Map<string, Session>();
+  private readonly requestIds = new Set<string>();
   private readonly signInCodes = new Map<string, { challenge: string; email: string }>();
   /**
    * Projects on disk keep the ids that an earlier run has given them, so none is given out twice: each run counts on
@@ -47,6 +53,7 @@ export class ServiceState {
   private lastId = this.firstId;
 
   constructor(
+    readonly manner: Manner,
     private readonly origin: () => string,
     private readonly onMail: (mail: Mail) => void,
   ) {}
@@ -55,6 +62,7 @@ export class ServiceState {
   reset(seed: Seed = {}): void {
     const now = new Date();
     this.accounts = seedAccounts(now);
+    if (this.manner.customerKey === 'after a purchase') for (const account of this.accounts) account.customerKey = '';
     this.notices = seedNotices(now, this.origin());
     this.locales = seedLocales();
     this.workspaceCategories = seedWorkspaceCategories();
@@ -64,6 +72,7 @@ export class ServiceState {
     this.uploads.clear();
     this.sessions.clear();
     this.signInCodes.clear();
+    this.requestIds.clear();
     this.change(seed);
   }
 
@@ -73,7 +82,7 @@ export class ServiceState {
     for (const account of structuredClone(accounts)) {
       const known = this.account(account.email);
       if (known) Object.assign(known, account);
-      else this.accounts.push({ ...newAccount(account.email), ...account });
+      else this.accounts.push({ ...this.newAccount(account.email), ...account });
     }
   }
 
@@ -91,7 +100,7 @@ export class ServiceState {
   }
 
   addAccount(email: string, password: string): Account {
-    const account = { ...newAccount(email.trim()), password };
+    const account = { ...this.newAccount(email.trim()), password };
     this.accounts.push(account);
     return account;
   }
@@ -101,11 +110,14 @@ export class ServiceState {
     this.endSessions(account.email);
   }
 
-  openSession(account: Account): Session {
+  openSession({ email }: Pick<Account, 'email'>): Session {
+    const now = Date.now();
     const session: Session = {
       token: randomBytes(24).toString('base64url'),
-      email: account.email,
-      expiresAt: Date.now() + this.sessionSeconds * 1000,
+      refreshToken: randomBytes(24).toString('base64url'),
+      email,
+      expiresAt: now + this.sessionSeconds * 1000,
+      accessExpiresAt: now + Math.min(this.manner.accessSeconds, this.sessionSeconds) * 1000,
       refreshed: false,
     };
     this.sessions.set(session.token, session);
@@ -114,7 +126,20 @@ export class ServiceState {
 
   session(token: string | undefined): Session | undefined {
     const session = token === undefined ? undefined : this.sessions.get(token);
-    return session && session.expiresAt > Date.now() ? session : undefined;
+    return session && session.accessExpiresAt > Date.now() ? session : undefined;
+  }
+
+  /** The session that goes on with new cookies. A refresh cookie that was used before is worth nothing. */
+  renewSession(refreshToken: string | undefined): Session | undefined {
+    const session = [...this.sessions.values()].find((known) => known.refreshToken === refreshToken);
+    if (!session || session.expiresAt <= Date.now()) return undefined;
+    this.sessions.delete(session.token);
+    return this.openSession(session);
+  }
+
+  /** The next request of each session has to renew it. */
+  endAccess(): void {
+    for (const session of this.sessions.values()) session.accessExpiresAt = 0;
   }
 
   endSession(token: string): void {
@@ -142,6 +167,23 @@ export class ServiceState {
     return this.account(issued.email);
   }
 
+  /** Somebody who buys for the first time. */
+  becomeCustomer(account: Account): void {
+    account.customerKey ||= newCustomerKey();
+  }
+
+  /** Whether this request was sent before and isn't to be done again. */
+  isRepeated(account: Account, requestId: string): boolean {
+    const request = `${account.email} ${requestId}`;
+    const isKnown = this.requestIds.has(request);
+    this.requestIds.add(request);
+    return isKnown && this.manner.repeatedRequests === 'refused';
+  }
+
+  private newAccount(email: string): Account {
+    return { ...newAccount(email), customerKey: this.manner.customerKey === 'from the start' ? newCustomerKey() : '' };
+  }
+
   /** Six digits, for mail. */
   newCode(): string {
     return String(randomInt(100_000, 1_000_000));
@@ -164,6 +206,7 @@ export class ServiceState {
 }
 
 const FREE_CREDITS = 120;
+const newCustomerKey = () => `cus_${randomUUID()}`;
 
 function newAccount(email: string): Account {
   return {
@@ -173,7 +216,7 @@ function newAccount(email: string): Account {
     hasEmailConfirmed: false,
     profileImageUrl: '',
     hasChangePassword: false,
-    customerKey: `cus_${randomUUID()}`,
+    customerKey: '',
     notificationSettings: { isEnableEmailNewLetterNotification: false, isEnableEmailNoticeNotification: true },
     subscription: null,
     subscriptionCredits: FREE_CREDITS,

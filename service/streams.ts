@@ -5,6 +5,7 @@ import type { ServerResponse } from 'node:http';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
 import { refuse, type ServiceEnv, signedIn } from './http';
+import { type Manner, toJson } from './manner';
 import type { ServiceState } from './state';
 
 const KEEP_ALIVE_MS = 15_000;
@@ -42,8 +43,8 @@ function isLater(name: StreamName, id: string, than: string): boolean {
   return first === knownFirst ? second > knownSecond : first > knownFirst;
 }
 
-function frame({ id, event, data }: StreamEvent): string {
-  const text = typeof data === 'string' ? data : JSON.stringify(data);
+function frame({ id, event, data }: StreamEvent, manner: Manner): string {
+  const text = typeof data === 'string' ? data : toJson(data, manner);
   const lines = text.split('\n').map((line) => `data: ${line}\n`);
   return `${id === undefined ? '' : `id: ${id}\n`}${event === undefined ? '' : `event: ${event}\n`}${lines.join('')}\n`;
 }
@@ -57,6 +58,10 @@ export class EventStreams {
   private sequence = 0;
   /** The last agent event that is no longer known; who comes back with an older one has missed something. */
   private forgotten = longAgo();
+  /** Of agent events. */
+  private givenIds = new Set<string>();
+
+  constructor(private readonly manner: Manner) {}
 
   open(): OpenStream[] {
     return [...this.connections.values()];
@@ -66,7 +71,10 @@ export class EventStreams {
   newId(name: StreamName): string | undefined {
     if (name === 'progress') return undefined;
     this.sequence += 1;
-    return name === 'agent' ? `${Date.now()}-${this.sequence}` : `run_1:${this.sequence}`;
+    if (name !== 'agent') return `run_1:${this.sequence}`;
+    const id = `${Date.now()}-${this.sequence}`;
+    this.givenIds.add(id);
+    return id;
   }
 
   /** Answers how many streams the event reached. */
@@ -81,7 +89,7 @@ export class EventStreams {
         if (name === 'agent') this.forgotten = oldest!.id!;
       }
     }
-    return this.write(name, frame(sent), event.email);
+    return this.write(name, frame(sent, this.manner), event.email);
   }
 
   /** Sends bytes as they are, so that a test can cut a frame, or a character, where it likes. */
@@ -102,12 +110,14 @@ export class EventStreams {
   /** Nobody can resume after what has been sent so far. */
   forget(): void {
     this.forgotten = this.newId('agent')!;
+    this.givenIds.clear();
     this.kept.clear();
   }
 
   reset(): void {
     this.drop();
     this.kept.clear();
+    this.givenIds.clear();
     this.forgotten = longAgo();
   }
 
@@ -123,11 +133,11 @@ export class EventStreams {
     outgoing.write(': connected\n\n');
     if (lastEventId !== null && this.cannotResume(name, lastEventId)) {
       const id = this.newId(name)!;
-      outgoing.write(frame({ id, data: { type: 'replay_reset', resume_from_event_id: id } }));
+      outgoing.write(frame({ id, data: { type: 'replay_reset', resume_from_event_id: id } }, this.manner));
     } else if (lastEventId !== null) {
       for (const event of this.kept.get(name) ?? []) {
         const meant = event.email === undefined || event.email === stream.email;
-        if (meant && isLater(name, event.id!, lastEventId)) outgoing.write(frame(event));
+        if (meant && isLater(name, event.id!, lastEventId)) outgoing.write(frame(event, this.manner));
       }
     }
     if (outgoing.destroyed) return RESPONSE_ALREADY_SENT; // the client left while its answer was held back
@@ -142,6 +152,7 @@ export class EventStreams {
 
   private cannotResume(name: StreamName, lastEventId: string): boolean {
     if (name !== 'agent' || this.kept.get(name)?.some(({ id }) => id === lastEventId)) return false;
+    if (this.manner.resumableFrom === 'known ids') return !this.givenIds.has(lastEventId);
     return isLater(name, this.forgotten, lastEventId);
   }
 

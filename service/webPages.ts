@@ -1,9 +1,11 @@
 // The web pages that the application opens in the system browser or in its sign-in window. `auto=1` plays the person:
 // the page's form is sent at once, as the account in `as`, or the first one.
+import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { html } from 'hono/html';
 import { signIn } from './accounts';
+import { addPayment, buyPack, DECLINED } from './billing';
 import { ACCESS_COOKIE, type ServiceEnv } from './http';
 import { creditPacks, plans } from './priceList';
 import type { Account } from './records';
@@ -51,6 +53,9 @@ function withQuery(url: URL, query: Record<string, string | undefined>): string 
   return url.href;
 }
 
+/** What the web site sells by itself. */
+const webPack = creditPacks[0]!;
+
 const providers: Record<string, string> = { google: 'Google', kakao: 'Kakao' };
 
 export function webPages(state: ServiceState, origin: () => string): Hono<ServiceEnv> {
@@ -76,7 +81,24 @@ export function webPages(state: ServiceState, origin: () => string): Hono<Servic
     return url.origin === origin() ? url : new URL(origin());
   };
 
-  pages.get('/', (c) => c.html(page('You are signed in', html`<p>You can close this page and return to the app.</p>`)));
+  pages.get('/', (c) =>
+    c.html(
+      page(
+        'You are signed in',
+        html`<p>You can close this page and return to the app.</p>
+          <form method="post"><button class="quiet">Buy ${webPack.credits.toLocaleString('en')} credits here</button></form>`,
+      ),
+    ),
+  );
+
+  /** A purchase that the application has no part in. */
+  pages.post('/', (c) => {
+    const account = visitor(c);
+    if (!account) return badRequest(c, 'Sign in first.');
+    state.becomeCustomer(account);
+    buyPack(state, account, webPack, `quorvel-web-${randomUUID()}`);
+    return c.html(page('Thank you', html`<p>The credits are in your account.</p>`));
+  });
 
   pages.get('/auth/login', (c) => {
     const account = actedAs(c);
@@ -136,16 +158,27 @@ export function webPages(state: ServiceState, origin: () => string): Hono<Servic
     return null;
   };
 
-  const finishCheckout = (c: Context, receiver: URL, amount: number, paid: boolean) => {
+  /** Some services list an order before anybody has paid for it. */
+  const openOrder = (c: Context, { name, amount }: { name: string; amount: number }) => {
+    const { kind, orderId, email = '' } = c.req.query();
+    const account = state.account(email);
+    if (state.manner.ordersListed !== 'at checkout' || !account || !orderId || kind === 'card') return;
+    const paymentPurpose = kind === 'plan' ? 'SUBSCRIPTION' : 'CREDIT';
+    addPayment(state, account, { orderId, orderName: name, paymentPurpose, amount, isOpen: true });
+  };
+
+  /** The card of `decline` is good for the checkout, and refused when the payment is confirmed. */
+  const finishCheckout = (c: Context, receiver: URL, amount: number, answer: unknown) => {
     const { kind, state, orderId, customerKey } = c.req.query();
+    const key = (name: string) => `${answer === 'decline' ? DECLINED : name}${orderId}`;
     const result = {
       state,
       ...(kind === 'credit'
-        ? { paymentKey: `pay_${orderId}`, orderId, amount: String(amount) }
-        : { authKey: `auth_${orderId}`, customerKey }),
+        ? { paymentKey: key('pay_'), orderId, amount: String(amount) }
+        : { authKey: key('auth_'), customerKey }),
     };
     const failure = { state, code: 'PAY_PROCESS_CANCELED', message: 'The payment was canceled.' };
-    return c.redirect(withQuery(receiver, paid ? result : failure), 303);
+    return c.redirect(withQuery(receiver, answer === 'pay' || answer === 'decline' ? result : failure), 303);
   };
 
   pages.on(['GET', 'POST'], '/checkout/native', async (c) => {
@@ -153,17 +186,19 @@ export function webPages(state: ServiceState, origin: () => string): Hono<Servic
     const bought = order(c);
     if (!receiver || !bought) return badRequest(c, 'The order is not valid.');
     if (c.req.method === 'POST') {
-      return finishCheckout(c, receiver, bought.amount, (await c.req.formData()).get('answer') === 'pay');
+      return finishCheckout(c, receiver, bought.amount, (await c.req.formData()).get('answer'));
     }
+    openOrder(c, bought);
     if (c.req.query('auto')) {
-      return finishCheckout(c, receiver, Number(c.req.query('amount') ?? bought.amount), !c.req.query('fail'));
+      const { amount = bought.amount, answer = 'pay' } = c.req.query();
+      return finishCheckout(c, receiver, Number(amount), answer);
     }
     return c.html(
       page(
         'Checkout',
         html`<p>No money is moved: this is the stand-in service.</p>
           <dl><dt>Order</dt><dd>${bought.name}</dd><dt>Price</dt><dd>${won.format(bought.amount)}</dd><dt>Customer</dt><dd>${c.req.query('email')}</dd></dl>
-          <form method="post"><button name="answer" value="pay" autofocus>Pay</button><button name="answer" value="cancel" class="quiet">Cancel</button></form>`,
+          <form method="post"><button name="answer" value="pay" autofocus>Pay</button><button name="answer" value="decline" class="quiet">Pay with a card that is declined afterwards</button><button name="answer" value="cancel" class="quiet">Cancel</button></form>`,
       ),
     );
   });

@@ -29,7 +29,9 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
   const response = await next(send(address, { signal: AbortSignal.any([signal, silence.signal]) }));
   if (!response.ok || !response.body) {
     await response.body?.cancel();
-    throw new Error(`Download failed (${response.status}): ${address.href}`);
+    // Another try would be answered in the same way.
+    const isFinal = response.status >= 400 && response.status < 500 && ![408, 429].includes(response.status);
+    throw new Error(`Download failed (${response.status}): ${address.href}${isFinal ? ' (REFUSED)' : ''}`);
   }
   // Networks that want a sign-in answer so in everybody's place.
   if (/^text\/html\b/i.test(response.headers.get('content-type') ?? '') && !/\.html?$/i.test(address.pathname)) {

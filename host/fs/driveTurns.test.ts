@@ -21,14 +21,13 @@ it('lets a drive that has stopped answering hold up nobody but itself, until it 
   ].map((turn) =>
     turn.then(
       () => 'done',
-      (error: Error) => error.message,
+      (error: NodeJS.ErrnoException) => error.code,
     ),
   );
   await vi.advanceTimersByTimeAsync(15_000);
-  const silence = 'The drive does not answer: /b';
-  expect(await Promise.all(outcomes)).toEqual([silence, silence, 'done']);
+  expect(await Promise.all(outcomes)).toEqual(['ETIMEDOUT', 'ETIMEDOUT', 'done']);
   // From now on nobody waits for it, not even the application's end.
-  await expect(turns.run(['/a/2', '/b/2'], note('both'))).rejects.toThrow(silence);
+  await expect(turns.run(['/a/2', '/b/2'], note('both'))).rejects.toMatchObject({ code: 'ETIMEDOUT', path: '/b' });
   await turns.finish();
   comeBack();
   await vi.advanceTimersByTimeAsync(0);

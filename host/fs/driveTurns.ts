@@ -1,4 +1,5 @@
 import { lstat } from 'node:fs/promises';
+import { systemError } from '../systemErrors';
 import { driveOf } from './drives';
 
 /** An operation that has waited this long asks whether its drive is still there. */
@@ -95,5 +96,5 @@ class Drive {
     return answered;
   }
 
-  #silence = () => new Error(`The drive does not answer: ${this.#name}`);
+  #silence = () => systemError('ETIMEDOUT', 'lstat', this.#name);
 }

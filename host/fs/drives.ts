@@ -3,6 +3,7 @@
 import { fstatSync, lstatSync, readFileSync, realpathSync, type Stats } from 'node:fs';
 import { type FileHandle, lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
+import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 
 interface Drive {
@@ -43,8 +44,27 @@ export function driveOf(target: string): Drive {
 
 // A local drive is asked right here, which is several times as fast.
 
-export const realPathOf = async (target: string): Promise<string> =>
-  driveOf(target).isLocal ? realpathSync.native(target) : realpath(target);
+export async function realPathOf(target: string): Promise<string> {
+  try {
+    return driveOf(target).isLocal ? realpathSync.native(target) : await realpath(target);
+  } catch (error) {
+    return ownRealPath(target, error);
+  }
+}
+
+export function realPathSync(target: string): string {
+  try {
+    return realpathSync.native(target);
+  } catch (error) {
+    return ownRealPath(target, error);
+  }
+}
+
+/** Windows can't tell the place of what lies on some virtual drives. Node.js then follows the links itself. */
+function ownRealPath(target: string, failure: unknown): string {
+  if (errorCode(failure) !== 'EISDIR') throw failure;
+  return realpathSync(target);
+}
 
 /** Of a link itself, not of what it leads to. */
 export const statusOf = async (target: string): Promise<Stats> =>

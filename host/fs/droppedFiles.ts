@@ -1,10 +1,11 @@
 // Copies what the user dropped on the page into a project folder. The sources may lie anywhere and are read once; links
 // are never followed, and nothing is ever overwritten.
 import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, realpath, stat } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path';
 import type { DroppedFileImportResult } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
+import { realPathOf } from './drives';
 import { copyToNewFile, partialName } from './partialFile';
 import { isWithin, type PathScope } from './pathScope';
 import { remove, replace } from './patiently';
@@ -78,7 +79,7 @@ class DropImport {
     if (basename(this.#source) === '' || !isAbsolute(this.#source)) throw new Error('INVALID_SOURCE');
     const entry = await lstat(this.#source);
     if (entry.isSymbolicLink()) throw new Error('LINK_SKIPPED');
-    const realSource = await realpath(this.#source);
+    const realSource = await realPathOf(this.#source);
     if (entry.isFile()) return this.#underFreeName((target) => copyToNewFile(this.#source, target));
     if (!entry.isDirectory()) throw new Error('UNSUPPORTED_FILE');
     if (isWithin(realSource, this.#destination)) throw new Error('DESTINATION_INSIDE_SOURCE');
@@ -128,7 +129,7 @@ class DropImport {
         this.#skipped.push(relative(this.#source, item));
         continue;
       }
-      if (!isWithin(realSource, await realpath(item))) throw new Error('SOURCE_CHANGED');
+      if (!isWithin(realSource, await realPathOf(item))) throw new Error('SOURCE_CHANGED');
       const target = join(to, name);
       if (entry.isDirectory()) await this.#copyContents(item, target, realSource);
       else await this.#scope.reach(target, (place) => copyFile(item, place, constants.COPYFILE_EXCL));

@@ -1,6 +1,6 @@
-import { mkdirSync, realpathSync } from 'node:fs';
-import { realpath } from 'node:fs/promises';
+import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { realPathOf, realPathSync } from './drives';
 import { GrantedFolders } from './grantedFolders';
 import { isWithin, knownPlace, OutsideScopeError, PathScope, physicalPath } from './pathScope';
 
@@ -33,7 +33,7 @@ export class FsScopeRegistry {
 
   /** Answers the real path of an existing file or folder. */
   readonly assertUploadPath = async (target: string): Promise<string> =>
-    this.scope.locate(await realpath(await this.scope.locate(target)));
+    this.scope.locate(await realPathOf(await this.scope.locate(target)));
 
   /** For a folder of the application's own, below user-data. */
   createOwnFolder(...names: string[]): string {
@@ -55,7 +55,7 @@ export class FsScopeRegistry {
   async registerProjectRoot(folder: string): Promise<string> {
     const absolute = resolve(folder);
     const physical = await knownPlace(absolute);
-    const sources = [realpathSync.native(this.userDataDir), ...this.#granted.list()];
+    const sources = [realPathSync(this.userDataDir), ...this.#granted.list()];
     const granted = physical && sources.some((source) => isWithin(source, physical, this.#platform));
     if (!granted || this.scope.isClosed(physical)) throw new OutsideScopeError(absolute);
     this.scope.add(physical);

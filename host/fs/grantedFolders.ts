@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { errorCode } from '../errorCode';
 import { replace } from './patiently';
 
 /** The folders that the user ever picked in a folder dialog, as physical paths. Entries are only added. */
@@ -11,15 +12,24 @@ export class GrantedFolders {
     mkdirSync(dirname(file), { recursive: true });
   }
 
+  /** Fails when the record can't be read: it may be sound, and nobody may write an empty one over it. */
   list(): string[] {
-    if (!existsSync(this.#file)) return [];
-    const text = readFileSync(this.#file, 'utf8');
     try {
-      const folders: unknown = JSON.parse(text);
+      const folders: unknown = JSON.parse(this.#read());
       return Array.isArray(folders) ? folders.filter((folder) => typeof folder === 'string') : [];
-    } catch {
+    } catch (error) {
       // A damaged record: the user picks the folders again.
-      return [];
+      if (error instanceof SyntaxError) return [];
+      throw error;
+    }
+  }
+
+  #read(): string {
+    try {
+      return readFileSync(this.#file, 'utf8');
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') return '[]';
+      throw error;
     }
   }
 

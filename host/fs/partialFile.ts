@@ -3,7 +3,8 @@
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { access, copyFile, type FileHandle, link, lstat, open, readdir, unlink } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 import { assertFile } from './drives';
@@ -11,6 +12,10 @@ import { type HeldEntry, type PathScope, withPath } from './pathScope';
 import { remove, replace } from './patiently';
 
 const PREFIX = '.quorvel-partial-';
+/** A folder's answer to people who may not make anything in it. */
+const REFUSED: ReadonlySet<string | undefined> = new Set(['EACCES', 'EPERM']);
+const OWN_ONLY = 0o600;
+
 /** Also what earlier versions and the page itself leave behind when they are killed. */
 const LEFTOVER = /^\.quorvel-partial-|^\.download-[0-9a-f-]{36}$|\.tmp-\d{13}-\d+$/;
 
@@ -28,6 +33,9 @@ export async function removeOldPartials(folder: string): Promise<void> {
     if (mtimeMs < startedAt) await remove(entry);
   }
 }
+
+/** The page's own way to replace a file: it writes `a.json.tmp-…` and renames that. */
+const REPLACES = /^(.+)\.tmp-\d{13}-\d+$/;
 
 /** The new contents of a file, until they take its place. */
 export class PartialFile {
@@ -53,34 +61,48 @@ export class PartialFile {
     });
     try {
       // What can't be replaced is better known before much is written.
-      await replaceableFile(entry.path);
+      const present = await replaceableFile(entry.path);
       const path = join(dirname(entry.path), partialName());
-      return new PartialFile(target, entry, path, await open(path, 'wx'));
+      const file = await open(path, 'wx+').catch((error: unknown) => {
+        if (present && REFUSED.has(errorCode(error))) return null;
+        throw error;
+      });
+      if (file) return new PartialFile(target, entry, path, file);
+      // People may write this file, but make none beside it.
+      const elsewhere = join(tmpdir(), partialName());
+      return new PartialFile(target, entry, elsewhere, await open(elsewhere, 'wx+', OWN_ONLY));
     } catch (error) {
       entry.release();
       throw withPath(error, dirname(entry.path), dirname(target));
     }
   }
 
-  /** Takes the target's place, with the permissions and the owner of the file that stood there. */
+  /** Takes the target's place. A file that stood there keeps its owner, its group and its permissions. */
   async place(): Promise<void> {
     try {
       const replaced = await replaceableFile(this.#entry.path);
-      if (replaced) {
-        // Only the system's administrator may give files away, and not every disk keeps permissions.
-        const isOwn = replaced.uid === process.geteuid?.() && replaced.gid === process.getegid?.();
-        if (!isOwn) await this.file.chown(replaced.uid, replaced.gid).catch(() => {});
-        await this.file.chmod(replaced.mode).catch(() => {});
-      }
+      const mayReplace = !replaced || (this.#isBeside() && (await belongsLike(this.file, replaced)));
+      if (!replaced) await this.#belongLikeOriginal();
       // Else a power cut can leave an empty file behind the rename.
       await this.file.sync();
-      await this.file.close();
       await this.#entry.check();
+      if (!mayReplace) return await writeInto(this.#entry.path, this.#path);
+      await this.file.close();
       await replace(this.#path, this.#entry.path);
       this.#isPlaced = true;
     } catch (error) {
-      throw withPath(error, dirname(this.#path), dirname(this.#target));
+      throw withPath(error, dirname(this.#entry.path), dirname(this.#target));
     }
+  }
+
+  #isBeside = () => dirname(this.#path) === dirname(this.#entry.path);
+
+  /** What is about to replace another file is as private as that. */
+  async #belongLikeOriginal(): Promise<void> {
+    const original = REPLACES.exec(basename(this.#entry.path))?.[1];
+    if (original === undefined) return;
+    const replaced = await lstat(join(dirname(this.#entry.path), original)).catch(() => null);
+    if (replaced?.isFile()) await belongsLike(this.file, replaced);
   }
 
   /** To be called in any case; takes away what has not got its place. */
@@ -90,6 +112,58 @@ export class PartialFile {
       await remove(this.#path).catch(() => {});
     }
     this.#entry.release();
+  }
+}
+
+/** Whether the file could be given the owner, the group and the permissions of another one. */
+async function belongsLike(file: FileHandle, { uid, gid, mode }: Stats): Promise<boolean> {
+  if (process.platform === 'win32') return true;
+  const own = await file.stat();
+  const hasGroup = own.gid === gid || (await isGiven(file.chown(own.uid, gid)));
+  const hasOwner = own.uid === uid || (await isGiven(file.chown(uid, gid)));
+  // What the one group may do isn't every other group's business.
+  const hasMode = await isGiven(file.chmod(hasGroup ? mode : mode & ~0o070));
+  return hasGroup && hasOwner && hasMode;
+}
+
+const isGiven = (change: Promise<void>): Promise<boolean> =>
+  change.then(
+    () => true,
+    () => false,
+  );
+
+/**
+ * Writes the contents of one file into another, which stays the one that it is. What needs new room is written first: a
+ * full disk changes nothing.
+ */
+async function writeInto(target: string, source: string): Promise<void> {
+  const [from, to] = [await open(source), await open(target, constants.O_RDWR | constants.O_NOFOLLOW)];
+  try {
+    const [{ size }, { size: earlier }] = [await from.stat(), await to.stat()];
+    try {
+      await copyRange(from, to, earlier, size);
+      await to.sync();
+    } catch (error) {
+      await to.truncate(earlier);
+      throw error;
+    }
+    await copyRange(from, to, 0, Math.min(earlier, size));
+    await to.truncate(size);
+    await to.sync();
+  } finally {
+    await Promise.all([from.close(), to.close()]);
+  }
+}
+
+async function copyRange(from: FileHandle, to: FileHandle, start: number, end: number): Promise<void> {
+  const piece = Buffer.allocUnsafe(1_048_576);
+  for (let position = start; position < end; ) {
+    const { bytesRead } = await from.read(piece, 0, Math.min(piece.length, end - position), position);
+    if (bytesRead === 0) throw systemError('EIO', 'read', 'a file on its way');
+    for (let written = 0; written < bytesRead; ) {
+      written += (await to.write(piece, written, bytesRead - written, position + written)).bytesWritten;
+    }
+    position += bytesRead;
   }
 }
 

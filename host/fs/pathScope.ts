@@ -1,18 +1,19 @@
-import { constants, readlinkSync, realpathSync } from 'node:fs';
-import { type FileHandle, lstat, mkdir, open, realpath } from 'node:fs/promises';
+import { constants, readlinkSync } from 'node:fs';
+import { type FileHandle, lstat, mkdir, open } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
-import { realPathOf, statusOf } from './drives';
+import { realPathOf, realPathSync, statusOf } from './drives';
+import { PASSING } from './patiently';
 
 /** Answers the real path of an allowed one, and fails for any other. */
 export type ScopeTest = (path: string) => Promise<string>;
 
 /** Nothing can exist under a name that is too long; whoever uses the path hears that from the system. */
 const NOTHING_THERE: ReadonlySet<string | undefined> = new Set(['ENOENT', 'ENAMETOOLONG']);
-/** They say nothing about the path, only that its drive doesn't answer at the moment. */
+/** They say nothing about the path, only that it or its drive doesn't answer at the moment. */
 const OUT_OF_REACH: ReadonlySet<string | undefined> = new Set([
-  'EIO',
+  ...PASSING,
   'ENXIO',
   'ENODEV',
   'ESTALE',
@@ -20,8 +21,6 @@ const OUT_OF_REACH: ReadonlySet<string | undefined> = new Set([
   'ETIMEDOUT',
   'EHOSTDOWN',
   'EHOSTUNREACH',
-  'EMFILE',
-  'ENFILE',
 ]);
 
 /**
@@ -62,9 +61,11 @@ export function isWithin(root: string, target: string, platform: NodeJS.Platform
   return isWithinOneOf(new Set([comparable(root, platform)]), target, platform);
 }
 
-/** The form in which paths of a system are compared. */
+/** The form in which paths of a system are compared. Some disks of macOS take a "한" apart into its letters. */
 function comparable(target: string, platform: NodeJS.Platform): string {
-  return platform === 'win32' ? path.win32.resolve(target).toLowerCase() : path.posix.resolve(target);
+  if (platform === 'win32') return path.win32.resolve(target).toLowerCase();
+  const absolute = path.posix.resolve(target);
+  return platform === 'darwin' ? absolute.normalize() : absolute;
 }
 
 /** Walks up from the target, so that the time doesn't grow with the number of roots. */
@@ -112,8 +113,8 @@ export class PathScope {
   /** All of these folders exist. */
   constructor(open: string, closed: readonly string[], platform: NodeJS.Platform = process.platform) {
     this.#platform = platform;
-    this.#closed = closed.map((folder) => realpathSync.native(folder));
-    this.#roots.add(comparable(realpathSync.native(open), platform));
+    this.#closed = closed.map(realPathSync);
+    this.#roots.add(comparable(realPathSync(open), platform));
   }
 
   /** A root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
@@ -161,9 +162,11 @@ export class PathScope {
   async hold(physical: string): Promise<HeldEntry> {
     const parent = path.dirname(physical);
     const name = path.basename(physical);
-    if (process.platform !== 'linux') {
+    if (this.#platform !== 'linux') {
+      const comparableParent = comparable(parent, this.#platform);
       const check = async () => {
-        if ((await realpath(parent)) !== parent) throw new OutsideScopeError(physical);
+        const place = comparable(await realPathOf(parent), this.#platform);
+        if (place !== comparableParent) throw new OutsideScopeError(physical);
       };
       await check();
       return { path: physical, check, release: () => {} };
@@ -189,7 +192,8 @@ export class PathScope {
   async openFile(physical: string): Promise<FileHandle> {
     const file = await open(physical, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW);
     try {
-      const place = process.platform === 'linux' ? readlinkSync(openedPath(file, physical)) : await realpath(physical);
+      const place =
+        process.platform === 'linux' ? readlinkSync(openedPath(file, physical)) : await realPathOf(physical);
       if (!this.#holds(place)) throw new OutsideScopeError(physical);
       return file;
     } catch (error) {
@@ -238,7 +242,7 @@ export function withPath(error: unknown, from: string, to: string): unknown {
   const told = error as { path?: unknown; dest?: unknown };
   for (const key of ['path', 'dest'] as const) {
     const value = told?.[key];
-    if (typeof value === 'string' && value.startsWith(`${from}/`)) told[key] = to + value.slice(from.length);
+    if (typeof value === 'string' && `${value}/`.startsWith(`${from}/`)) told[key] = to + value.slice(from.length);
   }
   return error;
 }

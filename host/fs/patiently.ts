@@ -1,27 +1,45 @@
-// On Windows, what another program has open can be neither renamed nor removed. Virus scanners and sync clients let go of
-// it after a moment: whoever takes a name away does it here.
+// What another program holds for a moment, a virus scanner or a sync client, and drives that stumble, are tried again.
 import { rename, rm } from 'node:fs/promises';
-import { setTimeout as wait } from 'node:timers/promises';
 import { errorCode } from '../errorCode';
 
-const LOCKED: ReadonlySet<string | undefined> = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY']);
+type Codes = ReadonlySet<string | undefined>;
+
+/** On Windows, what another program has open can be neither renamed nor removed. */
+const LOCKED: Codes = new Set(process.platform === 'win32' ? ['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY'] : []);
+/** They say nothing about what is read, only that it can't be had at the moment. */
+export const PASSING: Codes = new Set([
+  'EIO',
+  'EMFILE',
+  'ENFILE',
+  'EBUSY',
+  'EAGAIN',
+  ...(process.platform === 'win32' ? ['EPERM', 'EACCES'] : []),
+]);
 /** About five seconds in all. */
 const LONGEST_PAUSE_MS = 2_560;
 
-async function patiently(change: () => Promise<void>): Promise<void> {
+async function patiently<Result>(passing: Codes, run: () => Promise<Result>): Promise<Result> {
   for (let pause = 10; ; pause *= 2) {
     try {
-      return await change();
+      return await run();
     } catch (error) {
-      if (process.platform !== 'win32' || !LOCKED.has(errorCode(error))) throw error;
-      if (pause > LONGEST_PAUSE_MS) throw Object.assign(error as Error, { code: 'EBUSY' });
-      await wait(pause);
+      if (!passing.has(errorCode(error)) || pause > LONGEST_PAUSE_MS) throw error;
+      await new Promise((resolve) => setTimeout(resolve, pause));
     }
   }
 }
 
+/** For whatever changes nothing, and may simply be asked again. */
+export const readPatiently = <Result>(read: () => Promise<Result>): Promise<Result> => patiently(PASSING, read);
+
+const changePatiently = (change: () => Promise<void>): Promise<void> =>
+  patiently(LOCKED, change).catch((error: unknown) => {
+    throw LOCKED.has(errorCode(error)) ? Object.assign(error as Error, { code: 'EBUSY' }) : error;
+  });
+
 /** Renames, also over a file that stands there. */
-export const replace = (source: string, target: string): Promise<void> => patiently(() => rename(source, target));
+export const replace = (source: string, target: string): Promise<void> => changePatiently(() => rename(source, target));
 
 /** With everything in it. It may be gone already. */
-export const remove = (entry: string): Promise<void> => patiently(() => rm(entry, { recursive: true, force: true }));
+export const remove = (entry: string): Promise<void> =>
+  changePatiently(() => rm(entry, { recursive: true, force: true }));

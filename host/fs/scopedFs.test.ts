@@ -2,6 +2,8 @@ import { execFileSync, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
+  chmodSync,
+  chownSync,
   closeSync,
   constants,
   existsSync,
@@ -322,6 +324,62 @@ describe('file operations', () => {
     await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
   });
 
+  it.skipIf(process.getuid?.() !== 0)(
+    'leave files of a team to all of its members, and private ones private',
+    async () => {
+      const [anna, ben, team] = [61_001, 61_002, 61_100];
+      const shared = join(userData, 'shared');
+      const closed = join(userData, 'closed');
+      const files = [
+        { path: join(shared, 'plan.md'), uid: anna, gid: team, mode: 0o660 },
+        { path: join(shared, 'own.md'), uid: ben, gid: team, mode: 0o640 },
+        { path: join(closed, 'notes.md'), uid: anna, gid: team, mode: 0o664 },
+        { path: join(shared, 'history.json'), uid: ben, gid: ben, mode: 0o600 },
+      ];
+      chownSync(base, ben, ben);
+      chownSync(userData, ben, ben);
+      for (const [folder, mode] of [
+        [shared, 0o770],
+        [closed, 0o750],
+      ] as const) {
+        mkdirSync(folder);
+        chownSync(folder, anna, team);
+        chmodSync(folder, mode);
+      }
+      for (const { path, uid, gid, mode } of files) {
+        writeFileSync(path, 'an older and longer text');
+        chownSync(path, uid, gid);
+        chmodSync(path, mode);
+      }
+      const program = await buildProgram(
+        `
+        import { FsScopeRegistry } from './fsScopeRegistry';
+        import { ScopedFsManager } from './scopedFs';
+        const [, , userDataDir, ...paths] = process.argv;
+        process.setgroups([${team}]);
+        process.setgid(${ben});
+        process.setuid(${ben});
+        const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
+        const { ops } = new ScopedFsManager({ scope, shell: {} });
+        const history = paths.pop();
+        for (const path of paths) await ops.writeTextFile({ path, contents: 'new' });
+        await ops.writeTextFile({ path: history + '.tmp-1767225600000-7', contents: 'new' });
+        await ops.rename({ oldPath: history + '.tmp-1767225600000-7', newPath: history });`,
+        import.meta.dirname,
+        base,
+      );
+      chmodSync(program, 0o644);
+      execFileSync(process.execPath, [program, userData, ...files.map(({ path }) => path)], { stdio: 'inherit' });
+      const found = files.map(({ path }) => {
+        const { uid, gid, mode } = statSync(path);
+        expect(readFileSync(path, 'utf8')).toBe('new');
+        return { path, uid, gid, mode: mode & 0o777 };
+      });
+      expect(found).toEqual(files);
+      expect([...readdirSync(shared), ...readdirSync(closed)]).toHaveLength(files.length);
+    },
+  );
+
   it('end what runs in a folder before they take it away', async () => {
     const left: string[] = [];
     const ops = startManager({
@@ -440,7 +498,7 @@ describe('downloads', () => {
 
   it('arrive whole, or fail with the status and write nothing', async () => {
     const ops = await startWithProject();
-    const path = join(project, 'models/hero.glb');
+    const path = join(project, 'models/hero.fbx');
     expect(await ops.downloadToFile({ url: `${address}/moved`, path }, page)).toEqual({ path, bytes: 7 });
     expect(readFileSync(path, 'utf8')).toBe('content');
     const missing = join(project, 'none');
@@ -470,7 +528,7 @@ describe('downloads', () => {
   it('begin again when the connection breaks off or falls silent, and go on while it is slow', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const ops = await startWithProject();
-    const path = join(project, 'hero.glb');
+    const path = join(project, 'hero.fbx');
     const responses: ServerResponse[] = [];
     whileServing = (response) => responses.push(response.writeHead(200, { 'Content-Length': 7 }));
     const until = async (isSo: () => boolean, passedMs = 0) => {
@@ -497,7 +555,7 @@ describe('downloads', () => {
 
     whileServing = (response) => response.writeHead(200).destroy();
     let failure: unknown;
-    const other = join(project, 'other.glb');
+    const other = join(project, 'other.fbx');
     Promise.resolve(ops.downloadToFile({ url: `${address}/file`, path: other }, page)).catch((error: unknown) => {
       failure = error;
     });
@@ -508,7 +566,7 @@ describe('downloads', () => {
 
   it('leave nothing behind when the application closes meanwhile', async () => {
     const manager = createManager();
-    const path = join(userData, 'models/hero.glb');
+    const path = join(userData, 'models/hero.fbx');
     const download = manager.ops.downloadToFile({ url: `${address}/endless`, path }, page);
     const ended = expect(download).rejects.toThrow('closing');
     await vi.waitFor(() => expect(readdirSync(dirname(path))).toHaveLength(1));

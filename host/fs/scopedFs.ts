@@ -9,14 +9,15 @@ import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
 import { ConnectionLost, requestFile } from './arrivingFile';
+import { assertWhole, BrokenFile } from './brokenFile';
 import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
-import { openedPath, type PathScope } from './pathScope';
-import { replace } from './patiently';
+import { openedPath, type PathScope, withPath } from './pathScope';
+import { readPatiently, replace } from './patiently';
 
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['.png', 'image/png'],
@@ -97,13 +98,13 @@ export class ScopedFsManager {
         renameExplorerEntry(source, target, { platform: this.#platform, from, to }),
       );
     }),
-    readTextFile: this.#inTurn(async (path) => ({ contents: (await this.#read(path)).toString('utf8') })),
+    readTextFile: this.#reading(async (path) => ({ contents: (await this.#read(path)).toString('utf8') })),
     writeTextFile: this.#inTurn((path, { contents }) => this.#write(path, textArg(contents))),
-    readFileBase64: this.#inTurn(async (path) => ({
+    readFileBase64: this.#reading(async (path) => ({
       contentsBase64: (await this.#read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
-    readFileBytes: this.#inTurn(async (path) => ({ bytes: await this.#read(path) })),
+    readFileBytes: this.#reading(async (path) => ({ bytes: await this.#read(path) })),
     writeFileBytes: this.#inTurn(async (path, { bytes }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
       return this.#write(path, bytes);
@@ -127,9 +128,9 @@ export class ScopedFsManager {
       this.#hiddenDirs.hideAround(path);
       return { path };
     }),
-    exists: this.#inTurn(async (path) => ({ exists: (await this.#stat(path)) !== null })),
-    stat: this.#inTurn((path) => this.#describe(path)),
-    listDir: this.#inTurn(async (path) => {
+    exists: this.#reading(async (path) => ({ exists: (await this.#stat(path)) !== null })),
+    stat: this.#reading((path) => this.#describe(path)),
+    listDir: this.#reading(async (path) => {
       const inside = join(await this.#scope.locate(path), 'any');
       const list = (entry: string) => readdir(dirname(entry), { withFileTypes: true });
       const children = await this.#scope.reach(inside, list).catch(unlessMissing([]));
@@ -161,7 +162,7 @@ export class ScopedFsManager {
       await this.#scope.reach(target, removeWhole).catch(unlessMissing(undefined));
       return { path };
     }),
-    registerProjectRoot: this.#inTurn(async (path) => ({ path: await this.#registry.registerProjectRoot(path) })),
+    registerProjectRoot: this.#reading(async (path) => ({ path: await this.#registry.registerProjectRoot(path) })),
     vaultCacheDir: () => ({ path: this.#registry.createOwnFolder('vault-cache') }),
     userDataDir: () => ({ path: this.#registry.createOwnFolder() }),
     selectDirectory: ({ locale }) => this.#selectDirectory('projectDirectory', locale),
@@ -174,6 +175,12 @@ export class ScopedFsManager {
       const path = resolve(textArg(args.path));
       return this.#turns.run([path], () => run(path, args));
     };
+  }
+
+  /** An operation that changes nothing. It tries again outside its turn, so that nobody waits for what it waits for. */
+  #reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
+    const once = this.#inTurn(read);
+    return (args: Args): Promise<Result> => readPatiently(() => once(args));
   }
 
   /** An operation that brings something from one path to another, which it answers. */
@@ -193,6 +200,8 @@ export class ScopedFsManager {
     const from = openedPath(file, source);
     try {
       await this.#bring(target, () => this.#scope.reach(target, (to) => copyToNewFile(from, to)));
+    } catch (error) {
+      throw withPath(error, from, source);
     } finally {
       await file.close();
     }
@@ -279,7 +288,8 @@ export class ScopedFsManager {
       try {
         return { path, bytes: await this.#receive(address, path) };
       } catch (error) {
-        if (!(error instanceof ConnectionLost) || attempt === DOWNLOAD_ATTEMPTS) throw error;
+        const mayHelp = error instanceof ConnectionLost || error instanceof BrokenFile;
+        if (!mayHelp || attempt === DOWNLOAD_ATTEMPTS) throw error;
         await backoff.wait(this.#closing.signal);
       }
     }
@@ -297,6 +307,7 @@ export class ScopedFsManager {
           await partial.file.appendFile(chunk);
           bytes += chunk.length;
         }
+        await assertWhole(partial.file, bytes, path);
         await this.#turns.run([path], () => partial.place());
         return bytes;
       } finally {
@@ -313,6 +324,6 @@ export class ScopedFsManager {
   ): Promise<FsOptionalPathResult> {
     const title = nativeMessages[nativeLocale(locale ?? this.#shell.locale())][titleKey];
     const picked = await this.#shell.pickFolder({ title });
-    return { path: picked ? await this.#registry.grantPicked(picked) : null };
+    return { path: picked ? await readPatiently(() => this.#registry.grantPicked(picked)) : null };
   }
 }

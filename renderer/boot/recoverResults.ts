@@ -1,4 +1,5 @@
 import { isTerminalStreamStatus } from '../core/pluginStreamEvent';
+import { NavigationStore } from '../core/routes/navigationStore';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 
@@ -44,6 +45,14 @@ export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns,
   setInterval(recover, INTERVAL_MS);
   SessionStore.subscribe((next, previous) => {
     if (next.sessionEpoch !== previous.sessionEpoch) void recover();
+  });
+  NavigationStore.subscribe(({ route }, { route: before }) => {
+    if (route.name !== 'project' || (before.name === 'project' && before.projectId === route.projectId)) return;
+    if (SessionStore.getState().accountId === null) return;
+    void Promise.allSettled([
+      threeDGeneration.recoverPendingOperations?.(route.projectId),
+      mediaGeneration.recoverPendingResults?.(route.projectId),
+    ]);
   });
   void recover();
 }

@@ -8,6 +8,7 @@ import {
   type Op,
   type QuorvelDesktopBridge,
 } from '../../shared/bridge';
+import { codeIn } from './errorCode';
 
 declare global {
   interface Window {
@@ -45,7 +46,7 @@ export async function invokeDesktop(channel: string, request?: unknown): Promise
 
 /** Only a message comes over the bridge. The code that the host puts behind its sentence becomes the error's own again. */
 function withCode(error: unknown): unknown {
-  const code = error instanceof Error ? / \(([A-Z][A-Z0-9_]*)\)$/.exec(error.message)?.[1] : undefined;
+  const code = error instanceof Error ? codeIn(error.message) : undefined;
   return code === undefined ? error : Object.assign(error as Error, { code });
 }
 

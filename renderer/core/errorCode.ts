@@ -3,3 +3,9 @@ export const errorCode = (error: unknown): string | undefined => {
   const code = (error as { code?: unknown } | null | undefined)?.code;
   return typeof code === 'string' ? code : undefined;
 };
+
+/** The code that a message consists of (`NAME_CONFLICT`), or that stands behind its sentence: "The disk is full. (ENOSPC)". */
+export function codeIn(message: string): string | undefined {
+  const [, whole, behind] = /^([A-Z][A-Z0-9_]+)$| \(([A-Z][A-Z0-9_]*)\)$/.exec(message) ?? [];
+  return whole ?? behind;
+}

@@ -34,7 +34,7 @@ export class Agents {
   constructor(
     private readonly state: ServiceState,
     streams: EventStreams,
-    pace: Pace,
+    readonly pace: Pace,
   ) {
     this.steering = new AgentSteering(streams, pace);
   }

@@ -6,6 +6,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context } from 'hono';
 import { afterReply, refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
+import { optional } from '../manner';
 import type { Pace, Waits } from '../pace';
 import { pluginOfKey } from '../pluginCatalog';
 import type { Account, ChannelMessage } from '../records';
@@ -19,7 +20,10 @@ import type { ResultFiles } from './resultFiles';
 export type Content = Record<string, unknown>;
 type Outcome = NonNullable<GenerationPlan['outcome']>;
 
-/** Where an outcome is written: a message of its own, or a part of the one that the work began from. */
+/**
+ * Where an outcome is written: a message of its own, which can get another id on the way, or a part of the one that the
+ * work began from.
+ */
 export interface HistoryEntry {
   messageId: number;
   write(status: string, content: Content): void;
@@ -112,7 +116,7 @@ export class Generations {
     };
     const asyncJobId = order.isJob ? (plan.asyncJobId ?? randomUUID()) : undefined;
     if (asyncJobId) this.jobs.set(asyncJobId, job);
-    order.entry?.write('running', {});
+    if (this.state.manner.runningWork === 'listed') order.entry?.write('running', {});
     const name = { plugin_type: plugin.pluginKey, plugin_name: plugin.title[language] };
     const work: Work = { order, plan, waits: this.pace.begin(), entry, job, name, giveBack };
 
@@ -127,9 +131,11 @@ export class Generations {
     }
     return c.json({
       workChannelId,
-      ...(!plan.anonymousReply && { workChannelMessageId: entry.messageId }),
+      workChannelMessageId: plan.anonymousReply ? undefined : entry.messageId,
       asyncJobId,
-      status: 'pending',
+      predictionId: undefined,
+      status: optional(this.state.manner, 'pending'),
+      content: undefined,
     });
   }
 
@@ -211,14 +217,16 @@ export class Generations {
     if (!plan.events?.lost) this.tell(work, outcome, plan.events?.withoutResult ? {} : { result, apng, error });
   }
 
-  private tell({ plan, job, name }: Work, status: string, data?: unknown): void {
-    const { workChannelId = job.workChannelId, messageId = job.workChannelMessageId } = plan.events ?? {};
+  private tell({ plan, job, entry, name }: Work, status: string, data?: unknown): void {
+    const { workChannelId = job.workChannelId, messageId = entry.messageId } = plan.events ?? {};
+    const { manner } = this.state;
     this.streams.send('progress', {
       email: job.email,
       data: {
-        event_id: randomUUID(),
-        timestamp: new Date().toISOString(),
-        ...name,
+        event_id: optional(manner, randomUUID()),
+        timestamp: optional(manner, new Date().toISOString()),
+        plugin_type: optional(manner, name.plugin_type),
+        plugin_name: optional(manner, name.plugin_name),
         status,
         work_channel_id: workChannelId,
         ...(messageId !== null && { work_channel_message_id: messageId }),
@@ -242,9 +250,20 @@ export class Generations {
       content,
     };
     account.messages.push(message);
+    const { runningWork } = this.state.manner;
     return {
-      messageId: id,
-      write: (status, added) => Object.assign(message, { status, content: { ...content, ...added } }),
+      get messageId() {
+        return message.id;
+      },
+      set messageId(id) {
+        message.id = id;
+      },
+      write(status, added) {
+        Object.assign(message, { status, content: { ...content, ...added } });
+        if (runningWork === 'listed') return;
+        // What wasn't listed before is the newest now.
+        account.messages = [...account.messages.filter((other) => other !== message), message];
+      },
     };
   }
 }
@@ -257,7 +276,7 @@ interface Work {
   entry: HistoryEntry;
   job: Job;
   /** What the events call the plugin. */
-  name: Record<string, string>;
+  name: { plugin_type: string; plugin_name: string };
   giveBack(): void;
   /** Called with the first question. */
   ask?(): void;

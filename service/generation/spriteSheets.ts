@@ -4,8 +4,9 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { type Motion, motions } from '../drawing/puppet';
-import { afterReply, parsed, readBody, refuse, type ServiceEnv, signedIn } from '../http';
+import { afterReply, parsed, readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../http';
 import { type Language, languageOf } from '../language';
+import type { Pace } from '../pace';
 import type { Account } from '../records';
 import type { ServiceState } from '../state';
 import { choosePiece, pieces } from './art';
@@ -94,7 +95,7 @@ type Answers = Map<string, string>;
 /** A question that waits for its answers. */
 interface Interaction {
   email: string;
-  workChannelMessageId: number;
+  entry: HistoryEntry;
   questions: Question[];
   settle(answers: Answers | null): void;
 }
@@ -108,11 +109,25 @@ function rounds(prompt: string, isTransparent: boolean, count: number | undefine
   return motionIn(prompt) ? [second] : [first, second];
 }
 
-export function spriteSheetsApi(state: ServiceState, generations: Generations, files: ResultFiles): Hono<ServiceEnv> {
+export function spriteSheetsApi(
+  state: ServiceState,
+  pace: Pace,
+  generations: Generations,
+  files: ResultFiles,
+): Hono<ServiceEnv> {
+  const { manner } = state;
   const interactions = new Map<string, Interaction>();
 
+  /** Keeps the questions in the history, as a message of the turn that is complete. */
+  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, content: Content): void {
+    const { workChannelId } = messages.find(({ id }) => id === messageId)!;
+    const createdAt = new Date().toISOString();
+    const message = { id: state.nextId(), turnId: messageId, workChannelId, createdAt };
+    messages.push({ ...message, role: 'assistant', status: 'completed', content });
+  }
+
   async function ask(
-    { email }: Account,
+    account: Account,
     entry: HistoryEntry,
     questions: Question[],
     language: Language,
@@ -123,8 +138,8 @@ export function spriteSheetsApi(state: ServiceState, generations: Generations, f
     const answers = await new Promise<Answers | null>((settle, expire) => {
       const timer = setTimeout(() => expire(new GenerationEnded('timeout', 'Nobody answered in time.')), milliseconds);
       timer.unref();
-      interactions.set(interactionId, { email, workChannelMessageId: entry.messageId, questions, settle });
-      tell({
+      interactions.set(interactionId, { email: account.email, entry, questions, settle });
+      const request = {
         type: 'curation_request',
         interactionId,
         expiresAt: new Date(Date.now() + milliseconds).toISOString(),
@@ -134,7 +149,9 @@ export function spriteSheetsApi(state: ServiceState, generations: Generations, f
           options: Object.entries(options).map(([option, label]) => ({ id: option, label: label[language] })),
           customInput: { id: `${id}-custom` },
         })),
-      });
+      };
+      if (manner.spriteQuestions === 'in the history') keepQuestions(account, entry, request);
+      tell(request);
     }).finally(() => interactions.delete(interactionId));
     if (!answers) throw new GenerationEnded('cancelled', 'The generation was cancelled.');
     return answers;
@@ -143,6 +160,7 @@ export function spriteSheetsApi(state: ServiceState, generations: Generations, f
   async function start(c: Context<ServiceEnv>): Promise<Response> {
     const { fields, pictures } = await readForm(c, Start, { referenceImageFile: 1 });
     const { account } = c.var;
+    refuseRepeated(state, account, fields);
     const language = languageOf(c);
     const [reference] = pictures.referenceImageFile ?? [];
     const uploads = reference ? [state.addUpload(reference)] : [];
@@ -203,18 +221,19 @@ export function spriteSheetsApi(state: ServiceState, generations: Generations, f
 
   async function follow(c: Context<ServiceEnv>): Promise<Response> {
     const request = await readBody(c, FollowUp);
+    refuseRepeated(state, c.var.account, request);
     const interaction = interactions.get(request.interactionId);
-    if (
-      interaction?.email !== c.var.account.email ||
-      interaction.workChannelMessageId !== request.workChannelMessageId
-    ) {
-      return refuse(409, 'This question is no longer open.');
+    if (interaction?.email !== c.var.account.email || interaction.entry.messageId !== request.workChannelMessageId) {
+      return refuse(manner.staleAnswer, 'This question is no longer open.');
     }
     const answers = request.action === 'continue' ? readAnswers(interaction.questions, request.input.answers) : null;
     interactions.delete(request.interactionId);
+    const { entry } = interaction;
+    if (answers && manner.afterSpriteAnswer === 'new message') entry.messageId = state.nextId();
+    await pace.takeSeconds(manner.answerSeconds);
     afterReply(c, () => interaction.settle(answers));
-    const { workChannelId, workChannelMessageId } = request;
-    return c.json({ workChannelId, workChannelMessageId, status: answers ? 'pending' : 'cancelled' });
+    const { workChannelId } = request;
+    return c.json({ workChannelId, workChannelMessageId: entry.messageId, status: answers ? 'pending' : 'cancelled' });
   }
 
   return new Hono<ServiceEnv>().post(PATH, signedIn(state), (c) =>

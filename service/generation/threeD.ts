@@ -76,6 +76,21 @@ const cannotMove = {
 };
 
 type Source = ChannelMessage & { content: Content };
+
+/** The mode of a message that tells of a model in another format. */
+const COPY = 'convert';
+
+const copyOf = ({ messages }: Account, source: Source, format: Format, animation: string | undefined) =>
+  messages.find(
+    (message): message is Source =>
+      message.status === 'completed' &&
+      typeof message.content === 'object' &&
+      message.content.mode === COPY &&
+      message.content.source_message_id === source.id &&
+      message.content.animation_identifier === animation &&
+      message.content.result_format === format,
+  );
+
 /** A part of a message that is a list by name. */
 const listIn = (content: Content, name: string): Record<string, Content | string> => {
   content[name] ??= {};
@@ -90,7 +105,7 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
   /** By the message's id, or by the address of its result. */
   function sourceOf({ messages }: Account, wanted: number | string): Source {
     const message = messages.find(({ id, status, content }) => {
-      if (status !== 'completed' || typeof content === 'string') return false;
+      if (status !== 'completed' || typeof content === 'string' || content.mode === COPY) return false;
       return String(id) === String(wanted) || content.result === wanted;
     });
     return (message as Source | undefined) ?? refuse(404, 'There is no such model.');
@@ -288,9 +303,10 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
       animationIdentifier === undefined ? undefined : listIn(source.content, 'animations')[animationIdentifier];
     const content = animationIdentifier === undefined ? source.content : animation;
     if (typeof content !== 'object' || !content.result) return refuse(404, 'There is no such animation.');
-    const known = finishedResult(content, format);
+    const copy = copyOf(c.var.account, source, format, animationIdentifier);
+    const known = copy?.content.result ?? finishedResult(content, format);
     if (known) {
-      const { id: workChannelMessageId, workChannelId } = source;
+      const { id: workChannelMessageId, workChannelId } = copy ?? source;
       const reply = { workChannelId, workChannelMessageId, animationIdentifier, resultFormat: format, creditUsed: 0 };
       return c.json({ ...reply, status: 'completed', result: known, cached: true });
     }
@@ -303,7 +319,9 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
       feature: 'download_convert',
       seconds: 2,
       isJob: true,
-      entry: conversionEntry(source.id, content, format),
+      ...(state.manner.conversions === 'own message'
+        ? { content: { mode: COPY, source_message_id: source.id, animation_identifier: animationIdentifier } }
+        : { entry: conversionEntry(source.id, content, format) }),
       make: () => {
         if (source.content.mode === 'auto_rig' && !keepsMoving)
           throw new GenerationEnded('failed', cannotMove[language]);

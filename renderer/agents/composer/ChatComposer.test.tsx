@@ -167,6 +167,20 @@ it('takes back what could not be sent, unless something has been written since',
   expect([screen.queryByRole('alert'), sendButton().disabled]).toEqual([null, false]);
 });
 
+it('keeps what was sent until its conversation has it: the window can close at any moment', async () => {
+  const stored = gate();
+  renderComposer({ conversation: 'closing', onSendInput: () => stored.passed });
+  const kept = () => JSON.stringify(localStorage).includes('Are there storms?');
+  await userEvent.type(text(), 'Are there storms?{Enter}');
+  expect(text().value).toBe('');
+  await userEvent.type(text(), 'And');
+  window.dispatchEvent(new Event('pagehide'));
+  expect(kept()).toBe(true);
+  await act(async () => stored.open());
+  expect(kept()).toBe(false);
+  expect(text().value).toBe('And');
+});
+
 it('keeps what was not sent in its conversation, also over a reload, and shows it to nobody else', async () => {
   const { setAccount, accountId } = SessionStore.getState();
   setAccount('ann');

@@ -7,7 +7,7 @@ import { ComposerContextChips } from './ComposerContextChips';
 import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
-import { forgetDraft, type KeptDraft, keepDraft, keptDraft, storeDrafts, takeBackDrafts } from './keptDrafts';
+import { type KeptDraft, keepDraft, keptDraft, sendDraft, takeBackDrafts } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
@@ -83,11 +83,11 @@ export function ChatComposer({
   const isRefused = filesProblem !== undefined && attachments.length > 0;
   const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending && !isRefused;
 
-  const clear = () => {
-    // Somebody who has left meanwhile must not find it unsent.
-    if (conversation !== undefined) forgetDraft(conversation);
+  /** Resolves once what was sent is stored. */
+  const clear = async (taken?: unknown) => {
     input.reset(draft);
     context.reset();
+    await (conversation === undefined ? taken : sendDraft(conversation, taken));
   };
   const sendInput = async (give: (message: ComposerMessage) => unknown) => {
     isUnderWay.current = true;
@@ -95,10 +95,7 @@ export function ChatComposer({
     try {
       const files = attachments.map(({ file }) => file);
       const sent = { draft, codeReferences, attachments: files, externalUrls, resolveCodeReference };
-      const taken = give(await buildComposerMessage(sent));
-      clear();
-      await taken;
-      storeDrafts();
+      await clear(give(await buildComposerMessage(sent)));
     } catch (failure) {
       setError(failureText(failure));
     } finally {
@@ -114,7 +111,7 @@ export function ChatComposer({
       return;
     }
     onSend?.(draft);
-    clear();
+    void clear();
   };
 
   return (

@@ -34,6 +34,8 @@ globalThis.addEventListener?.('pagehide', () => {
 
 /** By conversation; null for one whose draft was sent. */
 const KeptDrafts = createAccountStore<Record<string, KeptDraft | null>>(() => ({}));
+/** What was sent and isn't stored in its conversation yet. The window can close before it is. */
+const SentDrafts = createAccountStore<Record<string, KeptDraft | null>>(() => ({}));
 
 const NOTHING = { attachments: [], codeReferences: [] };
 
@@ -61,8 +63,10 @@ function store(accountId = SessionStore.getState().accountId): void {
   for (const [conversation, draft] of Object.entries(KeptDrafts.getState())) {
     // The latest ones stand last.
     drafts.delete(conversation);
-    const externalUrls: ExternalUrlChip[] = [...(draft?.externalUrls ?? [])];
-    if (draft && (draft.text || externalUrls.length > 0)) drafts.set(conversation, { text: draft.text, externalUrls });
+    const unsent = [SentDrafts.getState()[conversation], draft].flatMap((each) => each ?? []);
+    const text = unsent.flatMap((each) => each.text || []).join('\n');
+    const externalUrls: ExternalUrlChip[] = unsent.flatMap((each) => each.externalUrls);
+    if (text || externalUrls.length > 0) drafts.set(conversation, { text, externalUrls });
   }
   try {
     const latest = Object.fromEntries([...drafts].slice(-MOST_STORED));
@@ -80,12 +84,24 @@ export function keepDraft(conversation: string, draft: KeptDraft): void {
   timer ??= setTimeout(() => store(), WRITE_AFTER_MS);
 }
 
-export const forgetDraft = (conversation: string) =>
-  keepDraft(conversation, { ...NOTHING, externalUrls: [], text: '' });
-
-/** Once something was sent for good: after a kill nobody may find it unsent, and send it again. */
-export function storeDrafts(): void {
-  if (timer !== undefined) store();
+/**
+ * The draft has been sent: nobody who comes back finds it in the composer. It stays stored until `isStored` has settled, and
+ * no longer: after a kill nobody may find it unsent, and send it again.
+ */
+export async function sendDraft(conversation: string, isStored: unknown): Promise<void> {
+  const sent = keptDraft(conversation);
+  SentDrafts.setState({ [conversation]: sent });
+  KeptDrafts.setState({ [conversation]: null });
+  store();
+  try {
+    await isStored;
+  } finally {
+    // Not so for another account, which has nothing of it.
+    if (sent && SentDrafts.getState()[conversation] === sent) {
+      SentDrafts.setState({ [conversation]: null });
+      store();
+    }
+  }
 }
 
 /** Those that are on the screen. */
@@ -104,6 +120,7 @@ export function giveBack(conversation: string, { text, files }: { text: string; 
   const kept = keptDraft(conversation);
   if (kept !== null) return kept.text === text;
   const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files) };
+  SentDrafts.setState({ [conversation]: null });
   keepDraft(conversation, draft);
   composers.get(conversation)?.(draft);
   return true;

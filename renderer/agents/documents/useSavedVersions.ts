@@ -1,4 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { readText } from '../../core/readText';
 import { type AppServices, useServices } from '../../core/services';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { safeFileName } from '../../projects/model/files/fileNames';
@@ -58,7 +59,7 @@ async function savedInProject({ scopedFs }: Services, project: Project, document
     const known = new Set([version, ...versions.map((each) => each.version)]);
     const saved = [...known].filter((each) => findSaved({ id, version: each }) !== null);
     const ownFile = joinPath(folder, safeFileName(name, 'game-plan.md'));
-    const isSame = (await scopedFs.exists(ownFile)) && (await scopedFs.readTextFile(ownFile)) === markdown;
+    const isSame = (await readText(scopedFs, ownFile)) === markdown;
     return [...saved, ...(isSame ? [version] : [])].map((each) => versionKey(id, each));
   });
   return (await Promise.all(found)).flat();

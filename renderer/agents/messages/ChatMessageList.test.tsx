@@ -18,6 +18,17 @@ it('shows what went with a message, also without a text', () => {
   expect(container.querySelector('.quorvel-said')).toBeNull();
 });
 
+it('draws a long text that was pasted once somebody wants to see it', async () => {
+  const text = `Why does it end?\n\n${'A line of a log.\n'.repeat(5000)}**The end**`;
+  const { container } = show({ id: 'u', role: 'user', kind: 'text', text });
+  expect(container.textContent).toContain('Why does it end?');
+  expect(container.textContent!.length).toBeLessThan(1000);
+  await press('Show all');
+  expect(container.textContent).toContain('The end');
+  await press('Show less');
+  expect(container.textContent).not.toContain('The end');
+});
+
 it('says once what has come of a turn', () => {
   const news = (busy: boolean, ...messages: ChatMessage[]) => <AgentNews busy={busy} messages={messages} />;
   const answer: ChatMessage = { ...assistant, kind: 'text', text: 'Islands.' };

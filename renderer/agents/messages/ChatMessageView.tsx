@@ -11,6 +11,7 @@ import { attachmentKind } from './chatFiles';
 import { MarkdownMessageText } from './MarkdownMessageText';
 import { EditedPath } from './messageBadges';
 import { PatchApprovalCard } from './PatchApprovalCard';
+import { SentText } from './SentText';
 import { StreamingPatchPreview } from './StreamingPatchPreview';
 
 /** What people can do with messages. The caller writes the outcome into the records. */
@@ -37,17 +38,16 @@ interface ChatMessageViewProps extends MessageActions {
 
 /** One message. It is drawn again only when something of it has changed. */
 export const ChatMessageView = memo(({ message, growing, closed, ...actions }: ChatMessageViewProps) => {
-  const body = message.text && <MarkdownMessageText text={message.text} growing={growing} />;
   if (message.role === 'user') {
     return (
       <ChatBubble author="user" chips={<SentContext {...message} />}>
-        {body}
+        {message.text && <SentText text={message.text} />}
       </ChatBubble>
     );
   }
   return (
     <ChatBubble author="assistant" extra={<MessageExtra message={message} closed={closed} {...actions} />}>
-      {body}
+      {message.text && <MarkdownMessageText text={message.text} growing={growing} />}
     </ChatBubble>
   );
 });

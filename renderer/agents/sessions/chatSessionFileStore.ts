@@ -1,5 +1,6 @@
 import { ProjectId } from '../../core/ids';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { readText } from '../../core/readText';
 import { AtomicJsonStore } from '../../projects/model/files/atomicJsonStore';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
@@ -108,10 +109,8 @@ export class ChatSessionFileStore implements ChatSessionStore {
   /** What can't be understood may still be rescued by hand. */
   private async keepDamaged(path: string): Promise<void> {
     if (this.replaceable.has(path)) return;
-    if (await this.fs.exists(path)) {
-      const text = await this.fs.readTextFile(path);
-      if (!isSound(text)) await this.fs.writeTextFile(`${path}.unreadable-${Date.now()}`, text);
-    }
+    const text = await readText(this.fs, path);
+    if (text !== null && !isSound(text)) await this.fs.writeTextFile(`${path}.unreadable-${Date.now()}`, text);
     this.replaceable.add(path);
   }
 }

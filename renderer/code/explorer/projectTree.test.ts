@@ -105,10 +105,13 @@ describe('validateExplorerMove', () => {
 
 it('says why something failed, and reads only drags of its own', () => {
   const t = (key: string) => key;
-  const said = ['EEXIST: x', 'INVALID_NAME', 'A folder cannot be moved into itself', 'EPERM', 'ENOENT', 'Disk full'];
-  expect(said.map((message) => describeExplorerError(new Error(message), t))).toEqual([
-    ...['code.explorerNameConflict', 'code.explorerInvalidName', 'code.explorerInvalidDestination'],
-    ...['code.explorerPermission', 'code.explorerMissing', 'code.explorerFailed Disk full'],
+  const said = ['There already is one: x (EEXIST)', 'INVALID_NAME', 'ENOENT', 'Disk full'].map(
+    (message) => new Error(message),
+  );
+  const refused = Object.assign(new Error('The system does not allow this.'), { code: 'EPERM' });
+  expect([...said, refused].map((failure) => describeExplorerError(failure, t))).toEqual([
+    ...['code.explorerNameConflict', 'code.explorerInvalidName', 'code.explorerMissing'],
+    ...['code.explorerFailed Disk full', 'code.explorerPermission'],
   ]);
   expect(['["a"]', '{', '{}', '["a",1]'].map(parseTreeDragIds)).toEqual([['a'], [], [], []]);
 });

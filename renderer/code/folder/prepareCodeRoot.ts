@@ -29,10 +29,10 @@ export async function isCodeRootThere(
   if (isDirectory) return true;
   const projectRoot = project && localRoot(project);
   if (exists || !projectRoot || codeRoot !== defaultCodeRoot(project)) {
-    throw new Error(`Working directory not available: ${codeRoot}`);
+    throw folderGone(`Working directory not available: ${codeRoot}`);
   }
   if (!(await lookAt(fs, projectRoot)).isDirectory) {
-    throw new Error(`Project directory not available: ${projectRoot}`);
+    throw folderGone(`Project directory not available: ${projectRoot}`);
   }
   return false;
 }
@@ -42,3 +42,5 @@ export async function lookAt(fs: FolderAccess, folder: string) {
   await fs.registerProjectRoot(folder);
   return fs.stat(folder);
 }
+
+const folderGone = (message: string) => Object.assign(new Error(message), { code: 'FOLDER_GONE' });

@@ -1,4 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { readText } from '../../core/readText';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
 import { replaceFile } from '../../projects/model/files/replaceFile';
@@ -74,7 +75,8 @@ export class CodeGraphCache {
 
   private async read(path: string | null | undefined): Promise<KnownFiles | null> {
     try {
-      return path && (await this.fs.exists(path)) ? await readCacheText(await this.fs.readTextFile(path)) : null;
+      const text = path ? await readText(this.fs, path) : null;
+      return text === null ? null : await readCacheText(text);
     } catch {
       return null;
     }

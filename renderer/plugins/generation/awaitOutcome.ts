@@ -13,7 +13,8 @@ const ASK_EVERY_MS = 30_000;
 interface Wait<T> {
   log: StreamLog;
   identity: RequestIdentity;
-  timeoutMs: number;
+  /** Absent for a wait that only the service ends. */
+  timeoutMs?: number;
   /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
   find(): T | null;
   /** Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last. */
@@ -81,7 +82,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
         }),
       );
       signal?.addEventListener('abort', () => settle(() => reject(signal.reason)));
-      const timer = setTimeout(() => void giveUp(), timeoutMs);
+      const timer = timeoutMs === undefined ? undefined : setTimeout(() => void giveUp(), timeoutMs);
       const doubt = setInterval(() => {
         isInDoubt = true;
         log.hasGap = true;

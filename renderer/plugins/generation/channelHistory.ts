@@ -77,7 +77,15 @@ export const messageIdOf = ({ id, work_channel_message_id }: WorkChannelHistoryM
 const isMessage = (id: number) => (message: WorkChannelHistoryMessage) =>
   message.id === id || message.work_channel_message_id === id;
 
-export const isResult = ({ role, status }: WorkChannelHistoryMessage) => role === 'assistant' && status === 'completed';
+/** Questions to people are messages too. That they are completed ends nothing: the work goes on with the answers. */
+export const holdsQuestion = ({ content }: Pick<WorkChannelHistoryMessage, 'content'>): boolean =>
+  typeof content === 'object' && content !== null && 'type' in content && content.type === 'curation_request';
+
+export const isResult = (message: WorkChannelHistoryMessage) =>
+  message.role === 'assistant' && message.status === 'completed' && !holdsQuestion(message);
+
+export const hasEnded = (message: WorkChannelHistoryMessage): boolean =>
+  isOutcome(message.status) && !(message.status === 'completed' && holdsQuestion(message));
 
 /** The messages down to the wanted one, or as far as it could be. */
 function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: number) {
@@ -117,19 +125,17 @@ export async function findOwnMessage(
 }
 
 /**
- * The end of a request as its channel tells it, in the form of the event that told it before; null while it runs. Only
- * the request's own message counts.
+ * The end of a request, or the question that it waits with, in the form of the event that told it before; null while it
+ * runs. Only the request's own message counts.
  */
-export async function lookUpOutcome(api: ApiClient, request: RequestIdentity): Promise<PluginStreamEvent | null> {
-  const { workChannelId, workChannelMessageId: wanted } = request;
+export async function lookUpEvent(api: ApiClient, request: RequestIdentity): Promise<PluginStreamEvent | null> {
+  const { workChannelId: work_channel_id, workChannelMessageId: work_channel_message_id } = request;
   const own = await findOwnMessage(api, request);
   if (!own || !isOutcome(own.status)) return null;
-  return {
-    status: own.status,
-    work_channel_id: workChannelId,
-    work_channel_message_id: wanted,
-    data: readContent(own),
-  };
+  const place = { work_channel_id, work_channel_message_id };
+  return hasEnded(own)
+    ? { ...place, status: own.status, data: readContent(own) }
+    : { ...place, status: 'streaming', data: own.content };
 }
 
 /** null for a content that holds no generation. */

@@ -12,10 +12,11 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
+import { isOutcome } from './correlation';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
-import { type Found, newestMessageId, type SentRequest, sendOnce } from './sentRequest';
+import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
 import type { PluginRequestAccepted } from './serviceReplies';
 import { StreamLog } from './streamLog';
 
@@ -49,7 +50,7 @@ interface PreparedRequest {
 interface Trace {
   /** Kept in the job before the request leaves. */
   note: JsonMap;
-  find(): Promise<Found<PluginRequestAccepted>>;
+  find(): Promise<PluginRequestAccepted | null>;
 }
 
 /**
@@ -135,8 +136,12 @@ export class RunningJob {
       const { post, trace } = await prepare(remoteProjectId);
       if (trace) await this.remember(trace.note);
       this.session.assertActive();
-      const find = trace ? async () => (this.isOwnerHere() ? trace.find() : undefined) : undefined;
-      return sendOnce(post, find);
+      if (!trace) return sendOnce(post, undefined);
+      return sendOnce(post, {
+        find: async () => (this.isOwnerHere() ? trace.find() : null),
+        // Work that isn't listed while it runs is so from its end on.
+        onNews: (look) => this.log.stream.subscribe(({ status }) => isOutcome(status) && look()),
+      });
     });
     await this.accepted(accepted);
     return accepted;

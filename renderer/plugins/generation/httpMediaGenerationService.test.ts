@@ -279,20 +279,57 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
-  it('may be sent again when the service has never got it', async () => {
-    await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'ApiError' });
-    expect(await latestJob()).toMatchObject({ status: 'failed' });
+  it('is no failure while it may have arrived, and is looked for as long as it may take', async () => {
+    // This service lists work once it has ended.
+    await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero', { status: 'completed' }), before] }));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+
+    await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
+    await vi.advanceTimersByTimeAsync(15 * 60_000);
+    app.server.on('GET', PROJECT_HISTORY, () => 503);
+    await service.recoverPendingResults();
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
+    const looks = () => app.server.to(PROJECT_HISTORY).length;
+    const asked = looks();
+    await service.recoverPendingResults();
+    await service.recoverPendingResults();
+    expect(looks() - asked).toBe(1);
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  });
+
+  it('has failed when it can not have arrived', async () => {
     app.server.on('POST', ART, () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }));
     await expect(generate()).rejects.toMatchObject({ name: 'ApiError' });
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+  });
+
+  it('is told from another one like it once both are there', async () => {
+    await expect((await lose(lost)).done).rejects.toThrow('No answer came');
+    await expect((await lose(lost, listed(41, 'a hero'))).done).rejects.toThrow('No answer came');
+    const both = [listed(41, 'a hero'), listed(40, 'a hero'), before];
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: both }));
+    app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
+    for (let look = 0; look < 2; look += 1) await service.recoverPendingResults();
+    const ids = (await app.jobs()).map(({ status, result }) => [status, result?.requestMessageId]);
+    expect(ids).toEqual([
+      ['succeeded', 41],
+      ['succeeded', 40],
+    ]);
   });
 
   it('stays open while it could be one of several, or something else', async () => {
     for (const taken of [[listed(41, 'a hero'), listed(40, 'a hero')], [listed(41, 'another')]]) {
+      app = await startGenerationApp();
+      service = new HttpMediaGenerationService(app.ports);
       const { done } = await lose(lost, ...taken);
       await expect(done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
       expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
     }
-    expect(app.server.to(ART)).toHaveLength(2);
   });
 
   it('is found by the next start when the application was killed before it', async () => {
@@ -372,6 +409,39 @@ describe('a sprite sheet', () => {
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     app.stream.reopen();
     expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('takes no question for the end, and goes on in another message when the service does', async () => {
+    const replies: (object | number)[] = [accepted, 503, 400];
+    app.server.on('POST', SPRITE, () => replies.shift());
+    const asked = message(40, { content: questions('i1') });
+    app.server.on('GET', HISTORY, () => ({ items: [asked] }));
+    const answer = vi.fn<() => void>();
+    const onSpriteCuration = vi
+      .fn<NonNullable<MediaGenerateRequest['onSpriteCuration']>>()
+      .mockImplementationOnce(() => new Promise((give) => answer.mockImplementation(() => give(answers))))
+      .mockResolvedValueOnce(answers);
+    const done = generate('sprite.sprite', { onSpriteCuration });
+    await whenRunning();
+    vi.useFakeTimers();
+    // Nobody has heard the question: the history has it.
+    app.stream.reopen();
+    await vi.advanceTimersByTimeAsync(20 * 60_000);
+    expect(onSpriteCuration).toHaveBeenCalledTimes(1);
+    answer();
+    // Its second try is refused: the first has arrived.
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(app.server.to(SPRITE)).toHaveLength(3);
+    expect(await latestJob()).toMatchObject({ status: 'running' });
+
+    const slow = { ...accepted, workChannelMessageId: 43 };
+    app.server.on('POST', SPRITE, () => new Promise((reply) => setTimeout(() => reply(slow), 35_000)));
+    app.stream.emit('streaming', 40, questions('i2'));
+    await vi.advanceTimersByTimeAsync(36_000);
+    expect(app.server.to(SPRITE)).toHaveLength(4);
+    expect((await latestJob())?.result).toMatchObject({ requestMessageId: 43, openReply: null });
+    app.stream.emit('completed', 43, { result: url });
+    expect((await done).historyEntry.id).toBe('msg_43');
   });
 
   it('asks no longer than the service waits', async () => {
@@ -485,12 +555,23 @@ describe('after the application was killed', () => {
     expect(await latestJob()).toMatchObject({ status: 'succeeded' });
     expect(app.results()).toEqual([expect.stringMatching(/ART_GENERATOR_.*\.png$/)]);
     expect(await app.ports.mediaHistory.listEntries(app.contextOf('image.artwork'))).toMatchObject([{ id: 'msg_40' }]);
+  });
 
+  it('saves what the disk has refused after a while, or when the project is opened', async () => {
     await killAfter(Number.POSITIVE_INFINITY);
-    vi.spyOn(app.disk, 'downloadToFile').mockRejectedValue(new Error('The disk is full. (ENOSPC)'));
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    const refuse = (code: string) => Object.assign(new Error(`No. (${code})`), { code });
+    const download = vi.spyOn(app.disk, 'downloadToFile').mockRejectedValue(refuse('ENOSPC'));
     await service.recoverPendingResults();
-    expect(await latestJob()).toMatchObject({ status: 'succeeded', errorMessage: 'The disk is full. (ENOSPC)' });
+    await service.recoverPendingResults();
+    expect(download).toHaveBeenCalledTimes(1);
+    await service.recoverPendingResults(app.project.id);
+    expect(download).toHaveBeenCalledTimes(2);
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed', errorMessage: 'No. (ENOSPC)' });
+    vi.useFakeTimers({ now: Date.now() + 2 * 60_000 });
+    download.mockRejectedValue(refuse('REFUSED'));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', errorMessage: 'No. (REFUSED)' });
   });
 
   it('asks for a result once more at each look, as the account that it belongs to', async () => {

@@ -6,7 +6,7 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
 import type { HistoryReading } from '../history/historyReading';
 import { awaitGenerationOutcome } from './awaitOutcome';
-import { deleteMessages, findResult, lookUpOutcome } from './channelHistory';
+import { deleteMessages, findResult, lookUpEvent } from './channelHistory';
 import { analyzeCuration } from './curationAnalysis';
 import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
@@ -98,8 +98,8 @@ export class HttpMediaGenerationService implements MediaGeneration {
     return this.recovery.recheck(job);
   }
 
-  recoverPendingResults(): Promise<void> {
-    return this.recovery.recoverAll();
+  recoverPendingResults(openedProjectId?: string): Promise<void> {
+    return this.recovery.recoverAll(openedProjectId);
   }
 
   private async followToEnd(
@@ -108,10 +108,11 @@ export class HttpMediaGenerationService implements MediaGeneration {
     { context, onSpriteCuration }: MediaGenerateRequest,
   ): Promise<PluginStreamEvent> {
     const { api, stream } = this.ports;
-    const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpOutcome(api, identity) : null);
+    const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpEvent(api, identity) : null);
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
-    const keepReply = (openReply: QuestionReply | null) => job.remember({ openReply });
+    const keepReply = (openReply: QuestionReply | null, requestMessageId: number) =>
+      job.remember({ openReply, requestMessageId });
 
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());

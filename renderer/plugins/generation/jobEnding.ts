@@ -10,7 +10,6 @@ import {
   GenerationUnanswered,
   SpriteGenerationCancelled,
 } from './generationErrors';
-import { isTraced } from './jobRequest';
 import type { Kept, Made } from './keepResult';
 
 /** After its result was saved, or could not be. */
@@ -28,8 +27,8 @@ export function afterFailure(job: QueueJob, failure: unknown): QueueJob {
     return { ...marked, result: { ...job.result, ...marked.result } };
   }
   if (failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
-  // It is looked for as long as there is a trace of it.
-  const isOpen = failure instanceof GenerationUnanswered && isTraced(job);
+  // It may have arrived, and be paid for.
+  const isOpen = failure instanceof GenerationUnanswered;
   return { ...job, status: isOpen ? 'result_unconfirmed' : 'failed', errorMessage: describeFailure(failure) };
 }
 

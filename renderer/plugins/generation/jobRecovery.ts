@@ -1,22 +1,27 @@
+import { errorCode } from '../../core/errorCode';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { INTERRUPTED, saveJobAndNotify } from '../../projects/results/queueJobs';
+import { saveJobAndNotify } from '../../projects/results/queueJobs';
 import type { GenerationJobs, GenerationPorts } from './generationJobs';
 import { afterKeeping } from './jobEnding';
-import { findRequest, requestOf } from './jobRequest';
+import { ageOf, findRequest, type JobRequest, requestOf } from './jobRequest';
 import { keepResult, type Made } from './keepResult';
 
-/** No generation takes longer. An older job is asked for once, and then left as it is until the next start. */
+/** No generation takes longer. */
 const LONGEST_RUN_MS = 24 * 3_600_000;
-/** What the service hasn't taken by then, it has never got. */
-const LONGEST_WAY_MS = 15 * 60_000;
+/** What the disk has refused is fetched again after a pause, which grows with each try. */
+const FIRST_PAUSE_MS = 60_000;
+const LONGEST_PAUSE_MS = 30 * 60_000;
 
-/** What a search has found out: how the job has ended, what it has made, or that the service has never got it. */
-export type JobNews = { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made: Made } | { isUntaken: true };
+/** What a search has found out: how the job has ended, what it has made, or what the next look has to know. */
+export type JobNews =
+  { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made: Made } | { known: Partial<JobRequest> };
 
 interface Search {
+  /** Nothing that it finds takes longer. What isn't to be seen by then stays unconfirmed. */
+  readonly longestWorkMs: number;
   /** Whether the job waits for what this search can find. */
   isWanted(job: QueueJob, accountId: string): boolean;
   /** null while nothing is known. */
@@ -29,7 +34,9 @@ interface Search {
  */
 export class JobRecovery {
   private running: Promise<void> | null = null;
-  private readonly givenUp = new Set<string>();
+  private epoch = 0;
+  /** Until when jobs are left alone, as long as the same account is there. */
+  private readonly resting = new Map<string, { until: number; pause: number }>();
 
   constructor(
     private readonly ports: GenerationPorts,
@@ -44,8 +51,13 @@ export class JobRecovery {
     return job !== undefined && (await this.settle(job, session)) === 'succeeded';
   }
 
-  /** All jobs. Whoever asks while it runs shares the run. */
-  recoverAll(): Promise<void> {
+  /**
+   * All jobs. Whoever asks while it runs shares the run. Those of a project that has just been opened don't wait for their
+   * time: people may have made room for what it couldn't take.
+   */
+  async recoverAll(openedProjectId?: string): Promise<void> {
+    const opened = openedProjectId === undefined ? [] : await this.ports.queue.listByProject(openedProjectId);
+    for (const { id } of opened) this.resting.delete(id);
     this.running ??= this.lookForAll().finally(() => {
       this.running = null;
     });
@@ -54,15 +66,32 @@ export class JobRecovery {
 
   private async lookForAll(): Promise<void> {
     const session = new SessionSnapshot(this.ports.session);
+    if (session.sessionEpoch !== this.epoch) this.resting.clear();
+    this.epoch = session.sessionEpoch;
     for (const job of await this.ports.queue.list()) {
       if (!session.isCurrent()) return;
-      const key = `${session.sessionEpoch}:${job.id}`;
-      if (this.givenUp.has(key) || !this.isWaiting(job, session)) continue;
-      // What can't be asked now may be asked at the next look.
-      const status = await this.settle(job, session).catch(() => null);
-      const isOpen = status === null || status === 'result_unconfirmed';
-      if (isOpen && ageOf(job) > LONGEST_RUN_MS) this.givenUp.add(key);
+      const isResting = Date.now() < (this.resting.get(job.id)?.until ?? 0);
+      if (isResting || !this.isWaiting(job, session)) continue;
+      try {
+        const status = await this.settle(job, session);
+        // It was asked for, and nobody knows it.
+        if (status === null && session.isCurrent() && ageOf(job) > this.patienceWith(job)) {
+          this.resting.set(job.id, { until: Number.POSITIVE_INFINITY, pause: 0 });
+        }
+      } catch (failure) {
+        // What can't be asked now is asked at the next look.
+        console.info('Could not look for the result of a job.', failure);
+      }
     }
+  }
+
+  private patienceWith(job: QueueJob): number {
+    return requestOf(job).sent ? this.search.longestWorkMs : LONGEST_RUN_MS;
+  }
+
+  private rest({ id }: QueueJob): void {
+    const pause = Math.min((this.resting.get(id)?.pause ?? FIRST_PAUSE_MS / 2) * 2, LONGEST_PAUSE_MS);
+    this.resting.set(id, { until: Date.now() + pause, pause });
   }
 
   /** The status that the job has now; null while nothing is known. */
@@ -72,31 +101,25 @@ export class JobRecovery {
     const context = contextOf(job);
     const news = await this.search.lookUp(job, context);
     if (!news || !session.isCurrent()) return null;
-    if ('isUntaken' in news) return this.giveUp(job, session);
     if ('ended' in news) return this.change(job, session, (latest) => ({ ...latest, ...news.ended }));
+    if ('known' in news) {
+      return this.change(job, session, (latest) => ({ ...latest, result: { ...latest.result, ...news.known } }));
+    }
     // Before the job has ended: an application that is closed meanwhile looks for it again.
     const kept = await keepResult(this.ports.mediaHistory, context, news.made);
+    // A connection may be back at any moment; a disk takes its time.
+    if (!kept.isKept && kept.willRetry && errorCode(kept.failure) !== undefined) this.rest(job);
     return this.change(job, session, (latest) => afterKeeping(latest, news.made, kept));
   }
 
   /** The job with the ids of the message that its request became; null while nobody knows it. */
   private async findSent(job: QueueJob, session: SessionSnapshot): Promise<QueueJob | null> {
     const found = await findRequest(this.ports, job);
-    if (found) {
-      const { workChannelId, workChannelMessageId: requestMessageId = null } = found;
-      const { sent: _, ...known } = job.result ?? {};
-      const identified = { ...job, result: { ...known, workChannelId, requestMessageId } };
-      return (await this.change(job, session, () => identified)) && identified;
-    }
-    if (found === null) await this.giveUp(job, session);
-    return null;
-  }
-
-  /** What was never taken was never paid for. It may still be on its way. */
-  private async giveUp(job: QueueJob, session: SessionSnapshot): Promise<QueueJob['status'] | null> {
-    if (ageOf(job) < LONGEST_WAY_MS) return null;
-    const { errorMessage = INTERRUPTED } = job;
-    return this.change(job, session, (latest) => ({ ...latest, status: 'failed', errorMessage }));
+    if (!found) return null;
+    const { workChannelId, workChannelMessageId: requestMessageId = null } = found;
+    const { sent: _, ...known } = job.result ?? {};
+    const identified = { ...job, result: { ...known, workChannelId, requestMessageId } };
+    return (await this.change(job, session, () => identified)) && identified;
   }
 
   /** Only what still waits is changed, and only for the account whose answer it was. */
@@ -123,8 +146,6 @@ export class JobRecovery {
     return isOpen && accountId !== null && !this.jobs.isRunning(job.id) && this.search.isWanted(job, accountId);
   }
 }
-
-const ageOf = ({ audit }: QueueJob) => Date.now() - Date.parse(audit.createdAt);
 
 /** What the job tells of the plugin that it works for. */
 function contextOf(job: QueueJob): GenerationContext {

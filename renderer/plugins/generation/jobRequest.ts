@@ -3,7 +3,7 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import type { RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
-import { type Found, findMessage, SentRequest } from './sentRequest';
+import { findMessages, SentRequest } from './sentRequest';
 import { QuestionReply } from './serviceReplies';
 
 /** What a job keeps of its request in its `result`: with it the next start finds what has come of it. */
@@ -16,9 +16,9 @@ const JobRequest = z.object({
   openReply: QuestionReply.nullish().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),
 });
+export type JobRequest = z.infer<typeof JobRequest>;
 
-export const requestOf = ({ result }: Pick<QueueJob, 'result'>): z.infer<typeof JobRequest> =>
-  JobRequest.parse(result ?? {});
+export const requestOf = ({ result }: Pick<QueueJob, 'result'>): JobRequest => JobRequest.parse(result ?? {});
 
 /** null while nobody knows which message the request became. */
 export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { workChannelMessageId: number }) | null {
@@ -31,16 +31,26 @@ export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { 
 export const isTraced = (job: Pick<QueueJob, 'result'>): boolean =>
   identityOf(job) !== null || requestOf(job).sent !== undefined;
 
-/** Looks for the message that a request became whose answer was lost. */
+/** What the service hasn't listed by then, it will hardly ever list. */
+export const LONGEST_WAY_MS = 30 * 60_000;
+
+export const ageOf = ({ audit }: Pick<QueueJob, 'audit'>) => Date.now() - Date.parse(audit.createdAt);
+
+/** Looks for the message that a request became whose answer was lost; null while nobody can say which it is. */
 export async function findRequest(
   { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,
   job: QueueJob,
-): Promise<Found<RequestIdentity>> {
+): Promise<RequestIdentity | null> {
   const { sent } = requestOf(job);
   const project = await projects.getById(job.projectId);
   assertProjectRemoteAccess(project);
-  if (!sent || project?.remoteProjectId === undefined) return undefined;
+  if (!sent || project?.remoteProjectId === undefined) return null;
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
-  return findMessage(api, project.remoteProjectId, sent, taken);
+  const found = await findMessages(api, project.remoteProjectId, sent, taken);
+  // The same may have been asked for twice: each has its own only once all are there.
+  const isLikeIt = (other: QueueJob) =>
+    ageOf(other) < LONGEST_WAY_MS && JSON.stringify(requestOf(other).sent?.fields) === JSON.stringify(sent.fields);
+  const alike = [job, ...others.filter(isLikeIt)].sort((a, b) => ageOf(b) - ageOf(a));
+  return (found.length === alike.length && found[alike.indexOf(job)]) || null;
 }

@@ -1,5 +1,4 @@
-import { errorMessage } from '../../../shared/errorMessage';
-import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
+import { errorCode } from '../../core/errorCode';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
@@ -39,11 +38,7 @@ export async function keepResult(place: ResultPlace, context: GenerationContext,
 
 const unsaved = (failure: unknown) => ({ isKept: false, failure, willRetry: mayPass(failure) }) as const;
 
-/** What the disk refuses, it refuses again, and so does an address that is unknown. Connections and drives come back. */
-function mayPass(failure: unknown): boolean {
-  if (failure instanceof ProjectFolderMissingError) return true;
-  const text = errorMessage(failure);
-  const status = Number(/^Download failed \((\d+)\)/.exec(text)?.[1] ?? 0);
-  const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
-  return !isRefused && !/\(E[A-Z]+\)$/.test(text);
-}
+/** These say the same at every try. Drives come back, people make room, and other programs let go of a file. */
+const FINAL: ReadonlySet<string | undefined> = new Set(['REFUSED', 'ENAMETOOLONG', 'EINVAL', 'EFBIG']);
+
+const mayPass = (failure: unknown) => !FINAL.has(errorCode(failure));

@@ -61,6 +61,9 @@ export interface MediaGeneration {
   deleteHistory?(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
   /** Looks for the result of an unconfirmed job; whether it was found, and the job has succeeded. */
   recheckResult?(job: { projectId: string; id: string }): Promise<boolean>;
-  /** Looks for the results of all jobs that ended without one, as after a crash. Whoever asks meanwhile shares the run. */
-  recoverPendingResults?(): Promise<void>;
+  /**
+   * Looks for the results of all jobs that ended without one, as after a crash. Whoever asks meanwhile shares the run. What
+   * could not be saved is tried again after a while, and at once in a project that people have just opened.
+   */
+  recoverPendingResults?(openedProjectId?: string): Promise<void>;
 }

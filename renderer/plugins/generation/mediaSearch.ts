@@ -1,18 +1,19 @@
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage } from './channelHistory';
-import { isOutcome } from './correlation';
+import { findOwnMessage, hasEnded } from './channelHistory';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
 import { identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
-import { replyLate } from './spriteCuration';
+import { replyOnce } from './spriteCuration';
 
 /** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
 export class MediaSearch {
+  readonly longestWorkMs = 15 * 60_000;
+
   constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory'>) {}
 
   isWanted(job: QueueJob): boolean {
@@ -28,16 +29,20 @@ export class MediaSearch {
     // The plugin may work in another channel by now. None is known after an end between the two.
     if (binding && binding.remoteWorkspaceId !== request.workChannelId) return null;
     const message = await findOwnMessage(api, request);
-    if (message?.status === 'completed') return this.read(message, context);
-    if (message && isOutcome(message.status)) {
+    const isOver = message !== undefined && hasEnded(message);
+    if (isOver && message.status === 'completed') return this.read(message, context);
+    if (isOver) {
       const { status, content: data } = message;
       return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
     }
     const { openReply } = requestOf(job);
     if (!openReply) return null;
     // The service would wait for it, and keep the credits, until its patience ends.
-    await replyLate(api, openReply);
-    return openReply.action === 'cancel' ? { ended: { status: 'canceled', errorMessage: undefined } } : null;
+    const reply = await replyOnce(api, openReply);
+    if (reply && openReply.action === 'cancel') return { ended: { status: 'canceled', errorMessage: undefined } };
+    // From now on only the history tells. The answer may have begun a message of its own.
+    const requestMessageId = reply?.workChannelMessageId ?? request.workChannelMessageId;
+    return { known: { openReply: null, requestMessageId } };
   }
 
   private async read(message: WorkChannelHistoryMessage, context: GenerationContext): Promise<JobNews | null> {

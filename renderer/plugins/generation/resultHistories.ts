@@ -3,7 +3,7 @@ import type { ApiClient } from '../../core/api/apiClient';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { ServerHistory } from '../history/serverHistory';
 import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
-import { messageIdOf, readChannelPage } from './channelHistory';
+import { holdsQuestion, messageIdOf, readChannelPage } from './channelHistory';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 
@@ -26,7 +26,9 @@ export const resultHistories = (api: ApiClient) =>
     ({ pluginType, workChannelId }) => `${pluginType}:${workChannelId}`,
     ({ pluginType, workChannelId }) => {
       const read = (message: WorkChannelHistoryMessage): AnsweredRequest[] => {
-        const { role, status, createdAt } = message;
+        const { role, createdAt } = message;
+        // The answer may come in its place.
+        const status = holdsQuestion(message) ? 'pending' : message.status;
         const id = messageIdOf(message);
         if (id == null || role !== 'assistant') return [];
         const [entry = null] = historyEntriesOf(pluginType, [message]);

@@ -2,41 +2,49 @@
 // for: then the service's history tells what has become of it.
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
 import { GenerationUnanswered, mayHaveArrived, type RequestIdentity } from './generationErrors';
 
-/** null: the service has not taken the request. undefined: nobody can say. */
-export type Found<Reply> = Reply | null | undefined;
-
-/** After these pauses the history is asked for a request without an answer. */
+/** The pauses before each look. People are free again after a minute, and it is looked for while they go on. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
-/** Without a way to `find` it, nobody can say what has become of a request whose answer is lost. */
-export async function sendOnce<Reply>(
-  send: () => Promise<Reply>,
-  find: (() => Promise<Found<Reply>>) | undefined,
-): Promise<Reply> {
+interface Search<Reply> {
+  /** null while nothing is to be seen of it. That doesn't mean that it wasn't taken: some services list no running work. */
+  find(): Promise<Reply | null>;
+  /** Calls back when something has happened that may concern it: then the next look comes at once. */
+  onNews(look: () => void): () => void;
+}
+
+/** Without a way to search for it, nobody can say what has become of a request whose answer is lost. */
+export async function sendOnce<Reply>(send: () => Promise<Reply>, search: Search<Reply> | undefined): Promise<Reply> {
   try {
     return await send();
   } catch (failure) {
     if (!mayHaveArrived(failure)) throw failure;
-    if (!find) throw new GenerationUnanswered(failure);
-    // A slow service may still be about to take it.
-    const isSlow = failure instanceof ApiError && failure.code === 'TIMEOUT';
-    let misses = 0;
-    for (const pause of SEARCH_PAUSES_MS) {
-      await new Promise((next) => setTimeout(next, pause));
-      const found = await find().catch(() => undefined);
-      if (found) return found;
-      if (found === null) misses += 1;
-      // The first time it may have been too early.
-      if (misses === 2 && !isSlow) throw failure;
-    }
+    const found = search && (await findSent(search));
+    if (found) return found;
     throw new GenerationUnanswered(failure);
   }
+}
+
+/** null when a minute has brought nothing. */
+export async function findSent<Reply>({ find, onNews }: Search<Reply>): Promise<Reply | null> {
+  for (const pause of SEARCH_PAUSES_MS) {
+    await new Promise<void>((resolve) => {
+      const look = () => {
+        clearTimeout(timer);
+        stopListening();
+        resolve();
+      };
+      const timer = setTimeout(look, pause);
+      const stopListening = onNews(look);
+    });
+    const found = await find().catch(() => null);
+    if (found) return found;
+  }
+  return null;
 }
 
 /** By this the message is known in the history of a project that a request has become. */
@@ -57,13 +65,13 @@ export async function newestMessageId(api: ApiClient, remoteProjectId: number, c
 
 const PAGE_SIZE = 100;
 
-/** Messages of other requests are `taken`. When several could be it, or none looks like it, nobody can say. */
-export async function findMessage(
+/** The messages that the request may have become, the oldest first. Those of other requests are `taken`. */
+export async function findMessages(
   api: ApiClient,
   remoteProjectId: number,
   { category, after, fields }: SentRequest,
   taken: ReadonlySet<number>,
-): Promise<Found<RequestIdentity>> {
+): Promise<RequestIdentity[]> {
   const isNewer = ({ id }: ProjectHistoryItem) => Number(id) > after;
   const candidates: ProjectHistoryItem[] = [];
   let cursor: string | undefined;
@@ -74,12 +82,14 @@ export async function findMessage(
     const isMore = hasNext && items.length > 0 && items.every(isNewer) && nextCursor !== cursor;
     cursor = (isMore && nextCursor) || undefined;
   } while (cursor);
-  const untaken = candidates.filter(({ id, role }) => role === 'assistant' && !taken.has(Number(id)));
-  const [found, ...others] = untaken.filter(({ content }) =>
-    Object.entries(fields).every(([field, sent]) => plain(content[field]) === plain(sent)),
-  );
-  if (found?.workChannelId == null || others.length > 0) return untaken.length === 0 ? null : undefined;
-  return { workChannelId: found.workChannelId, workChannelMessageId: Number(found.id) };
+  const isLikeIt = ({ id, role, content }: ProjectHistoryItem) =>
+    role === 'assistant' &&
+    !taken.has(Number(id)) &&
+    Object.entries(fields).every(([field, sent]) => plain(content[field]) === plain(sent));
+  return candidates
+    .filter(isLikeIt)
+    .flatMap(({ id, workChannelId }) => (workChannelId ? { workChannelId, workChannelMessageId: Number(id) } : []))
+    .sort((a, b) => a.workChannelMessageId - b.workChannelMessageId);
 }
 
 /** The service may end lines in its own way. */

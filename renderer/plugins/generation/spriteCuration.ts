@@ -2,7 +2,8 @@ import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { awaitStream, isOf, outcomeInReply } from './awaitOutcome';
-import { isOutcome } from './correlation';
+import { holdsQuestion } from './channelHistory';
+import { correlateStreamEvent, isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity, SpriteGenerationCancelled } from './generationErrors';
 import type { MediaGenerateRequest } from './mediaGeneration';
 import { newSpriteRequestId, SPRITE_SHEET_PATH } from './mediaRequests';
@@ -15,64 +16,78 @@ interface SpriteRun {
   accepted: PluginRequestAccepted;
   /** For each wait anew: people take their time with the questions. */
   timeoutMs: number;
+  /** The end of the request, or the question that it waits with. */
   recheck(identity: RequestIdentity): Promise<PluginStreamEvent | null>;
   /** Nobody else may answer. */
   isOwnerHere(): boolean;
-  /** Keeps what the next start has to tell the service; null once it knows. */
-  keepReply(reply: QuestionReply | null): Promise<void>;
+  /** Keeps what the next start has to tell the service; null once it knows, with the message that it goes on in. */
+  keepReply(reply: QuestionReply | null, messageId: number): Promise<void>;
   onCuration: MediaGenerateRequest['onSpriteCuration'];
 }
 
 /** Answers the questions that the service asks until the sprite sheet ends, and gives the event that ends it. */
 export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEvent> {
-  const { api, log, timeoutMs, recheck, isOwnerHere, keepReply, onCuration } = run;
+  const { api, log, timeoutMs, isOwnerHere, keepReply, onCuration } = run;
   let reply = run.accepted;
   let position = 0;
+  /** The service may tell a question twice, and its history keeps it. */
+  const asked = new Set<string>();
+  const isNews = (event: PluginStreamEvent): boolean => {
+    const question = questionIn(event);
+    return question ? !asked.has(question.interactionId) : isOutcome(event.status);
+  };
+
   for (;;) {
     const answered = outcomeInReply(reply);
     if (answered) return answered;
 
     const identity = reply;
-    const wait = { log, identity, timeoutMs, recheck: () => recheck(identity) };
+    const recheck = async () => {
+      const event = await run.recheck(identity);
+      return event && isNews(event) ? event : null;
+    };
+    const wait = { log, identity, recheck };
     const find = () => {
       while (position < log.events.length) {
         const event = log.events[position++]!;
-        if (isRelevant(event) && isOf(identity, event)) return event;
+        if (isNews(event) && isOf(identity, event)) return event;
       }
       return null;
     };
-    const event = await awaitStream({ ...wait, find });
-    if (event.status !== 'streaming') return event;
+    const event = await awaitStream({ ...wait, timeoutMs, find });
+    const request = questionIn(event);
+    if (!request) return event;
 
-    const request = SpriteCurationRequest.parse(event.data);
     const workChannelMessageId = event.work_channel_message_id ?? reply.workChannelMessageId;
     if (!onCuration || workChannelMessageId == null) {
       throw new Error('Sprite curation requires a message ID and an answer handler.');
     }
     const ids = { workChannelId: reply.workChannelId, workChannelMessageId };
     const { interactionId } = request;
+    asked.add(interactionId);
     const about = { requestId: newSpriteRequestId(), ...ids, interactionId };
     // Nobody will answer a question that the application was closed with.
     const cancellation: QuestionReply = { action: 'cancel', ...about };
-    void keepReply(cancellation);
+    void keepReply(cancellation, workChannelMessageId);
+
+    /** What the service tells of the sheet while something else is waited for. */
+    const hear = (signal: AbortSignal) => {
+      const isOwn = (later: PluginStreamEvent) => correlateStreamEvent(ids, later) === 'matched';
+      const next = () => log.events.slice(position).find((later) => isNews(later) && isOwn(later)) ?? null;
+      const heard = awaitStream({ ...wait, find: next, signal }).then(() => 'heard' as const);
+      return heard.catch(() => new Promise<never>(() => {}));
+    };
 
     // The service may lose its patience first.
     const asking = new AbortController();
-    const findEnd = () =>
-      log.events.slice(position).find((later) => isOutcome(later.status) && isOf(ids, later)) ?? null;
-    const ended = awaitStream({ ...wait, find: findEnd, signal: asking.signal }).then(() => 'ended' as const);
-    const answers = await Promise.race([
-      onCuration(request, asking.signal),
-      ended.catch(() => new Promise<never>(() => {})),
-    ]);
+    const answers = await Promise.race([onCuration(request, asking.signal), hear(asking.signal)]);
     asking.abort();
-    if (answers === 'ended') {
-      log.hasGap = true;
-      continue;
-    }
+    // What came while the connection was away is looked for too.
+    log.hasGap = true;
+    if (answers === 'heard') continue;
 
     if (!answers) {
-      await replyLate(api, cancellation).catch((failure: unknown) => {
+      await replyOnce(api, cancellation).catch((failure: unknown) => {
         console.warn('Could not cancel a sprite sheet; it will be tried again.', failure);
         throw new GenerationResultUnconfirmed(ids);
       });
@@ -84,47 +99,62 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
       input: { type: 'curation_answers', answers: [...answers] },
     };
     // Before it leaves: whatever happens now, the service gets it.
-    await keepReply(answer);
-    const next = await sendUntilTaken(api, answer, isOwnerHere).catch((failure: unknown) => {
+    await keepReply(answer, workChannelMessageId);
+    const sending = new AbortController();
+    const taken = replyUntilTaken(api, answer, isOwnerHere).catch((failure: unknown) => {
       if (isOwnerHere() && !(failure instanceof ApiError && failure.status === 401)) throw failure;
       throw new GenerationResultUnconfirmed(ids);
     });
-    void keepReply(null);
+    // The service takes its time, and may go on before it has answered.
+    const next = await Promise.race([taken, hear(sending.signal)]);
+    taken.catch(() => {});
+    sending.abort();
     // The generation stays the same message where the reply names none.
-    reply = { ...next, workChannelMessageId: next.workChannelMessageId ?? workChannelMessageId };
-    // While the connection was away, the end may have come too.
+    reply = { ...ids, ...(next !== 'heard' && next), workChannelId: ids.workChannelId };
+    reply.workChannelMessageId ??= workChannelMessageId;
+    void keepReply(null, reply.workChannelMessageId);
     log.hasGap = true;
   }
 }
 
-/** For what may wait: when it doesn't get through now, a later start tries again. */
-export async function replyLate(api: ApiClient, reply: QuestionReply): Promise<void> {
-  let tries = 0;
-  await sendUntilTaken(api, reply, () => tries++ < MOST_LATE_TRIES);
-}
-
-const MOST_LATE_TRIES = 4;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
-/** It is answered at once, or the connection has gone. */
-const TIMEOUT_MS = 30_000;
+/** Whoever asks too often, or too slowly, is told so, but not refused. */
+const PASSING = [401, 408, 429];
+
+const isRefusal = (failure: unknown): failure is ApiError =>
+  failure instanceof ApiError && failure.status >= 400 && failure.status < 500 && !PASSING.includes(failure.status);
+
+const post = (api: ApiClient, reply: QuestionReply) => api.post(SPRITE_SHEET_PATH, reply, PluginRequestAccepted);
 
 /**
- * The same request again until there is an answer to it: what was paid for isn't lost with a connection, and the service takes
- * it once. A question that isn't open any more has been answered by an earlier try, or is over.
+ * For what may wait: when it doesn't get through now, it is sent again later. null when the service doesn't want it: an
+ * earlier try has reached it, or the question is over.
  */
-async function sendUntilTaken(
+export async function replyOnce(api: ApiClient, reply: QuestionReply): Promise<PluginRequestAccepted | null> {
+  return post(api, reply).catch((failure: unknown) => {
+    if (isRefusal(failure)) return null;
+    throw failure;
+  });
+}
+
+/**
+ * The same request again until there is an answer to it: what was paid for isn't lost with a connection, and the service
+ * takes it once. That it refuses another try says nothing: it may have taken the one before.
+ */
+async function replyUntilTaken(
   api: ApiClient,
   reply: QuestionReply,
   mayTryAgain: () => boolean,
-): Promise<PluginRequestAccepted> {
+): Promise<PluginRequestAccepted | null> {
+  let isRepeat = false;
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
-      return await api.post(SPRITE_SHEET_PATH, reply, PluginRequestAccepted, { timeoutMs: TIMEOUT_MS });
+      return await post(api, reply);
     } catch (failure) {
-      const status = failure instanceof ApiError ? failure.status : 0;
-      if (status === 409) return { workChannelId: reply.workChannelId };
-      if (status >= 400 && status < 500) throw failure;
+      if (isRefusal(failure) && (isRepeat || failure.status === 409)) return null;
+      if (isRefusal(failure) || (failure instanceof ApiError && failure.status === 401)) throw failure;
+      isRepeat = true;
       await new Promise((next) => setTimeout(next, pause));
       if (!mayTryAgain()) throw failure;
     }
@@ -132,6 +162,7 @@ async function sendUntilTaken(
 }
 
 /** Progress needs no answer. */
-function isRelevant({ status, data }: PluginStreamEvent): boolean {
-  return isOutcome(status) || (status === 'streaming' && SpriteCurationRequest.safeParse(data).success);
+function questionIn({ status, data }: PluginStreamEvent): SpriteCurationRequest | null {
+  const mayAsk = status === 'streaming' || (status === 'completed' && holdsQuestion({ content: data }));
+  return (mayAsk && SpriteCurationRequest.safeParse(data).data) || null;
 }

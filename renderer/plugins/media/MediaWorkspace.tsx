@@ -229,10 +229,8 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           </BaseButton>
         </div>
       )}
-      {/* Half-answered questions stay as they are while people look something up. */}
-      {(isWorkspaceShown || media.isAsking) && (
+      {isWorkspaceShown && (
         <MediaWorkspaceBody
-          hidden={!isWorkspaceShown}
           media={media}
           previewSource={items.find(
             ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,

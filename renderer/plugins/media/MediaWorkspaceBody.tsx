@@ -20,7 +20,6 @@ import type { MediaWorkspaceState } from './state/useMediaWorkspace';
 import { useToast } from './useToast';
 
 interface MediaWorkspaceBodyProps {
-  hidden: boolean;
   media: MediaWorkspaceState;
   /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
@@ -36,7 +35,6 @@ interface MediaWorkspaceBodyProps {
 
 /** What goes in, what came out, what was made before. */
 export function MediaWorkspaceBody({
-  hidden,
   media,
   previewSource,
   loading,
@@ -82,11 +80,10 @@ export function MediaWorkspaceBody({
         <CurationQuestionsDialog
           groups={run.groups}
           initial={run.defaults}
-          creditCost={media.creditCost}
+          creditCost={run.order.creditCost}
           loading={run.isAnalyzing}
           requireAll={isAudio ? AUDIO_CURATION_RULES.requireAll : true}
           allowEmpty={isAudio ? AUDIO_CURATION_RULES.allowEmpty : true}
-          blockedReason={media.prompt.trim() ? undefined : t('media.needPrompt')}
           onCancel={cancelCuration}
           onConfirm={media.confirmGenerate}
         />
@@ -127,7 +124,7 @@ export function MediaWorkspaceBody({
 
   const isUnsaved = !media.isAsking && entry !== undefined && entry.id === unsaved?.entryId && !entry.savedLocally;
   return (
-    <div hidden={hidden} className="relative flex min-h-0 flex-1 flex-col [&[hidden]]:hidden">
+    <div className="relative flex min-h-0 flex-1 flex-col">
       {isUnsaved && (
         <p role="status" className="flex-none border-b border-line-soft bg-warning-soft px-4 py-2 text-warning">
           {explainUnsaved(unsaved)}

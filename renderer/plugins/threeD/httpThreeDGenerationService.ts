@@ -193,8 +193,8 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     await deleteMessages(this.ports.api, messageIds);
   }
 
-  recoverPendingOperations(): Promise<void> {
-    return this.recovery.recoverAll();
+  recoverPendingOperations(openedProjectId?: string): Promise<void> {
+    return this.recovery.recoverAll(openedProjectId);
   }
 
   private async run(

@@ -54,6 +54,8 @@ interface KnownState extends PartState {
 
 /** Asks the service what has become of operations on models. */
 export class ModelSearch {
+  readonly longestWorkMs = 30 * 60_000;
+
   constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'session'>) {}
 
   isWanted({ remoteThreeD, pluginType, ...job }: QueueJob, accountId: string): boolean {
@@ -66,8 +68,6 @@ export class ModelSearch {
     if (!identity) return null;
     const part = ModelPart.optional().catch(undefined).parse(job.result?.part);
     const operation: Operation = { ...identity, part };
-    // The model's own message was there before: without its job, only the part tells that the service has begun.
-    if (part && !job.remoteThreeD && !(await this.readState(operation))) return { isUntaken: true };
     const outcome = await this.findOutcome(operation);
     if (!outcome) return null;
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };

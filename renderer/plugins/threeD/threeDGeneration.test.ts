@@ -120,15 +120,15 @@ it('takes a conversion that was made before, and refuses work on nothing', async
 });
 
 it.each([
-  ['ended by the service', () => app.stream.emit('failed', 70, undefined, 9), { messageId: 70 }],
-  ['answered with half a reply', () => {}, { name: 'GenerationUnanswered' }],
-])('says what is known of an operation that was %s', async (_what, end, expected) => {
+  ['ended by the service', () => app.stream.emit('failed', 70, undefined, 9), { messageId: 70 }, 'failed'],
+  ['answered with half a reply', () => {}, { name: 'GenerationUnanswered' }, 'result_unconfirmed'],
+])('says what is known of an operation that was %s', async (_what, end, expected, status) => {
   if ('name' in expected) app.server.on('POST', ROOT, () => '{"workChannelId": 9, "work');
   const done = generate();
   if (!('name' in expected)) await whenRunning();
   end();
   await expect(done).rejects.toMatchObject(expected);
-  expect(await latestJob()).toMatchObject({ status: 'failed' });
+  expect(await latestJob()).toMatchObject({ status });
 });
 
 describe('a job of the service', () => {

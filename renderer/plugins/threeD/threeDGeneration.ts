@@ -91,6 +91,6 @@ export interface ThreeDGeneration {
   listHistory(context: GenerationContext, options?: ThreeDHistoryOptions): Promise<ThreeDHistoryPage>;
   deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
 
-  /** Only where there is a server: asks what became of the jobs that nobody follows any more. */
-  recoverPendingOperations?(): Promise<void>;
+  /** Only where there is a server: asks what became of the jobs that nobody follows any more, also of those that a project has just been opened for. */
+  recoverPendingOperations?(openedProjectId?: string): Promise<void>;
 }

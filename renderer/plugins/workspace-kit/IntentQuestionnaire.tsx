@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { BaseButton, Button, Spinner } from '../../ui';
 import { type ChoiceAnswer, ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { QuestionPanel } from './QuestionPanel';
+import { useOpenAnswers } from './useOpenAnswers';
 
 export interface QuestionnaireQuestion {
   /** The question "intent" decides which of the others are asked. */
@@ -28,8 +29,8 @@ type Answers = Readonly<Record<string, Answer>>;
 interface IntentQuestionnaireProps {
   questions: readonly QuestionnaireQuestion[];
   initial?: Readonly<Record<string, string>>;
-  /** Another key begins again with `initial`. */
-  resetKey?: unknown;
+  /** Stands for what is asked: its answers are kept while it exists. */
+  asked?: object;
   busy?: boolean;
   loading?: boolean;
   /** Every question that shows must be answered. */
@@ -37,8 +38,6 @@ interface IntentQuestionnaireProps {
   /** Without any question it can be confirmed too. */
   allowEmpty?: boolean;
   detectedIntent?: string | null;
-  /** Why nothing can be confirmed now, whatever is answered. */
-  blockedReason?: string;
   title: string;
   labels: Record<'analyzing' | 'custom' | 'missing' | 'cancel' | 'generate', string>;
   confirmContent?: ReactNode;
@@ -57,26 +56,22 @@ function choiceAnswer({ options }: QuestionnaireQuestion, answer: Answer | undef
 export function IntentQuestionnaire({
   questions,
   initial = {},
-  resetKey,
+  asked: given,
   busy = false,
   loading = false,
   requireAll = true,
   allowEmpty = true,
   detectedIntent,
-  blockedReason,
   title,
   labels,
   confirmContent,
   onCancel,
   onConfirm,
 }: IntentQuestionnaireProps) {
-  const begin = (): { resetKey: unknown; answers: Answers } => ({
-    resetKey,
-    answers: Object.fromEntries(Object.entries(initial).map(([id, text]) => [id, { text, isOwn: false }])),
-  });
-  const [held, setHeld] = useState(begin);
-  if (held.resetKey !== resetKey) setHeld(begin());
-  const { answers } = held;
+  const [unnamed] = useState({});
+  const [answers, setAnswers] = useOpenAnswers<Answers>(given ?? unnamed, () =>
+    Object.fromEntries(Object.entries(initial).map(([id, text]) => [id, { text, isOwn: false }])),
+  );
 
   const intentQuestion = questions.find(({ id, options }) => id === 'intent' && options.length > 0);
   const intent = answers.intent?.text;
@@ -89,10 +84,10 @@ export function IntentQuestionnaire({
   });
 
   const isComplete = isReproduction || !requireAll || visible.every(({ id }) => isAnswered(answers[id]));
-  const isOpen = !busy && !loading && !blockedReason;
+  const isOpen = !busy && !loading;
   const canConfirm =
     (!intentQuestion || isAnswered(answers.intent)) && isComplete && (allowEmpty || visible.length > 0) && isOpen;
-  const hint = blockedReason ?? (isComplete ? undefined : labels.missing);
+  const hint = isComplete ? undefined : labels.missing;
 
   const confirm = () => {
     if (isReproduction) return onConfirm({ intent: 'reproduce' });
@@ -131,10 +126,7 @@ export function IntentQuestionnaire({
               choices={options.map((option) => ({ id: option, label: optionLabel(option) }))}
               answer={choiceAnswer(question, answers[id])}
               onChange={({ selectedIds: [chosen], freeText }) =>
-                setHeld({
-                  resetKey,
-                  answers: { ...answers, [id]: { text: chosen ?? freeText, isOwn: chosen === undefined } },
-                })
+                setAnswers({ ...answers, [id]: { text: chosen ?? freeText, isOwn: chosen === undefined } })
               }
               own={allowCustom ? { label: labels.custom } : undefined}
               error={isMissing && labels.missing}

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import type { CurationAnswer, SpriteCurationRequest } from '../generation/serviceReplies';
+import { useOpenAnswers } from './useOpenAnswers';
 
 export type CurationQuestion = SpriteCurationRequest['questions'][number];
 
@@ -25,16 +25,11 @@ export function isCurationAnswerValid(
 
 /** Holds the answers to the questions of one request; other questions begin without any. */
 export function useCurationAnswers(questions: readonly CurationQuestion[]) {
-  const [held, setHeld] = useState<{ questions: readonly CurationQuestion[]; answers: PendingCurationAnswers }>({
-    questions,
-    answers: {},
-  });
-  if (held.questions !== questions) setHeld({ questions, answers: {} });
-  const { answers } = held;
+  const [answers, setAnswers] = useOpenAnswers<PendingCurationAnswers>(questions, () => ({}));
 
   return {
     answers,
-    setAnswers: (next: PendingCurationAnswers) => setHeld({ questions, answers: next }),
+    setAnswers,
     canSubmit:
       questions.length > 0 &&
       questions.every((question) => isCurationAnswerValid(question, answers[question.questionId])),

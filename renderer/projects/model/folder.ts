@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { createId, FolderId, ProjectId } from '../../core/ids';
 import { Audit, NonEmptyText, newAudit, PositiveInt, touched } from './recordValues';
 
+export const FOLDER_VERSION = 1;
+
 /** A named group of work channels inside a project. */
 export const Folder = z.object({
   schemaVersion: PositiveInt,
@@ -33,7 +35,7 @@ interface NewFolder {
 
 export function createFolder({ projectId, name, parentFolderId = null, color }: NewFolder): Folder {
   return parseFolder({
-    schemaVersion: 1,
+    schemaVersion: FOLDER_VERSION,
     id: createId('fld'),
     projectId,
     parentFolderId,

@@ -18,7 +18,7 @@ export const ProjectSettings = z.object({
 });
 export type ProjectSettings = z.infer<typeof ProjectSettings>;
 
-const SCHEMA_VERSION = 2;
+export const PROJECT_VERSION = 2;
 
 export const Project = z.preprocess(
   upgradeWith(upgradeProject),
@@ -65,7 +65,7 @@ function upgradeProject({ localRootPath, ...project }: Record<string, unknown>):
   if (project.quorvelRootPath === undefined && typeof localRootPath === 'string' && localRootPath.trim() !== '') {
     project.quorvelRootPath = localRootPath.trim();
   }
-  if (project.schemaVersion === 1) project.schemaVersion = SCHEMA_VERSION;
+  if (project.schemaVersion === 1) project.schemaVersion = PROJECT_VERSION;
   return project;
 }
 
@@ -100,7 +100,7 @@ export function createProject({
   const isLocal = storageMode === 'local';
   return parseProject({
     ...given,
-    schemaVersion: SCHEMA_VERSION,
+    schemaVersion: PROJECT_VERSION,
     id: createId('prj'),
     name: name.trim(),
     description: description.trim(),

@@ -21,7 +21,7 @@ export const RunRecord = z.object({
 });
 export type RunRecord = z.infer<typeof RunRecord>;
 
-const SCHEMA_VERSION = 2;
+export const WORK_CHANNEL_VERSION = 2;
 
 /** The work of one plugin inside a project. */
 export const WorkChannel = z.preprocess(
@@ -66,7 +66,7 @@ function upgradeWorkChannel({
     channel.codeSource = path ? { kind: 'linked_folder', path } : { kind: 'quorvel_project' };
   }
   if (channel.channelMirrorPath === undefined) channel.channelMirrorPath = filledText(diskPath);
-  if (channel.schemaVersion === 1) channel.schemaVersion = SCHEMA_VERSION;
+  if (channel.schemaVersion === 1) channel.schemaVersion = WORK_CHANNEL_VERSION;
   return channel;
 }
 
@@ -92,7 +92,7 @@ export interface NewWorkChannel {
 export function createWorkChannelRecord({ name, codeSource, ...given }: NewWorkChannel): WorkChannel {
   return parseWorkChannel({
     ...given,
-    schemaVersion: SCHEMA_VERSION,
+    schemaVersion: WORK_CHANNEL_VERSION,
     id: createId('wc'),
     name: name.trim(),
     status: 'draft',

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { readText } from '../../core/readText';
 import { Artifact, parseArtifact } from '../model/artifact';
 import { AtomicJsonStore } from '../model/files/atomicJsonStore';
 import { ListChanges } from '../model/files/listChanges';
@@ -64,7 +65,7 @@ class ArtifactFile {
       if (!(failure instanceof AggregateError)) throw failure;
       console.warn(`Unreadable file at ${path}; starting fresh.`, failure);
       // Only the backup may be there.
-      await this.unreadable.setAside(await this.fs.readTextFile(path).catch(() => ''));
+      await this.unreadable.setAside((await readText(this.fs, path)) ?? '');
       return [];
     }
   }

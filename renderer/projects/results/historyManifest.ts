@@ -15,20 +15,44 @@ interface HistoryPlace {
   folder: string;
 }
 
+/**
+ * Sync clients, restores and git take a file away for a moment to replace it. A new history in its place would have lost
+ * every earlier entry.
+ */
+class HistoryGoneError extends Error {
+  override readonly name = 'HistoryGoneError';
+  /** As for any file that another program holds: it may be back soon. */
+  readonly code = 'EBUSY';
+
+  constructor(folder: string) {
+    super(`The history of this project is missing at the moment: ${folder}/history.json`);
+  }
+}
+
 /** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
   /** Where an earlier version kept the history. It is only read, until there is a new file. */
   legacyFolder?: string;
   private readonly changes: ListChanges<MediaHistoryEntry>;
+  /** Whether this start has seen the file. */
+  private isKnown = false;
 
   constructor({ fs, root, folder }: HistoryPlace) {
     const file = open(fs, folder);
     this.changes = new ListChanges({
-      read: async () =>
-        (await file.read()) ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []),
+      read: async () => {
+        const entries = await file.read();
+        if (entries) this.isKnown = true;
+        else if (this.isKnown) {
+          await assertProjectFolder(fs, root);
+          throw new HistoryGoneError(folder);
+        }
+        return entries ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []);
+      },
       write: async (entries) => {
         await assertProjectFolder(fs, root);
         await file.write(entries);
+        this.isKnown = true;
       },
     });
   }

@@ -264,6 +264,24 @@ describe('the history file', () => {
   });
 });
 
+it('a history that another program has taken away for a moment loses nothing', async () => {
+  await archive.archiveEntry(context, entry([], { id: 'msg_1' }));
+  await archive.archiveEntry(context, entry([], { id: 'msg_2' }));
+  await disk.rename(MANIFEST, '/away');
+  const before = disk.texts();
+  await expect(archive.listEntries(context)).rejects.toMatchObject({ code: 'EBUSY' });
+  await expect(archive.archiveEntry(context, entry([], { id: 'msg_3' }))).rejects.toMatchObject({ code: 'EBUSY' });
+  expect(disk.texts()).toEqual(before);
+  await disk.rename('/away', MANIFEST);
+  await archive.archiveEntry(context, entry([], { id: 'msg_3' }));
+  expect(await listedIds()).toEqual(['msg_3', 'msg_2', 'msg_1']);
+
+  // A new project in its place begins with none.
+  await disk.delete(MANIFEST);
+  project = { ...local, id: 'prj_new' as typeof local.id };
+  expect(await archive.listEntries(context)).toEqual([]);
+});
+
 describe('single outputs', () => {
   it('are added to their entry, with their file', async () => {
     await archive.archiveEntry(context, entry([output(1)]));

@@ -202,7 +202,7 @@ export class MediaHistoryArchive implements MediaHistory {
       folder,
       resultsFolder: pathBelow(root, workspaceTabOf(category, pluginType)),
       autoSave: project.settings.autoSaveResults,
-      manifest: this.manifestIn(root, folder, legacyFolder),
+      manifest: this.manifestIn(project.id, root, folder, legacyFolder),
     };
   }
 
@@ -216,9 +216,11 @@ export class MediaHistoryArchive implements MediaHistory {
   }
 
   /** All who change a file must do so through the same one. */
-  private manifestIn(root: string, folder: string, legacyFolder?: string): HistoryManifest {
-    const manifest = this.manifests.get(folder) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
-    this.manifests.set(folder, manifest);
+  private manifestIn(id: string, root: string, folder: string, legacyFolder?: string): HistoryManifest {
+    // Another project may have been made in the place of one that was deleted.
+    const key = JSON.stringify([id, folder]);
+    const manifest = this.manifests.get(key) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
+    this.manifests.set(key, manifest);
     manifest.legacyFolder ??= legacyFolder;
     return manifest;
   }

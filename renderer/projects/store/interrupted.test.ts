@@ -156,18 +156,34 @@ it('disconnects a project whole, or not at all', async () => {
   expect(new Set(outcomes.slice(0, -2))).toEqual(new Set(['linked']));
 });
 
-it('deletes a project whole, or lets it be deleted again', async () => {
+it('deletes a project whole, or leaves it whole: in the list, or to be opened again', async () => {
   const outcomes = await stopEverywhere(
     ({ app, sky }) => app.projects.delete(sky.id),
-    async ({ disk, app, sky }) => {
+    async ({ disk, app, sky }, before) => {
       const isListed = (await listed(app, 'Sky')) !== undefined;
-      if (isListed) await app.projects.delete(sky.id);
-      expect(disk.below('/games/Sky')).toEqual({});
-      expect(await listed(app, 'Sky')).toBeUndefined();
-      return isListed ? 'listed' : 'deleted';
+      if (Object.keys(disk.below('/games/Sky')).length === 0) {
+        expect(isListed).toBe(false);
+        return 'deleted';
+      }
+      expect(disk.below('/games')).toEqual(before);
+      if (!isListed) expect(await reopen({ disk, app }, '/games/Sky')).toMatchObject({ id: sky.id });
+      return isListed ? 'listed' : 'on disk';
     },
   );
-  expect(outcomes.at(-1)).toBe('deleted');
+  expect(outcomes[0]).toBe('listed');
+  expect(outcomes.slice(-2)).toEqual(['on disk', 'deleted']);
+});
+
+it('is back in the list when its folder can not be removed', async () => {
+  const { disk, app, sky } = await prepare();
+  const before = disk.below('/games');
+  vi.spyOn(disk, 'delete').mockImplementation(async (path) => {
+    if (path === '/games/Sky') throw new Error('Another program is using this file or folder');
+  });
+  await expect(app.projects.delete(sky.id)).rejects.toThrow('Another program');
+  expect(await listed(app, 'Sky')).toMatchObject({ id: sky.id });
+  expect(disk.below('/games')).toEqual(before);
+  await app.projects.save({ ...sky, name: 'Sky' });
 });
 
 it("never touches the files in a user's own folder when its project is deleted", async () => {

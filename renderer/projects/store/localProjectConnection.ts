@@ -1,4 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { readText } from '../../core/readText';
 import { projectPaths } from '../model/files/projectPaths';
 import { replaceFile, replaceFiles } from '../model/files/replaceFile';
 import type { TaskChains } from '../model/files/taskChains';
@@ -134,9 +135,8 @@ export class LocalProjectConnection {
     path: string,
     unlink: (record: Record<string, unknown>) => Record<string, unknown>,
   ): Promise<UnlinkedFile | null> {
-    const { fs } = this.parts;
-    if (!(await fs.exists(path))) return null;
-    const original = await fs.readTextFile(path);
+    const original = await readText(this.parts.fs, path);
+    if (original === null) return null;
     return { path, original, unlinked: JSON.stringify(unlink(JSON.parse(original)), null, 2) };
   }
 

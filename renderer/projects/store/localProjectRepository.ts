@@ -23,6 +23,9 @@ export function placedAt(rootPath: string, project: Project): Project {
 
 /** The projects that have a folder on this computer. */
 export class LocalProjectRepository implements ProjectRepository {
+  /** Projects that were last given from the list, since nobody could reach their own record. */
+  private readonly unreached = new Set<string>();
+
   constructor(
     private readonly index: ProjectIndex,
     private readonly store: ProjectFolderStore,
@@ -43,9 +46,14 @@ export class LocalProjectRepository implements ProjectRepository {
       const entry = await this.index.find(id);
       if (!entry) return null;
       const { rootPath } = entry;
-      const stored = await this.store.readProject(rootPath).catch(() => null);
-      // A record that is damaged is no reason to keep the project from the user.
-      if (!stored) return (await this.store.isReachable(rootPath)) ? entry.project : null;
+      this.unreached.delete(id);
+      const stored = await this.store.readProject(rootPath).catch(() => undefined);
+      // A record that is damaged or held by another program is no reason to keep the project from the user.
+      if (!stored) {
+        if (!(await this.store.isReachable(rootPath))) return null;
+        if (stored === undefined) this.unreached.add(id);
+        return entry.project;
+      }
       if (stored.id !== id) return null;
       const project = placedAt(rootPath, stored);
       await this.index.refresh({ project, rootPath });
@@ -70,14 +78,14 @@ export class LocalProjectRepository implements ProjectRepository {
     return this.turns.run(id, async () => {
       const entry = await this.index.find(id);
       if (!entry || !(await this.store.rootExists(entry.rootPath))) return this.index.remove(id);
-      if (await this.ownsFolder(entry)) {
-        await this.store.deleteProjectRoot(entry.rootPath);
-        await this.index.remove(id);
-      } else {
-        // In this order a removal that is cut off leaves a folder that can be opened again.
-        await this.index.remove(id);
-        await this.store.deleteProjectMetadata(entry.rootPath);
-      }
+      const ownsFolder = await this.ownsFolder(entry);
+      // In this order a removal that is cut off leaves a folder that can be opened again, and no name without one.
+      await this.index.remove(id);
+      if (!ownsFolder) return this.store.deleteProjectMetadata(entry.rootPath);
+      await this.store.deleteProjectRoot(entry.rootPath).catch(async (failure: unknown) => {
+        await this.index.upsert(entry);
+        throw failure;
+      });
     });
   }
 
@@ -104,6 +112,8 @@ export class LocalProjectRepository implements ProjectRepository {
 
   private async update(project: Project, rootPath: string): Promise<Project> {
     if (!(await this.store.isReachable(rootPath))) throw new ProjectFolderMissingError(rootPath);
+    // Its record may say more than what was changed.
+    if (this.unreached.has(project.id)) throw new Error("The project's record could not be read. Try again.");
     await this.write(project, rootPath);
     await this.index.refresh({ project, rootPath });
     return project;

@@ -179,6 +179,36 @@ describe('a project', () => {
     expect(Object.values(disk.below('/games/Sky')).sort()).toEqual(['{', JSON.stringify(sky, null, 2)]);
   });
 
+  it('is not written over while its record can not be read', async () => {
+    const renamed = JSON.stringify({ ...sky, name: 'Renamed elsewhere' });
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', renamed);
+    vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
+    const shown = await app.projects.getById(sky.id);
+    expect(shown).toEqual(sky);
+    await expect(app.projects.save(withProjectDetails(sky, { description: 'New' }))).rejects.toThrow('Try again');
+    expect(disk.below('/games/Sky')).toEqual({ '.quorvel/project.json': renamed });
+    expect(await app.projects.getById(sky.id)).toMatchObject({ name: 'Renamed elsewhere' });
+    await app.projects.save(sky);
+  });
+
+  it('keeps what a newer application has written before it is changed', async () => {
+    const folder = createFolder({ projectId: sky.id, name: 'Bosses' });
+    const newer = [
+      ['project.json', JSON.stringify({ ...sky, schemaVersion: 3, palette: ['red'] })],
+      [`folders/${folder.id}.json`, JSON.stringify({ ...folder, schemaVersion: 2, mood: 'dark' })],
+    ] as const;
+    for (const [name, text] of newer) await disk.writeTextFile(`/games/Sky/.quorvel/${name}`, text);
+    for (const name of ['Sky 2', 'Sky 3']) {
+      const project = await app.projects.getById(sky.id);
+      if (project) await app.projects.save(withProjectDetails(project, { name }));
+      await app.folders.save({ ...folder, name });
+    }
+    const texts = disk.below('/games/Sky');
+    expect(Object.keys(texts)).toHaveLength(4);
+    expect(Object.values(texts)).toEqual(expect.arrayContaining(newer.map(([, text]) => text)));
+    expect(JSON.parse(texts['.quorvel/project.json'] ?? '')).toMatchObject({ schemaVersion: 2, name: 'Sky 3' });
+  });
+
   it('leaves nothing behind when it can not be created', async () => {
     const before = [disk.texts(), await disk.listDir('/games')];
     for (let changes = 0; ; changes += 1) {

@@ -1,15 +1,13 @@
-import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
 import { takenNames, uniqueMirrorName } from '../model/files/freeNames';
 import { joinStorePath } from '../model/files/paths';
 import { assertProjectFolder, holdsProjectRecord, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { projectPaths } from '../model/files/projectPaths';
-import { replaceFile } from '../model/files/replaceFile';
 import { StoredDocument } from '../model/files/storedDocument';
-import { Folder, parseFolder } from '../model/folder';
-import { Project } from '../model/project';
-import { parseWorkChannel, WorkChannel } from '../model/workChannel';
+import { FOLDER_VERSION, Folder, parseFolder } from '../model/folder';
+import { PROJECT_VERSION, Project } from '../model/project';
+import { parseWorkChannel, WORK_CHANNEL_VERSION, WorkChannel } from '../model/workChannel';
 
 /**
  * The records in a project's hidden folder, and the directories that people see for its folders and work channels
@@ -56,12 +54,12 @@ export class ProjectFolderStore {
 
   async readProject(root: string): Promise<Project | null> {
     await this.ensureScoped(root);
-    const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
-    const contents = await file.read();
-    if (contents.state === 'ready') return contents.value;
+    const file = this.projectFile(projectPaths.project(root));
+    const project = await recordIn(file);
+    if (project) return project;
 
     const legacyPath = projectPaths.legacyProject(root);
-    const legacy = await this.readRecord(legacyPath, Project);
+    const legacy = await recordIn(this.projectFile(legacyPath));
     if (legacy) {
       const move = async () => {
         await file.write(legacy);
@@ -76,10 +74,7 @@ export class ProjectFolderStore {
   /** Into a folder that holds the project already, or is made for it. */
   async writeProject(root: string, project: Project): Promise<void> {
     if (!(await this.rootExists(root))) throw new ProjectFolderMissingError(root);
-    const file = new StoredDocument(this.fs, projectPaths.project(root), Project);
-    // Only a file that was looked at is moved aside if it can't be understood.
-    await file.read();
-    await file.write(project);
+    await write(this.projectFile(projectPaths.project(root)), project);
   }
 
   /** What people put into the folder stays. */
@@ -99,7 +94,7 @@ export class ProjectFolderStore {
 
   async readFolder(root: string, folderId: string): Promise<Folder | null> {
     await this.ensureScoped(root);
-    return this.readRecord(projectPaths.folder(root, folderId), StoredFolder);
+    return recordIn(this.folderFile(projectPaths.folder(root, folderId)));
   }
 
   async writeFolder(root: string, folder: Folder): Promise<Folder> {
@@ -109,7 +104,7 @@ export class ProjectFolderStore {
     const diskPath = await this.resolveMirror(root, parent?.diskPath ?? '', folder.name, current);
     if (current !== undefined && current !== diskPath) await this.cascadeDiskPath(root, current, diskPath);
     const written = parseFolder({ ...folder, diskPath });
-    await this.writeRecord(projectPaths.folder(root, folder.id), written);
+    await write(this.folderFile(projectPaths.folder(root, folder.id)), written);
     return written;
   }
 
@@ -117,15 +112,12 @@ export class ProjectFolderStore {
     await this.ensureScoped(root);
     const entries = await this.fs.listDir(projectPaths.folders(root));
     const files = entries.filter(({ kind, name }) => kind === 'file' && name.endsWith('.json'));
-    return this.readRecords(
-      files.map(({ name }) => joinStorePath(projectPaths.folders(root), name)),
-      StoredFolder,
-    );
+    return recordsIn(files.map(({ name }) => this.folderFile(joinStorePath(projectPaths.folders(root), name))));
   }
 
   async readLegacyWorkChannel(root: string, channelId: string): Promise<WorkChannel | null> {
     await this.ensureScoped(root);
-    return this.readRecord(projectPaths.workChannel(root, channelId), StoredWorkChannel);
+    return recordIn(this.channelFile(projectPaths.workChannel(root, channelId)));
   }
 
   async writeLegacyWorkChannel(root: string, channel: WorkChannel): Promise<WorkChannel> {
@@ -133,7 +125,7 @@ export class ProjectFolderStore {
     const current = (await this.readLegacyWorkChannel(root, channel.id))?.channelMirrorPath;
     const channelMirrorPath = await this.resolveMirror(root, '', channel.name, current);
     const written = parseWorkChannel({ ...channel, channelMirrorPath });
-    await this.writeRecord(projectPaths.workChannel(root, channel.id), written);
+    await write(this.channelFile(projectPaths.workChannel(root, channel.id)), written);
     return written;
   }
 
@@ -141,9 +133,8 @@ export class ProjectFolderStore {
     await this.ensureScoped(root);
     const entries = await this.fs.listDir(projectPaths.workChannels(root));
     const folders = entries.filter(({ kind }) => kind === 'directory');
-    return this.readRecords(
-      folders.map(({ name }) => joinStorePath(projectPaths.workChannels(root), name, 'channel.json')),
-      StoredWorkChannel,
+    return recordsIn(
+      folders.map(({ name }) => this.channelFile(joinStorePath(projectPaths.workChannels(root), name, 'channel.json'))),
     );
   }
 
@@ -176,12 +167,12 @@ export class ProjectFolderStore {
     const moved = (path = '') => (path.startsWith(`${from}/`) ? to + path.slice(from.length) : null);
     for (const folder of await this.listFolders(root)) {
       const diskPath = moved(folder.diskPath);
-      if (diskPath) await this.writeRecord(projectPaths.folder(root, folder.id), { ...folder, diskPath });
+      if (diskPath) await write(this.folderFile(projectPaths.folder(root, folder.id)), { ...folder, diskPath });
     }
     for (const channel of await this.listLegacyWorkChannels(root)) {
       const channelMirrorPath = moved(channel.channelMirrorPath);
       if (!channelMirrorPath) continue;
-      await this.writeRecord(projectPaths.workChannel(root, channel.id), { ...channel, channelMirrorPath });
+      await write(this.channelFile(projectPaths.workChannel(root, channel.id)), { ...channel, channelMirrorPath });
     }
   }
 
@@ -197,20 +188,32 @@ export class ProjectFolderStore {
     await assertProjectFolder(this.fs, root);
   }
 
-  private async readRecord<T>(path: string, schema: z.ZodType<T>): Promise<T | null> {
-    const contents = await new StoredDocument(this.fs, path, schema).read().catch(() => null);
-    return contents?.state === 'ready' ? contents.value : null;
+  private projectFile(path: string) {
+    return new StoredDocument(this.fs, path, Project, PROJECT_VERSION);
   }
 
-  /** Without those that can't be read. */
-  private async readRecords<T>(paths: string[], schema: z.ZodType<T>): Promise<T[]> {
-    const records = await Promise.all(paths.map((path) => this.readRecord(path, schema)));
-    return records.filter((record) => record !== null);
+  private folderFile(path: string) {
+    return new StoredDocument(this.fs, path, StoredFolder, FOLDER_VERSION);
   }
 
-  private writeRecord(path: string, record: unknown): Promise<void> {
-    return replaceFile(this.fs, path, JSON.stringify(record, null, 2));
+  private channelFile(path: string) {
+    return new StoredDocument(this.fs, path, StoredWorkChannel, WORK_CHANNEL_VERSION);
   }
+}
+
+/** null where there is none that can be understood. Rejects when it can't be reached, for it may be sound. */
+async function recordIn<T>(file: StoredDocument<T>): Promise<T | null> {
+  const contents = await file.read();
+  return contents.state === 'ready' ? contents.value : null;
+}
+
+const recordsIn = async <T>(files: StoredDocument<T>[]): Promise<T[]> =>
+  (await Promise.all(files.map(recordIn))).filter((value) => value !== null);
+
+/** Only a file that was looked at is kept, if there is something in it that would be lost. */
+async function write<T>(file: StoredDocument<T>, value: T): Promise<void> {
+  await file.read();
+  await file.write(value);
 }
 
 const below = (parent: string, leaf: string) => (parent === '' ? leaf : `${parent}/${leaf}`);

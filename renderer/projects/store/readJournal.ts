@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { readText } from '../../core/readText';
 
 /** What an interrupted operation has left says nothing that could be undone. */
 export class DamagedJournalError extends Error {
@@ -11,9 +12,8 @@ export class DamagedJournalError extends Error {
  * journal says nothing, and must not keep people from their projects.
  */
 export async function readJournal<T>(fs: ScopedFileSystem, path: string, schema: z.ZodType<T>): Promise<T | null> {
-  if (!(await fs.exists(path))) return null;
-  const text = (await fs.readTextFile(path)).replaceAll('\0', '');
-  if (text.trim() === '') return null;
+  const text = (await readText(fs, path))?.replaceAll('\0', '');
+  if (!text?.trim()) return null;
   try {
     return schema.parse(JSON.parse(text));
   } catch (cause) {

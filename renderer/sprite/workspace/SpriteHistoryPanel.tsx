@@ -26,7 +26,11 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
   const [busy, setBusy] = useState<string | null>(null);
 
   const reload = useCallback(
-    () => mediaHistory.listEntries(context).then(setEntries, () => setEntries([])),
+    () =>
+      mediaHistory.listEntries(context).then(setEntries, (error: unknown) => {
+        // What was there may well be there still.
+        editor().setStatus(`Load failed: ${failureText(error)}`);
+      }),
     [mediaHistory, context],
   );
   useEffect(() => {

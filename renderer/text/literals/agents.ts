@@ -23,6 +23,8 @@ export const agents: FeatureLiterals = {
     ['Continue', '계속'],
     ['Download', '다운로드'],
     ['Open', '열기', 'Ouvrir'],
+    ['Show all', '전체 보기', 'Tout afficher'],
+    ['Show less', '접기', 'Réduire'],
     ['Generating response', '응답 생성 중', 'Génération de la réponse'],
     [
       'Your message could not be saved in the project, so it was not sent. Is its folder there, and room on the disk?',

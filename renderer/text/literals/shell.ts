@@ -18,6 +18,11 @@ export const shell: FeatureLiterals = {
       'Le serveur a envoyé une page à la place du fichier.',
     ],
     ['The server has sent an empty file.', '서버가 빈 파일을 보냈습니다.', 'Le serveur a envoyé un fichier vide.'],
+    [
+      'The server has sent a broken file',
+      '서버가 손상된 파일을 보냈습니다',
+      'Le serveur a envoyé un fichier endommagé',
+    ],
     // What the system refuses.
     ['The disk is full', '디스크가 가득 찼습니다', 'Le disque est plein'],
     [

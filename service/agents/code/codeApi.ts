@@ -2,8 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
-import { readBody, refuse, type ServiceEnv, signedIn } from '../../http';
+import { readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../../http';
 import { languageOf } from '../../language';
+import { optional } from '../../manner';
 import type { ServiceState } from '../../state';
 import type { Agents } from '../agents';
 import { checkBalance } from '../credits';
@@ -14,16 +15,16 @@ import { CodeTask } from './codeTasks';
 import { playTurn, readRequest } from './codeTurn';
 import { Continue, Start, Summary } from './requests';
 
-const fileItem = ({ id, name, type, bytes, expiresAt }: Upload) => ({
-  attachmentId: id,
-  filename: name,
-  mimeType: type,
-  size: bytes.length,
-  expiresAt,
-});
-
 export function codeApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
+  const { manner } = state;
   const api = new Hono<ServiceEnv>();
+  const fileItem = ({ id, name, type, bytes, expiresAt }: Upload) => ({
+    attachmentId: id,
+    filename: optional(manner, name),
+    mimeType: optional(manner, type),
+    size: optional(manner, bytes.length),
+    expiresAt: optional(manner, expiresAt),
+  });
   const memoryOf = (c: Context<ServiceEnv>) => agents.of(c.var.account);
   const beginCourse = (c: Context<ServiceEnv>, agent: 'code' | 'summary') => {
     checkBalance(c.var.account);
@@ -38,13 +39,14 @@ export function codeApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   api.post('/agent', async (c) => {
     const request = await readBody(c, z.discriminatedUnion('action', [Start, Continue]));
     const { account } = c.var;
+    refuseRepeated(state, account, request);
     const { tasks, codeUploads } = memoryOf(c);
     const start = () => {
       const started = request as Start;
       checkModel(codeModels, started);
       const understood = readRequest(started, codeUploads, languageOf(c));
       const course = beginCourse(c, 'code');
-      const task = new CodeTask('agent', started.requestId, course);
+      const task = new CodeTask(manner, 'agent', started.requestId, course);
       tasks.set(task.id, task);
       return { task, course, go: () => task.begin(() => playTurn(task, account, started, understood, codeUploads)) };
     };
@@ -56,9 +58,11 @@ export function codeApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     };
     const { task, course, go } = request.action === 'start' ? start() : goOn();
     await agents.follow(c, course, go);
+    const isAnswer = request.action === 'continue' && request.input.type === 'curation_answers';
+    if (isAnswer) await agents.pace.takeSeconds(manner.answerSeconds);
     return c.json({
       taskId: task.id,
-      ...('usageGroupId' in request && { usageGroupId: request.usageGroupId }),
+      usageGroupId: 'usageGroupId' in request ? request.usageGroupId : undefined,
       requestId: request.requestId,
       operationType: 'agent',
       status: 'accepted',
@@ -68,9 +72,10 @@ export function codeApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
 
   api.post('/agent/summary', async (c) => {
     const request = await readBody(c, Summary);
+    refuseRepeated(state, c.var.account, request);
     const { revision } = request.baseSummary;
     const course = beginCourse(c, 'summary');
-    const task = new CodeTask('summary', request.requestId, course);
+    const task = new CodeTask(manner, 'summary', request.requestId, course);
     await agents.follow(c, course, () =>
       task.begin(async () => {
         await task.tell('started');

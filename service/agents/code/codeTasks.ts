@@ -2,6 +2,7 @@
 // are counted over the whole task.
 import { randomUUID } from 'node:crypto';
 import { refuse } from '../../http';
+import type { Manner } from '../../manner';
 import type { Course } from '../steering';
 import type { Continue, Given } from './requests';
 
@@ -23,6 +24,7 @@ export class CodeTask {
   private onRest = () => {};
 
   constructor(
+    private readonly manner: Manner,
     private readonly operationType: 'agent' | 'summary',
     private requestId: string,
     private course: Course,
@@ -48,7 +50,7 @@ export class CodeTask {
     const { question } = this;
     const isAsked = question?.interactionId === interactionId && question.kind === input.type;
     // A test that has planned the question plans the answer to it too.
-    if (!isAsked && !course.planned.events) refuse(409, 'The agent no longer waits for this.');
+    if (!isAsked && !course.planned.events) refuse(this.manner.staleAnswer, 'The agent no longer waits for this.');
     this.question = null;
     this.requestId = requestId;
     this.course = course;
@@ -94,10 +96,22 @@ export class CodeTask {
     const answer = new Promise<Given[K]>((resolve) => {
       this.question = { interactionId, kind, answer: (given) => resolve(given as Given[K]) };
     });
-    const item = { responseType: questionTypes[kind], interactionId, data };
-    await this.tell('delta', { delta_type: 'response_item', item });
+    await this.tellItem({ responseType: questionTypes[kind], interactionId, data });
     this.onRest();
     return answer;
+  }
+
+  /** A question, or the answer. */
+  tellItem(item: Record<string, unknown>): Promise<void> {
+    return this.tell('delta', { delta_type: 'response_item', item: this.named(item) });
+  }
+
+  /** The names of all fields as the service's manner has them. */
+  private named(value: unknown): unknown {
+    if (this.manner.agentFields === 'camelCase' || typeof value !== 'object' || value === null) return value;
+    if (Array.isArray(value)) return value.map((entry) => this.named(entry));
+    const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (capital) => `_${capital.toLowerCase()}`);
+    return Object.fromEntries(Object.entries(value).map(([name, field]) => [inSnakeCase(name), this.named(field)]));
   }
 
   async end(data: Record<string, unknown>): Promise<void> {
@@ -112,19 +126,19 @@ export class CodeTask {
     { id, ...planned }: { id?: string } = {},
   ): Promise<void> {
     this.sequence += 1;
+    const envelope = {
+      type,
+      operationType: this.operationType,
+      operationId: this.operationId,
+      requestId: this.requestId,
+      taskId: this.operationType === 'agent' ? this.id : undefined,
+      sequence: this.sequence,
+      status: type === 'completed' || type === 'failed' ? type : 'running',
+      ...planned,
+    };
     await this.course.send({
       ...(id !== undefined && { id }),
-      data: {
-        type,
-        operationType: this.operationType,
-        operationId: this.operationId,
-        requestId: this.requestId,
-        ...(this.operationType === 'agent' && { taskId: this.id }),
-        sequence: this.sequence,
-        status: type === 'completed' || type === 'failed' ? type : 'running',
-        data,
-        ...planned,
-      },
+      data: { ...(this.named(envelope) as object), data },
     });
   }
 }

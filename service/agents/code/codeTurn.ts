@@ -81,7 +81,7 @@ export async function playTurn(
     nextAction: proposed.length > 0 ? 'review_patch' : 'complete',
     data: { displayText, summary, ...(proposed.length > 0 && { patch }) },
   };
-  await task.tell('delta', { delta_type: 'response_item', item });
+  await task.tellItem(item);
   const written = [displayText, ...proposed.map(({ unifiedDiff }) => unifiedDiff)].join(' ');
   const credits = task.fails ? 0 : payForWords(account, pluginKeys[engineOf(request.graph)], written);
   await task.end({ openai_response_id: responseId, model, deducted_credit: String(credits) });

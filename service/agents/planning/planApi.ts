@@ -1,7 +1,7 @@
 // The planning agent: its turns, the files that come with them, and the documents that it writes.
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
-import { positiveId, readBody, refuse, type ServiceEnv, signedIn } from '../../http';
+import { positiveId, readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../../http';
 import { languageOf } from '../../language';
 import type { ServiceState } from '../../state';
 import type { Agents } from '../agents';
@@ -114,7 +114,8 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     const { answers } = request.input;
     const isAwaited = open?.interactionId === request.interactionId && open.turnId === request.workChannelMessageId;
     // A test that has planned the questions plans the answer to them too.
-    if (!isAwaited && !planned.events && !planned.says) refuse(409, 'These questions no longer wait for an answer.');
+    if (!isAwaited && !planned.events && !planned.says)
+      refuse(state.manner.staleAnswer, 'These questions no longer wait for an answer.');
     const questions = isAwaited ? open.questions : [];
     checkAnswers(questions, answers);
     conversation.open = null;
@@ -130,13 +131,18 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   api.post('/agent/plan', async (c) => {
     const request = await readBody(c, z.discriminatedUnion('action', [Start, Continue]));
     const { account } = c.var;
+    const { manner } = state;
+    refuseRepeated(state, account, request);
     checkBalance(account);
     const course = agents.steering.begin('plan', 'progress', account.email);
     const { planned } = course;
     const { text, ...understood } = request.action === 'start' ? start(c, request, course) : goOn(c, request, course);
-    const turn = { ...understood, account, course, id: planned.messageId ?? state.nextId() };
+    const isSameTurn = request.action === 'continue' && manner.afterPlanAnswer === 'same message';
+    const id = planned.messageId ?? (isSameTurn ? request.workChannelMessageId : state.nextId());
+    const turn = { ...understood, account, course, id };
     turns.remember(turn, 'user', { text });
     await agents.follow(c, course, () => turns.run(turn));
+    if (request.action === 'continue') await agents.pace.takeSeconds(manner.answerSeconds);
     return c.json({
       workChannelId: turn.conversation.id,
       workChannelMessageId: turn.id,

@@ -1,6 +1,7 @@
 // The course of a planning turn: the reply names it, documents and text go out on the progress stream while they are
 // written, and what remains stands in the conversation.
 import { randomUUID } from 'node:crypto';
+import { optional } from '../../manner';
 import { pluginCatalog } from '../../pluginCatalog';
 import type { Account } from '../../records';
 import type { ServiceState } from '../../state';
@@ -33,13 +34,14 @@ export class PlanTurns {
   /** Begins when the conversation's last turn has ended. */
   run(turn: PlanTurn): Promise<void> {
     const { conversation, course, id } = turn;
+    const { manner } = this.state;
     const tell: Tell = (status, data, planned = {}) => {
       const { id: eventId, ...over } = planned;
       const envelope = {
-        event_id: randomUUID(),
-        timestamp: new Date().toISOString(),
-        plugin_type: PLAN_AGENT,
-        plugin_name: plugin.title[conversation.language],
+        event_id: optional(manner, randomUUID()),
+        timestamp: optional(manner, new Date().toISOString()),
+        plugin_type: optional(manner, PLAN_AGENT),
+        plugin_name: optional(manner, plugin.title[conversation.language]),
         work_channel_id: conversation.id,
         work_channel_message_id: id,
       };
@@ -56,12 +58,13 @@ export class PlanTurns {
   }
 
   remember(
-    { conversation, id: turnId }: Pick<PlanTurn, 'conversation' | 'id'>,
+    { account, conversation, id: turnId }: Pick<PlanTurn, 'account' | 'conversation' | 'id'>,
     role: 'user' | 'assistant',
     content: Record<string, unknown>,
     status: 'completed' | 'failed' = 'completed',
   ): void {
-    const id = role === 'user' ? turnId : this.state.nextId();
+    const isFirst = !account.messages.some(({ id }) => id === turnId);
+    const id = isFirst ? turnId : this.state.nextId();
     conversation.remember({ id, turnId, role, status, content });
   }
 

@@ -136,8 +136,9 @@ export class PlanningChat {
     if (this.turns.isRunning) return;
     const message = userMessage(newMessageId(), text, said.draft?.files ?? []);
     this.messages.change((messages) => [...messages.map(change), message]);
-    void this.turns.carry({ ...said, messageId: message.id });
-    await this.messages.save();
+    const isOver = this.turns.carry({ ...said, messageId: message.id });
+    // What the project doesn't take goes back to where it was written.
+    if (!(await this.messages.save())) await isOver;
   }
 
   /** `isOpen`: the project may lack documents of the last turn. */

@@ -8,7 +8,7 @@ import { gate } from '../../../core/testing/gate';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { createProject } from '../../../projects/model/project';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
-import { forgetDraft, keptDraft } from '../../composer/keptDrafts';
+import { keptDraft, sendDraft } from '../../composer/keptDrafts';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import { type ChatSessionStore, chatScopeKey } from '../../sessions/chatSession';
@@ -72,7 +72,7 @@ beforeEach(() => {
   disk = new FaultyFileSystem();
   void disk.writeTextFile('/p/Sky/.quorvel/project.json', '{}');
   services = start();
-  forgetDraft(conversation);
+  void sendDraft(conversation, null);
   return () => vi.unstubAllGlobals();
 });
 
@@ -323,7 +323,7 @@ it('gives back what the application was closed with before the service got it', 
   expect(returned()).toMatchObject({ text: 'Hi' });
   await waitFor(async () => expect((await services.chatSessions.load(context))?.sessions[0]?.messages).toEqual([]));
   first.leave();
-  forgetDraft(conversation);
+  void sendDraft(conversation, null);
 
   const answered = { ...questions, answers: { danger: { selectedIds: ['a'] } } };
   services = start(await keeping(answered, { ...prompt, text: 'Storms' }));

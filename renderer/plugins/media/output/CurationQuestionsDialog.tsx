@@ -10,10 +10,9 @@ interface CurationQuestionsDialogProps {
   creditCost: number;
   loading: boolean;
   /** The answers that are known already. */
-  initial?: Readonly<Record<string, readonly string[]>>;
+  initial: Readonly<Record<string, readonly string[]>>;
   requireAll?: boolean;
   allowEmpty?: boolean;
-  blockedReason?: string;
   onCancel(): void;
   onConfirm(answers: Record<string, string[]>): void;
 }
@@ -23,10 +22,9 @@ export function CurationQuestionsDialog({
   groups,
   creditCost,
   loading,
-  initial = {},
+  initial,
   requireAll = true,
   allowEmpty = true,
-  blockedReason,
   onCancel,
   onConfirm,
 }: CurationQuestionsDialogProps) {
@@ -45,7 +43,7 @@ export function CurationQuestionsDialog({
         showAlways: true,
       }))}
       initial={Object.fromEntries(known)}
-      resetKey={initial}
+      asked={initial}
       labels={{
         analyzing: t('media.analyzing'),
         custom: t('media.custom'),
@@ -53,7 +51,7 @@ export function CurationQuestionsDialog({
         cancel: t('common.cancel'),
         generate: `${t('media.generate')} - ${creditCost}`,
       }}
-      {...{ loading, requireAll, allowEmpty, blockedReason, onCancel }}
+      {...{ loading, requireAll, allowEmpty, onCancel }}
       confirmContent={<CreditCostLabel creditCost={creditCost}>{t('media.generate')}</CreditCostLabel>}
       onConfirm={(answers) =>
         onConfirm(Object.fromEntries(Object.entries(answers).map(([id, answer]) => [id, [answer]])))

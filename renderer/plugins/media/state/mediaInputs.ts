@@ -28,6 +28,20 @@ interface Inputs {
   readings: readonly object[];
 }
 
+/** What something is made from, as it stands in the fields at one moment. */
+export interface Entered {
+  inputs: Pick<MediaHistoryInputs, 'prompt' | 'dropdowns' | 'background'>;
+  referenceFiles: readonly File[];
+}
+
+export function isEnough(
+  { inputs: { prompt }, referenceFiles }: Entered,
+  { referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY }: MediaInputConfig,
+): boolean {
+  const isWritten = prompt.trim() !== '' && prompt.length <= maxPromptLength;
+  return isWritten && (!referenceRequired || referenceFiles.length > 0);
+}
+
 type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -106,8 +120,8 @@ export class MediaInputs {
     }
   };
 
-  /** Begins again with what an earlier generation was made from. */
-  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<void> => {
+  /** Begins again with what an earlier generation was made from. Gives its references; null when they aren't all there. */
+  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<readonly File[] | null> => {
     this.restorations += 1;
     const restoration = this.restorations;
     this.state.setState({
@@ -122,25 +136,24 @@ export class MediaInputs {
     const read = await this.whileReading(() =>
       Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
     );
-    if (restoration !== this.restorations) return;
+    if (restoration !== this.restorations) return null;
     const files = read.flatMap(fulfilled);
     this.state.setState({ restoreFailureCount: read.length - files.length });
     this.fillSlots(0, files);
+    return files.length === read.length ? files : null;
   };
 
-  /** Whether something can be made from them. */
-  areComplete({ referenceRequired, maxPromptLength = Number.POSITIVE_INFINITY }: MediaInputConfig): boolean {
-    const { prompt, readings, references } = this.state.getState();
-    const isWritten = prompt.trim() !== '' && prompt.length <= maxPromptLength;
-    return isWritten && readings.length === 0 && (!referenceRequired || references.some(Boolean));
+  /** While references are on their way, something would be made without them. */
+  areRead(): boolean {
+    return this.state.getState().readings.length === 0;
   }
 
-  /** For one generation. What is changed later is for the next. */
-  take(curation: MediaHistoryInputs['curation']): { inputs: MediaHistoryInputs; referenceFiles: File[] } {
-    const { prompt, references, dropdownValues, transparentBackground: background } = this.state.getState();
-    const referenceFiles = references.flatMap((slot) => slot?.file ?? []);
-    const referenceCount = referenceFiles.length;
-    return { inputs: { prompt, referenceCount, dropdowns: dropdownValues, background, curation }, referenceFiles };
+  take(): Entered {
+    const { prompt, references, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    return {
+      inputs: { prompt, dropdowns, background },
+      referenceFiles: references.flatMap((slot) => slot?.file ?? []),
+    };
   }
 
   /** They have done their part with the generation that begins. */

@@ -9,20 +9,25 @@ import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
-import { SpriteGenerationCancelled } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
 import { type CurationGroup, getMediaInputConfig, type MediaInputConfig } from '../../inputs/mediaInputConfig';
-import { MediaInputs } from './mediaInputs';
+import { type Entered, isEnough, MediaInputs } from './mediaInputs';
 
 type Curation = MediaHistoryInputs['curation'];
+
+/** What stood in the fields when the button was pressed. Whatever is entered afterwards is for the next one. */
+interface Order extends Entered {
+  plugin: MediaPlugin;
+  creditCost: number;
+}
 
 type MediaRun =
   | { phase: 'idle' }
   /** Asks what the prompt leaves open, before anything is paid for. */
-  | { phase: 'asking'; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
+  | { phase: 'asking'; order: Order; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
   | { phase: 'making'; entryId: string }
   | { phase: 'made' }
   /** The service wants to know something before it goes on. */
@@ -61,29 +66,24 @@ export class MediaWork {
 
   /** Asks what is open, if anything is, and generates. */
   start(plugin: MediaPlugin): void {
-    const { phase } = this.state.getState().run;
-    if (!['idle', 'made', 'failed'].includes(phase) || !this.inputs.areComplete(plugin.config)) return;
-    const preset = this.inputs.takeCurationPreset();
-    if (plugin.config.curation.length === 0) void this.generate(plugin, {});
-    else void this.ask(plugin, preset);
+    if (this.inputs.areRead()) this.begin(plugin, this.inputs.take());
   }
 
   /** With what a failed generation was made from, unless something else was entered meanwhile. */
   async retry(plugin: MediaPlugin, failed?: MediaHistoryEntry): Promise<void> {
     const { inputs } = this;
-    if (failed && inputs.state.getState().prompt.trim() === '') {
-      await inputs.applyEntryInputs(failed);
-      // It would be paid for, and be something else.
-      if (inputs.state.getState().restoreFailureCount > 0) return;
-    }
-    this.start(plugin);
+    if (!failed || inputs.state.getState().prompt.trim() !== '') return this.start(plugin);
+    const restoring = inputs.applyEntryInputs(failed);
+    const entered = inputs.take();
+    const referenceFiles = await restoring;
+    // With fewer it would be paid for, and be something else.
+    if (referenceFiles) this.begin(plugin, { ...entered, referenceFiles });
   }
 
   /** The questions before a generation are answered. */
-  confirm(plugin: MediaPlugin, answers: Curation): void {
+  confirm(answers: Curation): void {
     const { run } = this.state.getState();
-    if (run.phase !== 'asking' || run.isAnalyzing || !this.inputs.areComplete(plugin.config)) return;
-    void this.generate(plugin, answers);
+    if (run.phase === 'asking' && !run.isAnalyzing) void this.generate(run.order, answers);
   }
 
   /** Answers what the service asks; null ends the generation. */
@@ -110,36 +110,47 @@ export class MediaWork {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  private async ask(plugin: MediaPlugin, preset: Curation | null): Promise<void> {
+  private begin(plugin: MediaPlugin, entered: Entered): void {
+    const { phase } = this.state.getState().run;
+    if (!['idle', 'made', 'failed'].includes(phase) || !isEnough(entered, plugin.config)) return;
+    const { prompt, dropdowns } = entered.inputs;
+    const order = { ...entered, plugin, creditCost: estimateCreditCost(plugin.config, dropdowns, prompt.length) };
+    const preset = this.inputs.takeCurationPreset();
+    if (plugin.config.curation.length === 0) void this.generate(order, {});
+    else void this.ask(order, preset);
+  }
+
+  private async ask(order: Order, preset: Curation | null): Promise<void> {
     const { mediaGeneration } = this.services;
-    const { context, config } = plugin;
-    const { prompt, references } = this.inputs.state.getState();
+    const { context, config } = order.plugin;
     const preferred = (groups: readonly CurationGroup[]) => (preset ? presetCurationAnswers(preset, groups) : {});
-    const usual = { groups: config.curation, defaults: preferred(config.curation), isAnalyzing: false };
+    const usual = { order, groups: config.curation, defaults: preferred(config.curation), isAnalyzing: false };
     const asking = { phase: 'asking', ...usual, isAnalyzing: mediaGeneration.analyzeCuration !== undefined } as const;
     this.show(asking);
     const isCurrent = () => this.state.getState().run === asking;
     try {
-      const hasReference = references.some(Boolean);
-      const answer = await mediaGeneration.analyzeCuration?.({ prompt, pluginType: context.pluginType, hasReference });
+      const answer = await mediaGeneration.analyzeCuration?.({
+        prompt: order.inputs.prompt,
+        pluginType: context.pluginType,
+        hasReference: order.referenceFiles.length > 0,
+      });
       if (!isCurrent()) return;
       if (answer && answer.groups.length > 0) {
         const defaults = { ...answer.defaults, ...preferred(answer.groups) };
-        this.show({ phase: 'asking', groups: answer.groups, defaults, isAnalyzing: false });
-      } else if (answer && config.outputKind !== 'audio') {
-        this.show({ phase: 'idle' });
-        await this.generate(plugin, answer.defaults);
-      } else this.show({ phase: 'asking', ...usual });
+        this.show({ ...asking, groups: answer.groups, defaults, isAnalyzing: false });
+      } else if (answer && config.outputKind !== 'audio') await this.generate(order, answer.defaults);
+      else this.show({ phase: 'asking', ...usual });
     } catch (failure) {
       console.warn('Curation analysis failed.', failure);
       if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure });
     }
   }
 
-  private async generate({ context, config }: MediaPlugin, curation: Curation): Promise<void> {
-    if (SessionStore.getState().accountId !== this.accountId) return;
-    const { inputs, referenceFiles } = this.inputs.take(curation);
-    const creditCost = estimateCreditCost(config, inputs.dropdowns, inputs.prompt.length);
+  private async generate(order: Order, curation: Curation): Promise<void> {
+    if (SessionStore.getState().accountId !== this.accountId) return this.show({ phase: 'idle' });
+    const { referenceFiles, creditCost } = order;
+    const { context, config } = order.plugin;
+    const inputs: MediaHistoryInputs = { ...order.inputs, referenceCount: referenceFiles.length, curation };
     let entry: MediaHistoryEntry = {
       ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost },
     };
@@ -151,6 +162,7 @@ export class MediaWork {
     };
     this.state.setState(({ entries }) => ({ entries: withoutRefused(entries), unsaved: null }));
     make();
+    let isCancelled = false;
     try {
       const { historyEntry, kept } = await this.services.mediaGeneration.generate({
         ...{ context, config: { outputKind: config.outputKind, creditCost }, inputs, referenceFiles },
@@ -163,6 +175,11 @@ export class MediaWork {
             signal.addEventListener('abort', () => answer(null));
           });
           if (answers || signal.aborted) make();
+          else {
+            // The service is told while people go on with something else.
+            isCancelled = true;
+            this.show({ phase: 'idle' });
+          }
           return answers;
         },
       });
@@ -170,11 +187,7 @@ export class MediaWork {
       this.show({ phase: 'made' });
       void kept.then((outcome) => this.noteKept(historyEntry.id, outcome));
     } catch (failure) {
-      if (failure instanceof SpriteGenerationCancelled) {
-        this.list(null, entry.id);
-        this.show({ phase: 'idle' });
-        return;
-      }
+      if (isCancelled) return;
       console.warn('Media generation failed.', failure);
       this.list({ ...entry, status: 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure });

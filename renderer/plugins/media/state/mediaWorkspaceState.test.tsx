@@ -14,10 +14,13 @@ import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
 
+/** Large pictures wait for it. */
+let reading = gate<void>();
+
 vi.mock('../pictures/referencePicture', () => ({
   usablePicture: async (file: File) => {
     if (file.name.startsWith('broken')) throw new Error('This is no picture.');
-    if (file.name.startsWith('large')) await new Promise((next) => setTimeout(next, 20));
+    if (file.name.startsWith('large')) await reading.passed;
     return file;
   },
 }));
@@ -104,7 +107,7 @@ it('generates for the plugin that was asked, wherever people are by then', async
   expect(result.current.history).toEqual([]);
 });
 
-it('pays once, however often and for whatever people press', async () => {
+it('pays once, however often people press', async () => {
   const art = renderWorkspace('image.artwork');
   await art.press((media) => media.setPrompt('A lighthouse'));
   // The screen is too busy to show that it has begun.
@@ -115,13 +118,6 @@ it('pays once, however often and for whatever people press', async () => {
     startGenerate();
   });
   expect(art.requests).toHaveLength(1);
-
-  const panel = renderWorkspace('ui_icon.ui_panel');
-  await panel.press((media) => media.setPrompt('A shop window'));
-  await panel.press((media) => media.startGenerate());
-  await panel.press((media) => media.setPrompt(' '));
-  await panel.press((media) => media.confirmGenerate({}));
-  expect(panel.requests).toHaveLength(0);
 });
 
 it('shows nothing again that was deleted', async () => {
@@ -218,7 +214,7 @@ it('asks what the service wants to know, and tells when it could not be asked', 
   expect(requests.map(({ request }) => request.inputs.curation)).toEqual([{ mood: ['Wild'] }]);
 });
 
-it('keeps a question of the service until people are back, and takes leaving it for a no', async () => {
+it('keeps a question of the service for as long as people are elsewhere', async () => {
   const { result, rerender, press, requests } = renderWorkspace('sprite.sprite');
   await press((media) => media.setPrompt('A knight'));
   await press((media) => media.addReferencesAt(0, pictures('knight.png')));
@@ -239,7 +235,10 @@ it('keeps a question of the service until people are back, and takes leaving it 
   expect(result.current.run).toMatchObject({ phase: 'questioned', request });
   expect(answers).toBe('none yet');
   await act(async () => rerender({ pluginType: 'image.artwork' }));
-  expect(answers).toBeNull();
+  await act(async () => rerender({ pluginType: 'sprite.sprite' }));
+  expect([result.current.run.phase, answers]).toEqual(['questioned', 'none yet']);
+  await press((media) => media.submitSpriteCuration([]));
+  expect([result.current.run.phase, answers]).toEqual(['making', []]);
 });
 
 it('puts images into the slot that was meant, and the others into free ones', async () => {
@@ -283,12 +282,14 @@ it('takes up the references of the generation that was asked for last, and count
 });
 
 it('generates nothing without the references that are still being read', async () => {
+  reading = gate();
   const { result, press, requests } = renderWorkspace('image.artwork');
   const [large] = pictures('large.png');
   await press((media) => media.setPrompt('A lighthouse'));
   await press((media) => media.addReferencesAt(0, [large!]));
   await press((media) => media.startGenerate());
   expect(requests).toEqual([]);
+  await press(() => reading.open());
   await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
   await press((media) => media.startGenerate());
   expect(requests.map(({ request }) => request.referenceFiles)).toEqual([[large]]);

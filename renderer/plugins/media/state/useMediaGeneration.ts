@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
@@ -13,8 +12,6 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
   const { run, unsaved } = useStore(work.state);
   const failure = run.phase === 'failed' ? run.failure : null;
   const plugin = { config, context };
-  // Whoever leaves a question unanswered doesn't wait for the result.
-  useEffect(() => () => work.answer(null), [work]);
 
   return {
     run,
@@ -31,7 +28,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     startGenerate: () => work.start(plugin),
     /** What failed is tried again with what it was made from, unless something else was entered. */
     retry: (failed?: MediaHistoryEntry) => work.retry(plugin, failed),
-    confirmGenerate: (answers: MediaHistoryInputs['curation']) => work.confirm(plugin, answers),
+    confirmGenerate: (answers: MediaHistoryInputs['curation']) => work.confirm(answers),
     submitSpriteCuration: (answers: readonly CurationAnswer[]) => work.answer(answers),
     cancelCuration: () => work.cancelQuestions(),
     forgetFailure: () => work.forgetFailure(),

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { readText } from '../../../core/readText';
 import { takeBreaths } from '../../../core/takeBreaths';
 import type { SetAsideEntries } from '../setAsideStore';
 import { replaceFile } from './replaceFile';
@@ -49,7 +50,8 @@ export class StoredList<T> {
     if (version === null) return null;
     const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
     if (latest) return latest;
-    const text = await this.fs.readTextFile(this.path);
+    const text = await readText(this.fs, this.path);
+    if (text === null) return null;
     return this.remember(version, await this.parse(text));
   }
 

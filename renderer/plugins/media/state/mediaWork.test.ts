@@ -1,0 +1,113 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { AppServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
+import { gate } from '../../../core/testing/gate';
+import type { CurationQuestions, MediaGenerateRequest } from '../../generation/mediaGeneration';
+import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
+import { entry } from '../../history/testEntries';
+import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
+import { MediaWork } from './mediaWork';
+
+vi.mock('../pictures/referencePicture', () => ({ usablePicture: async (file: File) => file }));
+
+beforeEach(() => {
+  SessionStore.setState({ accountId: 'ann' });
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:1', revokeObjectURL: () => {} }));
+});
+
+const picture = (name: string) => new File(['.'], name, { type: 'image/png' });
+
+function startWork(pluginType: string) {
+  const requests: MediaGenerateRequest[] = [];
+  const analysis = gate<CurationQuestions | null>();
+  const file = gate<Blob>();
+  const services = {
+    mediaGeneration: {
+      analyzeCuration: () => analysis.passed,
+      generate: (request: MediaGenerateRequest) => {
+        requests.push(request);
+        return new Promise(() => {});
+      },
+    },
+    remoteAssets: { readBlob: () => file.passed },
+  } as unknown as AppServices;
+  const category = pluginType.split('.')[0] as 'ui_icon';
+  const config = getMediaInputConfig(pluginType, category);
+  const plugin = { config, context: { projectId: 'prj_1', pluginType, pluginName: 'Maker', category } };
+  const work = new MediaWork(services, config, 'ann');
+  const phase = () => work.state.getState().run.phase;
+  return { work, inputs: work.inputs, plugin, requests, analysis, file, phase };
+}
+
+const groups = [{ id: 'mood', label: 'Mood', options: ['Calm', 'Wild'], allowCustom: true }];
+
+it.each([
+  ['the service reads the prompt', { groups: [], defaults: { object: ['sword'] } }, { object: ['sword'] }],
+  ['people answer questions', { groups, defaults: {} }, { mood: ['Wild'] }],
+])('makes what stood there at the press, whatever is entered while %s', async (_when, questions, curation) => {
+  const { work, inputs, plugin, requests, analysis, phase } = startWork('ui_icon.ingame_icon');
+  inputs.setPrompt('An old sword with a red gem');
+  inputs.setDropdown('ratio', '1024x1024');
+  inputs.setTransparentBackground(true);
+  await inputs.addReferencesAt(0, [picture('sword.png')]);
+  work.start(plugin);
+
+  inputs.setPrompt('A shield made of ');
+  inputs.setDropdown('ratio', '2048x1152');
+  inputs.setTransparentBackground(false);
+  inputs.removeReference(0);
+  analysis.open(questions);
+  if (questions.groups.length > 0) {
+    await vi.waitFor(() => expect(work.state.getState().run).toMatchObject({ isAnalyzing: false }));
+    inputs.setPrompt('');
+    work.confirm({ mood: ['Wild'] });
+  }
+  await vi.waitFor(() => expect(phase()).toBe('making'));
+  expect(requests).toMatchObject([
+    {
+      inputs: {
+        ...{ prompt: 'An old sword with a red gem', background: true, referenceCount: 1, curation },
+        dropdowns: { ratio: '1024x1024' },
+      },
+      referenceFiles: [{ name: 'sword.png' }],
+    },
+  ]);
+});
+
+it('costs what was shown at the press', async () => {
+  const { work, inputs, plugin, requests } = startWork('sound.voice');
+  inputs.setPrompt('Halt!');
+  const [tier] = plugin.config.promptCreditTiers ?? [];
+  const featureCreditCosts = { [tier!.feature]: 3 };
+  work.start({ ...plugin, config: { ...plugin.config, featureCreditCosts } });
+  inputs.setPrompt('x'.repeat(4000));
+  expect(requests).toMatchObject([{ inputs: { prompt: 'Halt!' }, config: { creditCost: 3 } }]);
+});
+
+it('tries again with what has failed, also when something new is typed while its references come', async () => {
+  const { work, inputs, plugin, requests, file } = startWork('image.artwork');
+  const references = [{ name: 'hero.png', localPath: 'https://x/hero.png' }];
+  const failed = { prompt: 'A lighthouse', referenceCount: 1, dropdowns: {}, curation: {}, references };
+  const retrying = work.retry(plugin, entry({ status: 'failed', inputs: failed }));
+  inputs.setPrompt('A har');
+  file.open(new Blob(['.'], { type: 'image/png' }));
+  await retrying;
+  expect(requests).toMatchObject([{ inputs: { prompt: 'A lighthouse' }, referenceFiles: [{ name: 'hero.png' }] }]);
+});
+
+it('is free as soon as people cancel at a question, and shows nothing of that sheet again', async () => {
+  const { work, inputs, plugin, requests, phase } = startWork('sprite.sprite');
+  inputs.setPrompt('A knight');
+  await inputs.addReferencesAt(0, [picture('knight.png')]);
+  work.start(plugin);
+  const request = { type: 'curation_request', interactionId: 'i1', questions: [], expiresAt: '' };
+  const ask = () =>
+    requests[0]!.onSpriteCuration!(request as unknown as SpriteCurationRequest, new AbortController().signal);
+  const asked: Promise<readonly CurationAnswer[] | null> = ask();
+  expect(phase()).toBe('questioned');
+  work.cancelQuestions();
+  expect(await asked).toBeNull();
+  expect([phase(), work.state.getState().entries]).toEqual(['idle', []]);
+  work.start(plugin);
+  expect([phase(), requests.length]).toEqual(['making', 2]);
+});
