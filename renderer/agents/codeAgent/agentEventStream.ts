@@ -8,7 +8,7 @@ import type { UnifiedAgentEvent } from './agentEvent';
 import { earliestStart, eventIdAt } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
 
-const LONGEST_OPENING_MS = 10_000;
+const LONGEST_OPENING_MS = 5000;
 
 /**
  * Where the stream begins: after an event that the service has told, or at a moment by the service's clock. null is the

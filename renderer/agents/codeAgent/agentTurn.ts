@@ -47,7 +47,8 @@ export class AgentTurn extends AgentOperation {
   private patch: StreamingPatch | undefined;
   private answer: AgentAnswer | null = null;
   private pendingInteractionId: string | null = null;
-  private isReplying = false;
+  /** The reply to an answer can take long: the next questions may come before it. */
+  private replyingTo: string | null = null;
   /** Questions that the service has its answers to. The stream asks them again after a restart. */
   private readonly answered: Set<string>;
   private endWork: () => void = () => {};
@@ -129,7 +130,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   awaits(interactionId: string): boolean {
-    return this.taskId !== null && this.pendingInteractionId === interactionId && !this.isReplying;
+    return this.taskId !== null && this.pendingInteractionId === interactionId && this.replyingTo !== interactionId;
   }
 
   /** The user has answered the questions. What was said before them stands in the conversation. */
@@ -141,7 +142,7 @@ export class AgentTurn extends AgentOperation {
   ): Promise<void> {
     if (this.phase === 'waiting_curation') this.beginAfresh();
     this.phase = 'running';
-    this.isReplying = true;
+    this.replyingTo = interactionId;
     this.owner.messageId = messageId;
     this.listener = listener;
     this.startWaiting();
@@ -151,7 +152,7 @@ export class AgentTurn extends AgentOperation {
     } catch (error) {
       this.fail(error);
     }
-    this.isReplying = false;
+    if (this.replyingTo === interactionId) this.replyingTo = null;
   }
 
   async apply({

@@ -99,9 +99,9 @@ export interface TurnTaker {
 
 /** What the record of a folder's turns says. */
 interface KnownTurns {
-  /** Those that have turns, another account's too. */
-  sessions: ReadonlySet<string>;
-  /** It can't be read any more: any session may have had a turn. */
+  /** Another account's too. */
+  turns: readonly Pick<EarlierTurn, 'sessionId' | 'messageId'>[];
+  /** It can't be read any more: any message may have had a turn. */
   isDamaged: boolean;
 }
 

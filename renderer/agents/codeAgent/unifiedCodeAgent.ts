@@ -62,7 +62,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
       const { entries = [], isDamaged = false } = (await journal?.load(scope)) ?? {};
       const own = entries.filter((entry) => this.canGoOn(entry));
       const earlier = own.flatMap((entry) => this.takeUp(entry, listener));
-      listener.onKnown({ sessions: new Set(entries.map(({ sessionId }) => sessionId)), isDamaged });
+      listener.onKnown({ turns: entries, isDamaged });
       const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
       const start = earliestStart(running.map((turn) => turn.start));
       try {

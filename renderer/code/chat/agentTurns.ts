@@ -2,6 +2,7 @@ import type {
   AgentOutcome,
   AgentTurnInput,
   EarlierTurn,
+  EditorListener,
   TurnListener,
   UnifiedAgent,
 } from '../../agents/codeAgent/unifiedAgent';
@@ -114,8 +115,8 @@ export class AgentTurns {
           if (isAnswered || !earlier.isWaiting) this.parts.running.show(next, { phase: 'waiting' });
           return { listener: this.listenerOf(next, files), isAnswered };
         },
-        onKnown: ({ sessions, isDamaged }) => {
-          this.findUnanswered(sessions, isDamaged);
+        onKnown: (known) => {
+          this.findUnanswered(known);
           onKnown();
         },
       },
@@ -124,11 +125,12 @@ export class AgentTurns {
   }
 
   /** Questions that nobody answers any more. A turn is written down before it is sent. */
-  private findUnanswered(known: ReadonlySet<string>, isDamaged: boolean): void {
+  private findUnanswered({ turns, isDamaged }: Parameters<EditorListener['onKnown']>[0]): void {
     const { history, running } = this.parts;
     for (const { id, messages } of history.state.getState().sessions) {
       const last = messages.at(-1);
-      if (last?.role !== 'user' || running.of(id) || known.has(id)) continue;
+      if (last?.role !== 'user' || running.of(id)) continue;
+      if (turns.some(({ sessionId, messageId = last.id }) => sessionId === id && messageId === last.id)) continue;
       const { answerId } = turnOf(id, last.id, '');
       history.put(id, isDamaged ? unknownMessage(answerId) : unsentMessage(answerId));
     }

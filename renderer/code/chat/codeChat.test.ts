@@ -19,7 +19,7 @@ let store: MemoryChatSessionStore;
 let agent: ReturnType<typeof fakeAgent>;
 let files: ReturnType<typeof fakeFiles>;
 
-const nothingKnown = { sessions: new Set<string>(), isDamaged: false };
+const nothingKnown = { turns: [], isDamaged: false };
 const fakeAgent = () => ({
   runTurn: vi.fn<UnifiedAgent['runTurn']>(),
   continueInteraction: vi.fn<UnifiedAgent['continueInteraction']>(),
@@ -154,8 +154,10 @@ it('keeps what was written of a stopped answer, and lets the agent go on with it
 });
 
 describe('a question that nobody answers any more', () => {
+  /** Of an earlier question, which waits for people's answers. */
+  const turns = [{ sessionId: 's1', messageId: 'u0' }];
   const known = (isDamaged: boolean) =>
-    agent.enterEditor.mockImplementation(async (_, { onKnown }) => onKnown({ ...nothingKnown, isDamaged }));
+    agent.enterEditor.mockImplementation(async (_, { onKnown }) => onKnown({ turns, isDamaged }));
 
   it.each([
     [false, 'failed', 'ended before your message was sent'],
@@ -224,7 +226,7 @@ describe('the agent’s questions', () => {
     const sessionId = next.chat.history.active.id;
     agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
       takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
-      onKnown({ sessions: new Set([sessionId]), isDamaged: false });
+      onKnown({ turns: [{ sessionId }], isDamaged: false });
     });
     next.chat.listen(files as unknown as SourceBundle);
     await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));
