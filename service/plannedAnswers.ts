@@ -13,6 +13,8 @@ export const PlannedAnswer = z.object({
   path: z.string(),
   /** How many requests it is for. */
   times: z.union([z.int().positive(), z.literal('always')]).default(1),
+  /** The service does what is asked all the same: only its own reply is lost. */
+  carriedOut: z.boolean().optional(),
   delayMs: z.number().optional(),
   /** Waits until the control request `/__release`. */
   hold: z.boolean().optional(),
@@ -47,9 +49,10 @@ export class PlannedAnswers {
   }
 
   /** The planned answer for this request; none when the service is to answer by itself. */
-  async answer(c: Context<ServiceEnv>): Promise<Response | undefined> {
+  async answer(c: Context<ServiceEnv>, carryOut: () => Promise<void>): Promise<Response | undefined> {
     const planned = this.take(c.req.method, pathBelowBase(c));
     if (!planned) return undefined;
+    if (planned.carriedOut) await carryOut();
     if (planned.delayMs !== undefined) await wait(planned.delayMs, undefined, { ref: false });
     if (planned.hold) await new Promise<void>((goOn) => this.held.add(goOn));
     if (planned.drop) {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -54,6 +54,22 @@ it('drops what lies within a place together with it', async () => {
   await ops.dropUnsavedWork({ work: 'sky' }, page);
   expect(readdirSync(folder)).toHaveLength(1);
   expect(await ops.readUnsavedWork({ work: 'skylark/code' }, page)).toEqual({ index: 'skylark/code' });
+});
+
+it('keeps what was set aside from the next copy, and until its project goes', async () => {
+  const page = new TestPage();
+  const { ops } = new UnsavedCopies(() => folder);
+  await ops.setUnsavedWorkAside({ work: 'sky/sprite' }, page);
+  for (const index of ['1', '2']) {
+    await ops.keepUnsavedWork({ work: 'sky/sprite', index, pieces: [piece('one')], uses: ['one'] }, page);
+    if (index === '1') await ops.setUnsavedWorkAside({ work: 'sky/sprite' }, page);
+  }
+  await ops.dropUnsavedWork({ work: 'sky/sprite' }, page);
+  expect(await ops.readUnsavedWork({ work: 'sky/sprite' }, page)).toEqual({ index: null });
+  const [aside = ''] = readdirSync(folder);
+  expect(readFileSync(join(folder, aside, 'index.json'), 'utf8')).toBe('1');
+  await ops.dropUnsavedWork({ work: 'sky' }, page);
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 it('gives up what the page had open when people let it go, and nothing of other places or pages', async () => {

@@ -83,6 +83,17 @@ export class UnsavedCopies {
       this.#inTurn(placeOf(work), async () => ({
         bytes: await readFile(join(this.#folder(), placeOf(work), nameOf(textArg(name)))),
       })),
+    setUnsavedWorkAside: (args) => {
+      const work = placeOf(args.work);
+      return this.#inTurn(work, async () => {
+        // It goes with all of its project, but not with the next copy of the same editor.
+        const aside = join(this.#folder(), `${work}.aside-${Date.now()}`);
+        await replace(join(this.#folder(), work), aside).catch((error: unknown) => {
+          if (errorCode(error) !== 'ENOENT') throw error;
+        });
+        return { setAside: true } as const;
+      });
+    },
     dropUnsavedWork: async (args, page) => {
       const place = placeOf(args.work);
       this.#open.get(page)?.delete(place);

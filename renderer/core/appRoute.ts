@@ -13,6 +13,7 @@ export type AppRoute =
   | { name: 'project'; projectId: string; tab: ProjectTab; workspaceTab: WorkspaceTab; pluginType?: string }
   | { name: 'workchannel'; projectId: string; workChannelId: string }
   | { name: 'global'; section: GlobalSection }
-  | { name: 'account'; tab: AccountTab }
+  /** The page of prices begins at its packs of credits for who has too few. */
+  | { name: 'account'; tab: AccountTab; part?: 'creditPacks' }
   /** Any other address; `search` has no leading "?". */
   | { name: 'public'; pathname: string; search: string };

@@ -1,3 +1,5 @@
+import type { z } from 'zod';
+import { errorCode } from './errorCode';
 import type { UnsavedWork } from './ports/unsavedWork';
 import { SessionStore } from './sessionStore';
 
@@ -16,17 +18,45 @@ export interface UnsavedContents {
   pieces: ReadonlyMap<string, () => Bytes>;
 }
 
-/** The signed-in account's copies of a project lie within one place. */
-const placeOfProject = (projectId: string) =>
-  encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
+interface LeftCopy<Index> {
+  index: Index;
+  /** null for one that is gone for good. */
+  readPiece(name: string): Promise<Uint8Array<ArrayBuffer> | null>;
+}
+
+/** An account's copies of a project lie within one place. */
+const placeOfProject = (accountId: string | null, projectId: string) =>
+  encodeURIComponent(JSON.stringify([accountId, projectId]));
 
 /** For a project that is deleted: nobody can go on with what was unsaved in it. */
-export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promise<void> =>
-  store.drop(placeOfProject(projectId));
+export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): Promise<void> {
+  const { accountId, otherId } = SessionStore.getState();
+  await store.drop(placeOfProject(accountId, projectId));
+  if (otherId !== null) await store.drop(placeOfProject(otherId, projectId));
+}
 
 interface Place {
   projectId: string;
   editor: string;
+}
+
+/** What becomes of unsaved work that can't be read: the next copy would replace it. */
+export type UnreadAnswer = 'again' | 'without';
+
+/** Reads what the last run has left; as long as it can't be read, people are asked. */
+export async function readOrAsk<Left>(
+  copy: { read(): Promise<Left>; setAside(): Promise<void> },
+  ask: (error: unknown) => Promise<UnreadAnswer>,
+): Promise<Left | null> {
+  for (let answer: UnreadAnswer = 'again'; ; ) {
+    try {
+      if (answer === 'again') return await copy.read();
+      await copy.setAside();
+      return null;
+    } catch (error) {
+      answer = await ask(error);
+    }
+  }
 }
 
 /**
@@ -35,6 +65,8 @@ interface Place {
  */
 export class UnsavedCopy {
   private readonly work: string;
+  /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
+  private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -47,16 +79,39 @@ export class UnsavedCopy {
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
-    this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
+    const { accountId, otherId } = SessionStore.getState();
+    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
+    this.work = workOf(accountId);
+    this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
-  /** What an earlier run has left. */
-  async read(): Promise<{ index: unknown; readPiece(name: string): Promise<Uint8Array<ArrayBuffer>> } | null> {
+  /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
+  async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    const index = await this.store.read(this.work);
-    return index === null
-      ? null
-      : { index: JSON.parse(index), readPiece: (name) => this.store.readPiece(this.work, name) };
+    const left = await this.readAt(this.work, schema);
+    return left || this.earlierWork === null ? left : this.readAt(this.earlierWork, schema);
+  }
+
+  /** People begin without it. */
+  async setAside(): Promise<void> {
+    await this.last;
+    await this.store.setAside(this.work);
+    if (this.earlierWork) await this.store.setAside(this.earlierWork);
+  }
+
+  private async readAt<Index>(work: string, schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
+    const text = await this.store.read(work);
+    if (text === null) return null;
+    const readPiece = (name: string) =>
+      this.store.readPiece(work, name).catch((error: unknown) => {
+        if (errorCode(error) === 'ENOENT') return null;
+        throw error;
+      });
+    try {
+      return { index: schema.parse(JSON.parse(text)), readPiece };
+    } catch (cause) {
+      throw new Error('The copy is damaged.', { cause });
+    }
   }
 
   /** There is something new to keep. */
@@ -75,7 +130,18 @@ export class UnsavedCopy {
     this.stopWaiting();
     this.answers += 1;
     this.written = new Set();
-    return this.next(() => this.store.drop(this.work));
+    return this.next(() => this.dropAll());
+  }
+
+  private async dropAll(): Promise<void> {
+    await this.store.drop(this.work);
+    await this.dropEarlier();
+  }
+
+  private async dropEarlier(): Promise<void> {
+    if (this.earlierWork === null) return;
+    await this.store.drop(this.earlierWork);
+    this.earlierWork = null;
   }
 
   private write(): void {
@@ -87,7 +153,7 @@ export class UnsavedCopy {
       const contents = this.take();
       if (!contents) {
         this.written = new Set();
-        return this.store.drop(this.work);
+        return this.dropAll();
       }
       const names = [...contents.pieces.keys()];
       const reading = [...contents.pieces]
@@ -110,6 +176,7 @@ export class UnsavedCopy {
       if (answers !== this.answers) return;
       await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
       if (answers === this.answers) this.written = new Set(names);
+      await this.dropEarlier();
     });
   }
 

@@ -1,5 +1,6 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCreditBalance, useSubscriptionOverview } from '../account/pages/accountQueries';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { hasUnsavedDrafts } from '../core/guards/unsavedDrafts';
 import { navigateTo } from '../core/routes/navigateTo';
@@ -127,7 +128,10 @@ interface AccountAreaProps {
 function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps) {
   const { auth } = useServices();
   const [open, setOpen] = useState(false);
-  const profile = useDesktopProfile(phase === 'signedIn' && open);
+  const isLookedAt = phase === 'signedIn' && open;
+  const profile = useDesktopProfile(isLookedAt);
+  const balance = useCreditBalance(isLookedAt).data;
+  const subscription = useSubscriptionOverview(isLookedAt).data;
   const language = useUiLanguage();
   const translate = useSourceText();
 
@@ -152,8 +156,8 @@ function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps)
       collapsed={collapsed}
       open={open}
       onOpenChange={setOpen}
-      plan={profile?.planLabel ?? 'FREE'}
-      credits={formatCredits(profile?.credits, language, 'balance')}
+      plan={subscription === undefined ? '—' : (subscription?.planType ?? 'free').toUpperCase()}
+      credits={formatCredits(balance?.available_credits, language, 'balance')}
       labels={{
         account: translate('마이페이지'),
         plan: translate('현재 플랜'),

@@ -50,7 +50,7 @@ export function useDesktopSession(): SessionState & { refetch(): Promise<unknown
   return { phase: 'loading', session: null, refetch };
 }
 
-/** Plan and credits; asked for while somebody looks at them. */
+/** Asked for while somebody looks at it. */
 export function useDesktopProfile(enabled: boolean): AccountProfile | null {
   const { auth } = useServices();
   const revision = SessionStore((state) => state.revision);

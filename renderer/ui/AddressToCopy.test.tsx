@@ -1,6 +1,6 @@
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { AddressToCopy } from './AddressToCopy';
 
 it('copies the address, and has it selected where the clipboard is refused', async () => {
@@ -10,6 +10,8 @@ it('copies the address, and has it selected where the clipboard is refused', asy
   await user.click(screen.getByRole('button', { name: 'Copy address' }));
   await screen.findByRole('button', { name: 'Address copied' });
   expect(await navigator.clipboard.readText()).toBe(address);
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('refused'));
+  await user.click(screen.getByRole('button', { name: 'Address copied' }));
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Web address' });
   expect(field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)).toBe(address);
 });

@@ -15,11 +15,10 @@ export function AddressToCopy({ address }: AddressToCopyProps) {
   const field = useRef<HTMLInputElement>(null);
   const [copied, setCopied] = useState<string | null>(null);
   const copy = () => {
-    // Where the clipboard is refused, the address is selected for the keyboard.
-    field.current?.select();
     navigator.clipboard.writeText(address).then(
       () => setCopied(address),
-      () => setCopied(null),
+      // Selected, it can be copied with the keyboard.
+      () => field.current?.select(),
     );
   };
   return (

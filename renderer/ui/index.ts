@@ -52,6 +52,7 @@ export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';
+export { UnreadWork } from './UnreadWork';
 export { UnsavedChangesDialog } from './UnsavedChangesDialog';
 export { usePartInSight } from './usePartInSight';
 export { ChoiceBar } from './workspace/ChoiceBar';

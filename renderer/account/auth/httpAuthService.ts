@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiRoutes, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
+import { serviceNow } from '../../core/api/serviceClock';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import type { SubscriptionOverview } from '../billing/subscription';
@@ -106,12 +107,12 @@ export class HttpAuthService implements AuthService {
     this.onAuthChanged();
   }
 
-  private async fetchCreditsTotal(): Promise<number> {
+  private async fetchCreditsTotal(): Promise<number | null> {
     try {
       return (await readCreditBalance(this.api)).totalBalance;
     } catch (error) {
-      console.warn('Credit balance unavailable; showing 0.', error);
-      return 0;
+      console.warn('Credit balance unavailable.', error);
+      return null;
     }
   }
 
@@ -235,13 +236,13 @@ export class HttpAuthService implements AuthService {
   }
 
   async listCreditUsagePage(months: number, cursor: number | null): Promise<PagedCreditUsage> {
-    const range = historyDateRange(months, new Date());
+    const range = historyDateRange(months, new Date(serviceNow()));
     return this.forCurrentSession(() => readCreditUsagePage(this.api, range, cursor));
   }
 
   async listCreditUsage(months = 1): Promise<CreditUsageEntry[]> {
     const generation = this.session.getGeneration();
-    return readAllCreditUsage(this.api, historyDateRange(months, new Date()), () => {
+    return readAllCreditUsage(this.api, historyDateRange(months, new Date(serviceNow())), () => {
       if (this.session.getGeneration() !== generation) throw new Error('Account changed while loading credit history.');
     });
   }

@@ -55,8 +55,8 @@ export interface AccountProfile {
   avatarUrl?: string;
   plan: EntitlementPlan;
   planLabel: string;
-  /** All credits that can be spent. */
-  credits: number;
+  /** All credits that can be spent; null when that isn't known. */
+  credits: number | null;
 }
 
 export interface NotificationPreferences {
@@ -92,7 +92,7 @@ export function entitlementsForPlan(plan: EntitlementPlan): Entitlements {
 
 export const formatPlanLabel = (plan: EntitlementPlan): string => plan.toUpperCase();
 
-export function toAccountProfile(member: Member, plan: EntitlementPlan, credits: number): AccountProfile {
+export function toAccountProfile(member: Member, plan: EntitlementPlan, credits: number | null): AccountProfile {
   return {
     userId: memberUserId(member),
     displayName: member.nickname,

@@ -7,10 +7,14 @@ export type BillingAction =
   | { kind: 'cancel' };
 
 /** The browser is waited for or, once `authorized`, has answered. Until the payment is being confirmed it can be stopped. */
-interface Authorization {
-  phase: 'authorizing' | 'authorized';
-  action: BillingAction;
-}
+type Authorization =
+  | {
+      phase: 'authorizing';
+      action: BillingAction;
+      /** What was opened in the browser; null before that. */
+      page: string | null;
+    }
+  | { phase: 'authorized'; action: BillingAction };
 
 /** The last action, and how far it is. */
 export type BillingOperation =

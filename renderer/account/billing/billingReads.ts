@@ -8,8 +8,6 @@ import { BillingSubscription } from './subscription';
 const PAYMENTS_A_PAGE = 100;
 const MONTH_MS = 31 * 24 * 60 * 60 * 1000;
 
-const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10);
-
 /** Who never subscribed has the free plan. */
 export async function readSubscription(api: ApiClient, options?: RequestOptions): Promise<BillingSubscription> {
   const free = { planType: 'FREE' };
@@ -32,10 +30,12 @@ export function readPaymentOrders(
   return sendApiRequest(api, request, PaymentOrderList, options);
 }
 
-/** The payments for credits around a time, which this computer's clock may have wrong by days. */
-export async function readCreditPayments(api: ApiClient, time: number, options?: RequestOptions) {
-  const [startDate, endDate] = [dayOf(time - MONTH_MS), dayOf(time + MONTH_MS)];
-  const request = billingRequests.paymentOrders(startDate, endDate, null, PAYMENTS_A_PAGE);
-  const { items } = await sendApiRequest(api, request, ListedPayments, options);
-  return items.filter(({ paymentPurpose }) => paymentPurpose !== 'SUBSCRIPTION');
+/**
+ * The payments since a month before a time. There is no last day: where the service writes its dates, today may be
+ * tomorrow already.
+ */
+export function readPaymentsAround(api: ApiClient, time: number, options?: RequestOptions): Promise<ListedPayments> {
+  const startDate = new Date(time - MONTH_MS).toISOString().slice(0, 10);
+  const request = billingRequests.paymentOrders(startDate, '', null, PAYMENTS_A_PAGE);
+  return sendApiRequest(api, request, ListedPayments, options);
 }

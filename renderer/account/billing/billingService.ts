@@ -3,11 +3,14 @@ import { createStore } from 'zustand';
 import type { ApiClient } from '../../core/api/apiClient';
 import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
+import { serviceNow } from '../../core/api/serviceClock';
 import { type Member, MemberSnapshot } from '../auth/member';
 import { type BillingAction, type BillingOperation, isRunning, isStoppable, NO_OPERATION } from './billingOperation';
 import { readPaymentOrders, readSubscription } from './billingReads';
 import { confirmationOf } from './checkoutConfirmation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
+import { UnconfirmedPayment } from './paymentFailures';
+import type { SentPayment } from './paymentJournal';
 import type { PaymentOrderList } from './paymentOrders';
 import { LONGEST_CONFIRMATION_MS, type PaymentTracker } from './paymentTracker';
 import { planOffer } from './planOffer';
@@ -26,6 +29,9 @@ declare module '../../core/services' {
     billing?: Pick<BillingService, keyof BillingService>;
   }
 }
+
+/** The code of the payment page for its "Cancel". */
+const CANCELLED_IN_BROWSER = 'PAY_PROCESS_CANCELED';
 
 interface Run {
   action: BillingAction;
@@ -51,8 +57,6 @@ export class BillingService {
   private accountId: string | null = null;
   /** What accounts that have gone weren't told yet: a session can end by itself while its owner pays in the browser. */
   private readonly untold = new Map<string | null, BillingOperation>();
-  /** Until then a payment from before this start may still turn up. */
-  private resumed: Promise<void> = Promise.resolve();
 
   constructor(private readonly parts: BillingParts) {}
 
@@ -87,7 +91,12 @@ export class BillingService {
 
   /** Whoever has seen how the last action ended needn't be told again. */
   dismissOutcome(): void {
-    if (!isRunning(this.operation.getState())) this.operation.setState(NO_OPERATION, true);
+    const last = this.operation.getState();
+    if (isRunning(last)) return;
+    if (last.phase === 'failed' && last.error instanceof UnconfirmedPayment) {
+      void this.parts.payments.forget(last.error.payment);
+    }
+    this.operation.setState(NO_OPERATION, true);
   }
 
   /**
@@ -96,14 +105,14 @@ export class BillingService {
    */
   changeAccount(accountId: string | null): void {
     const last = this.operation.getState();
-    if (isStoppable(last)) this.untold.set(this.accountId, { ...last, phase: 'cancelled' });
+    if (isStoppable(last)) this.untold.set(this.accountId, { phase: 'cancelled', action: last.action });
     else if (!isRunning(last)) this.untold.set(this.accountId, last);
     if (this.running) this.giveUp().catch(() => {});
     this.running = null;
     this.accountId = accountId;
     this.operation.setState(this.untold.get(accountId) ?? NO_OPERATION, true);
     this.untold.delete(accountId);
-    this.resumed = accountId === null ? Promise.resolve() : this.resume(accountId).catch(() => {});
+    if (accountId !== null) void this.resume(accountId);
   }
 
   private async giveUp(): Promise<void> {
@@ -112,21 +121,17 @@ export class BillingService {
   }
 
   private async exclusive(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
-    await this.resumed;
-    return this.start(action, work);
-  }
-
-  private async start(action: BillingAction, work: (run: Run) => Promise<boolean>): Promise<boolean> {
     if (this.running) throw new Error('A billing operation is already in progress.');
     const run: Run = { action, abort: new AbortController() };
     this.running = run;
     try {
       const done = await work(run);
-      this.finish(run, { phase: done ? 'done' : 'cancelled', action });
+      this.finish(run, { phase: done ? 'done' : 'cancelled', action: run.action });
       return done;
     } catch (error) {
       // What was given up fails in many ways; none of them is news.
       const gaveUp = run.abort.signal.aborted;
+      const { action } = run;
       this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error });
       if (gaveUp) return false;
       throw error;
@@ -134,8 +139,12 @@ export class BillingService {
   }
 
   /** Not for a run whose account has gone. */
-  private show(run: Run, phase: 'authorizing' | 'authorized' | 'confirming'): void {
-    if (this.running === run) this.operation.setState({ phase, action: run.action }, true);
+  private show(run: Run, operation: BillingOperation): void {
+    if (this.running === run) this.operation.setState(operation, true);
+  }
+
+  private showConfirming(run: Run): void {
+    this.show(run, { phase: 'confirming', action: run.action });
   }
 
   private finish(run: Run, outcome: BillingOperation): void {
@@ -147,23 +156,33 @@ export class BillingService {
 
   private async runCheckout(run: Run, selection: CheckoutSelection): Promise<boolean> {
     const { authorizer, payments } = this.parts;
-    const { signal } = run.abort;
+    const { action, abort } = run;
+    const { signal } = abort;
     const confirmation = confirmationOf(selection);
-    this.show(run, 'authorizing');
-    const { customerKey, email } = await this.readCustomer(selection, signal);
+    this.show(run, { phase: 'authorizing', action, page: null });
+    const isPurchase = selection.kind !== 'card';
+    const [{ customerKey, email }, earlierPayments] = await Promise.all([
+      this.readCustomer(selection, signal),
+      isPurchase ? payments.listEarlierPayments(signal) : null,
+    ]);
     if (!customerKey) throw new Error('Missing billing customer identity.');
+    const unsettled = isPurchase && (await payments.prepare(customerKey));
+    // Perhaps the same thing: whoever still wants another one can buy it afterwards.
+    if (unsettled) return this.settle(run, unsettled);
+    if (signal.aborted) return false;
 
     const orderId = `quorvel-${selection.kind}-${crypto.randomUUID()}`;
-    const result = await authorizer.authorize({ selection, customerKey, email, orderId });
-    if (!result || signal.aborted) return false;
+    const result = await authorizer.authorize({ selection, customerKey, email, orderId }, (page) =>
+      this.show(run, { phase: 'authorizing', action, page }),
+    );
+    if (!result || signal.aborted || result.code === CANCELLED_IN_BROWSER) return false;
     if (result.code) throw new Error(result.message || result.code);
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
-    this.show(run, 'authorized');
-    const sentAt = Date.now();
-    const [member, earlierPayments] = await Promise.all([
+    this.show(run, { phase: 'authorized', action });
+    const [member, earlierCredits] = await Promise.all([
       this.readCustomer(selection, signal),
-      selection.kind === 'credit' ? payments.listEarlier(sentAt, signal) : null,
+      selection.kind === 'credit' ? payments.readEarlierCredits(signal) : null,
     ]);
     if (signal.aborted) return false;
     if (member.customerKey !== customerKey) {
@@ -172,8 +191,8 @@ export class BillingService {
 
     const request = confirmation(result, member, orderId);
     if (selection.kind === 'card') return this.carryOut(run, request);
-    this.show(run, 'confirming');
-    const payment = { accountId: customerKey, selection, sentAt, earlierPayments };
+    this.showConfirming(run);
+    const payment = { accountId: customerKey, selection, sentAt: serviceNow(), earlierPayments, earlierCredits };
     return payments.confirm(payment, () => this.send(request), signal);
   }
 
@@ -194,7 +213,7 @@ export class BillingService {
 
   /** For what costs no more when it is done twice. */
   private async carryOut(run: Run, request: RequestDescriptor): Promise<boolean> {
-    this.show(run, 'confirming');
+    this.showConfirming(run);
     await this.send(request);
     return true;
   }
@@ -205,11 +224,16 @@ export class BillingService {
 
   /** Takes up the payment that was being confirmed when this account was here last. */
   private async resume(accountId: string): Promise<void> {
-    const payment = await this.parts.payments.findUnsettled(accountId);
-    if (!payment || this.accountId !== accountId) return;
-    this.start({ kind: 'checkout', selection: payment.selection }, (run) => {
-      this.show(run, 'confirming');
-      return this.parts.payments.settle(payment, run.abort.signal);
-    }).catch(() => {}); // the operation tells it
+    // A journal that can't be read now is read again before the next purchase.
+    const payment = await this.parts.payments.findUnsettled(accountId).catch(() => undefined);
+    if (!payment || this.accountId !== accountId || this.running) return;
+    const action: BillingAction = { kind: 'checkout', selection: payment.selection };
+    await this.exclusive(action, (run) => this.settle(run, payment)).catch(() => {}); // the operation tells it
+  }
+
+  private settle(run: Run, payment: SentPayment): Promise<boolean> {
+    run.action = { kind: 'checkout', selection: payment.selection };
+    this.showConfirming(run);
+    return this.parts.payments.settle(payment, run.abort.signal);
   }
 }

@@ -30,11 +30,12 @@ export const ListedPayments = z.object({
         id: PaymentOrder.shape.id.nullable().catch(null),
         paymentPurpose: PaymentOrder.shape.paymentPurpose.nullable().catch(null),
         amount: amountSchema.nullable().catch(null),
-        createdAt: PaymentOrder.shape.createdAt.catch(''),
       })
-      .catch({ id: null, paymentPurpose: null, amount: null, createdAt: '' }),
+      .catch({ id: null, paymentPurpose: null, amount: null }),
   ),
+  hasNext: z.boolean().catch(true),
 });
+export type ListedPayments = z.infer<typeof ListedPayments>;
 
 interface PaymentHistory {
   listPaymentOrders(startDate: string, endDate: string, cursor: number | null): Promise<PaymentOrderList>;

@@ -1,16 +1,20 @@
 import type { ApiNetworkDiagnostic } from '../../../shared/bridge';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
-import { readCreditPayments, readSubscription } from './billingReads';
+import { serviceNow } from '../../core/api/serviceClock';
+import { readCreditBalance } from '../credits/httpCreditService';
+import { readPaymentsAround, readSubscription } from './billingReads';
+import { UnconfirmedPayment, UnnotedPayment } from './paymentFailures';
 import type { PaymentJournal, SentPayment } from './paymentJournal';
-import { planOffer } from './planOffer';
-import { findPack, findPaidPlan } from './priceList';
+import { type PaymentTrace, traceOfCredits, traceOfPlan } from './paymentTrace';
 
 /** The service may take minutes to confirm a payment. Whoever gives up earlier pays again for what they then have twice. */
 export const LONGEST_CONFIRMATION_MS = 600_000;
+/** By then the service's records show what it has done. */
+const LATE_RECORDS_MS = 60_000;
 const LOOK_AGAIN_MS = 5_000;
-/** How far this computer's clock may be ahead of the service's. */
-const CLOCK_SLACK_MS = 300_000;
+/** A purchase doesn't fail, nor wait long, for the records that are only read to find it again. */
+const EARLIER_RECORDS_LIMIT_MS = 10_000;
 
 const pause = () => new Promise<void>((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
 
@@ -36,41 +40,59 @@ function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finis
   return status > 500 || status === 408 ? 'unknown' : 'refused';
 }
 
-/** What the service's records say of a payment; `unclear` when they don't tell whether it is among them. */
-type Trace = 'arrived' | 'missing' | 'unclear';
-
-/** Sees to it that nobody is left in doubt about a payment that was sent, and tempted to pay once more. */
+/**
+ * Sees to it that nobody is left in doubt about a payment that was sent, and tempted to pay once more. While a reply can
+ * come, only the reply counts. Once it can't, the service's records are asked.
+ */
 export class PaymentTracker {
   constructor(
     private readonly api: ApiClient,
     private readonly journal: PaymentJournal,
   ) {}
 
-  /** The payments that the service lists for credits, by which a new one is known; null when it doesn't say. */
-  async listEarlier(sentAt: number, signal: AbortSignal): Promise<number[] | null> {
-    // A purchase doesn't fail, nor wait, for its history.
-    return readCreditPayments(this.api, sentAt, { signal, timeoutMs: 10_000 }).then(
-      (payments) => payments.flatMap(({ id }) => id ?? []),
+  /**
+   * Before the browser opens, so that nobody authorizes a payment in vain: fails where it could not be noted. Answers an
+   * earlier payment of the account whose outcome isn't known yet.
+   */
+  async prepare(accountId: string): Promise<SentPayment | undefined> {
+    try {
+      const unsettled = await this.journal.find(accountId);
+      if (!unsettled) await this.journal.check();
+      return unsettled;
+    } catch (error) {
+      throw new UnnotedPayment(error);
+    }
+  }
+
+  /** Before the browser opens: a payment may be listed as soon as its page is open. Null when the service doesn't say. */
+  async listEarlierPayments(signal: AbortSignal): Promise<number[] | null> {
+    return readPaymentsAround(this.api, serviceNow(), { signal, timeoutMs: EARLIER_RECORDS_LIMIT_MS }).then(
+      ({ items, hasNext }) => (hasNext ? null : items.flatMap(({ id }) => id ?? [])),
+      () => null,
+    );
+  }
+
+  /** Right before the payment is sent. Null when the service doesn't say. */
+  async readEarlierCredits(signal: AbortSignal): Promise<number | null> {
+    return readCreditBalance(this.api, { signal, timeoutMs: EARLIER_RECORDS_LIMIT_MS }).then(
+      ({ permanentBalance }) => permanentBalance,
       () => null,
     );
   }
 
   /** Has a payment confirmed. False when its account went meanwhile: the journal keeps it until the account is back. */
   async confirm(payment: SentPayment, send: () => Promise<unknown>, signal: AbortSignal): Promise<boolean> {
-    await this.journal.add(payment);
-    const answered = new AbortController();
+    await this.journal.add(payment).catch((error: unknown) => {
+      throw new UnnotedPayment(error);
+    });
     try {
-      if (!signal.aborted) {
-        const seen = this.waitUntilSeen(payment, AbortSignal.any([signal, answered.signal]));
-        if (!(await Promise.race([send().then(() => true), seen]))) return false;
-      }
+      if (!signal.aborted) await send();
     } catch (error) {
       const outcome = outcomeOf(error, signal.aborted);
-      if (outcome !== 'refused') return this.settle(payment, signal, outcome === 'finished');
+      if (outcome === 'finished') return this.settle(payment, signal, serviceNow() + LATE_RECORDS_MS);
+      if (outcome === 'unknown') return this.settle(payment, signal);
       await this.journal.remove(payment.accountId);
       throw error;
-    } finally {
-      answered.abort();
     }
     await this.journal.remove(payment.accountId);
     return !signal.aborted;
@@ -81,58 +103,47 @@ export class PaymentTracker {
     return this.journal.find(accountId);
   }
 
+  /** For one whose outcome stays unknown, once people have been told. */
+  forget({ accountId }: SentPayment): Promise<void> {
+    return this.journal.remove(accountId);
+  }
+
   /** Looks whether a payment has arrived, until it has or can't any more. */
-  async settle(payment: SentPayment, signal: AbortSignal, isFinished = false): Promise<boolean> {
-    let { sentAt } = payment;
+  async settle(
+    payment: SentPayment,
+    signal: AbortSignal,
+    lastLook = payment.sentAt + LONGEST_CONFIRMATION_MS + LATE_RECORDS_MS,
+  ): Promise<boolean> {
+    let end = lastLook;
     while (!signal.aborted) {
-      // One from the future was sent before the clock was set back: perhaps just now.
-      sentAt = Math.min(sentAt, Date.now());
-      const isLast = Date.now() - sentAt >= LONGEST_CONFIRMATION_MS;
-      const trace = await this.look(payment).catch(() => null);
+      const trace = await this.look(payment).catch(() => 'unclear');
       if (signal.aborted) break;
-      if (trace === 'arrived' || isLast || (isFinished && trace)) return this.end(payment, trace);
+      // One from the future was sent before a clock was set back: perhaps just now.
+      end = Math.min(end, serviceNow() + LONGEST_CONFIRMATION_MS + LATE_RECORDS_MS);
+      const isLast = serviceNow() >= end;
+      if (isLast && trace === 'unclear') throw new UnconfirmedPayment(payment);
+      if (isLast || trace === 'arrived') {
+        await this.journal.remove(payment.accountId);
+        if (trace === 'arrived') return true;
+        throw new Error('The service has no record of this payment.');
+      }
       await pause();
     }
     return false;
   }
 
-  private async end({ accountId }: SentPayment, trace: Trace | null): Promise<true> {
-    // Where nothing could be read, the next start looks once more.
-    if (trace) await this.journal.remove(accountId);
-    if (trace === 'arrived') return true;
-    throw new Error(
-      trace === 'missing'
-        ? 'The service has no record of this payment.'
-        : 'It is not known whether this payment went through.',
-    );
-  }
-
-  /** For a reply that is late: one that was cut off while the computer slept never comes. False once the signal ends it. */
-  private async waitUntilSeen(payment: SentPayment, signal: AbortSignal): Promise<boolean> {
-    // Told by its time alone it may be an earlier one: then only the reply counts.
-    const isTold = payment.selection.kind === 'plan' || payment.earlierPayments !== null;
-    while (!signal.aborted) {
-      await pause();
-      const trace = isTold && !signal.aborted && (await this.look(payment).catch(() => null));
-      if (trace === 'arrived' && !signal.aborted) return true;
-    }
-    return false;
-  }
-
-  private async look({ selection, earlierPayments, sentAt }: SentPayment): Promise<Trace> {
+  private async look({ selection, sentAt, earlierPayments, earlierCredits }: SentPayment): Promise<PaymentTrace> {
+    const listed = readPaymentsAround(this.api, Math.min(sentAt, serviceNow()));
     if (selection.kind === 'plan') {
-      const subscription = await readSubscription(this.api);
-      const { isOpen } = planOffer(subscription, findPaidPlan(selection.productId), selection.cycle);
-      return isOpen ? 'missing' : 'arrived';
+      const records = { earlierPayments, listed: await listed, subscription: await readSubscription(this.api) };
+      return traceOfPlan(selection.productId, selection.cycle, records);
     }
-    const { amount } = findPack(selection.productId);
-    const payments = await readCreditPayments(this.api, sentAt);
-    // Where the earlier payments aren't known, only the time tells the new one.
-    const fresh = payments.filter(({ id, createdAt }) =>
-      earlierPayments ? id === null || !earlierPayments.includes(id) : Date.parse(createdAt) > sentAt - CLOCK_SLACK_MS,
-    );
-    const readable = fresh.filter((payment) => payment.id !== null && payment.amount !== null);
-    if (readable.some((payment) => payment.amount === amount)) return 'arrived';
-    return earlierPayments && readable.length === fresh.length ? 'missing' : 'unclear';
+    const [payments, { permanentBalance }] = await Promise.all([listed, readCreditBalance(this.api)]);
+    return traceOfCredits(selection.productId, {
+      earlierPayments,
+      listed: payments,
+      earlierCredits,
+      credits: permanentBalance,
+    });
   }
 }

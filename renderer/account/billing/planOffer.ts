@@ -1,4 +1,5 @@
 // What a subscription means for what can be bought: pure, of the subscription, the plan, the selected cycle and the time.
+import { serviceNow } from '../../core/api/serviceClock';
 import type { BillingCycle, PricingPlan } from './priceList';
 import type { BillingSubscription } from './subscription';
 
@@ -9,13 +10,13 @@ export const isFreePlan = (planType: string): boolean => isSamePlan(planType, 'F
 const isCancelled = ({ status }: BillingSubscription) => status === 'CANCELED' || status === 'CANCELLED';
 
 /** Whether the last period has ended: a plan that is over can be bought again. */
-export function isOver(subscription: BillingSubscription, now = Date.now()): boolean {
+export function isOver(subscription: BillingSubscription, now = serviceNow()): boolean {
   const runsOn = Date.parse(subscription.currentPeriodEnd ?? '') > now;
   return subscription.status === 'EXPIRED' || (isCancelled(subscription) && !runsOn);
 }
 
 /** Whether the plan runs on until the period's end, and no further. */
-export function isCancellationScheduled(subscription: BillingSubscription, now = Date.now()): boolean {
+export function isCancellationScheduled(subscription: BillingSubscription, now = serviceNow()): boolean {
   const { isCancelAtPeriodEnd, status } = subscription;
   const isEnding = isCancelAtPeriodEnd === true || status === 'CANCEL_SCHEDULED' || isCancelled(subscription);
   return isEnding && !isOver(subscription, now);
@@ -47,7 +48,7 @@ export function planOffer(
   subscription: BillingSubscription | undefined,
   plan: PricingPlan,
   cycle: BillingCycle,
-  now = Date.now(),
+  now = serviceNow(),
 ): PlanOffer {
   if (!subscription) return { isCurrent: false, isNext: false, action: 'subscribe', isOpen: true, byChange: false };
   const { planType, billingCycle, nextPlanType, nextBillingCycle } = subscription;

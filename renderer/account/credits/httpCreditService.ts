@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { ApiClient } from '../../core/api/apiClient';
+import type { ApiClient, RequestOptions } from '../../core/api/apiClient';
 import { ApiRoutes } from '../../core/api/apiRoutes';
 import type { AuthSessionStore } from '../auth/authSessionStore';
 import { memberUserId } from '../auth/member';
@@ -11,8 +11,11 @@ const creditBalanceSchema = z.object({
   permanentBalance: z.number(),
 });
 
-export function readCreditBalance(api: ApiClient): Promise<z.infer<typeof creditBalanceSchema>> {
-  return api.get(ApiRoutes.credits.balance, creditBalanceSchema);
+export function readCreditBalance(
+  api: ApiClient,
+  options?: RequestOptions,
+): Promise<z.infer<typeof creditBalanceSchema>> {
+  return api.get(ApiRoutes.credits.balance, creditBalanceSchema, options);
 }
 
 const CREDIT_WRITES_UNAVAILABLE =

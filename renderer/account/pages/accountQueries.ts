@@ -1,6 +1,7 @@
-import { useQueryClient } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
 import { queryKeys } from '../../core/queryClient';
+import { useServices } from '../../core/services';
 
 /** All begin with the key of the account, so that everything of it can be read again at once. */
 export const accountKeys = {
@@ -8,6 +9,24 @@ export const accountKeys = {
   overview: [...queryKeys.account, 'subscription'],
   payments: (startDate: string, endDate: string) => [...queryKeys.account, 'paymentOrders', startDate, endDate],
 };
+
+/** The one balance that all screens show, whoever has read it last. What is known stays when it can't be read again. */
+export function useCreditBalance(enabled = true) {
+  const { credits } = useServices();
+  return useQuery({
+    queryKey: queryKeys.creditBalance,
+    queryFn: () => credits.getBalance(),
+    enabled,
+    // Work that has just ended may have used some.
+    staleTime: 0,
+  });
+}
+
+/** The same for the plan; null for who has none. */
+export function useSubscriptionOverview(enabled = true) {
+  const { auth } = useServices();
+  return useQuery({ queryKey: accountKeys.overview, queryFn: () => auth.getSubscriptionOverview(), enabled });
+}
 
 /** Reads everything of the account again. */
 export function useRefreshAccount(): () => Promise<void> {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { z } from 'zod';
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
@@ -57,7 +58,7 @@ async function openFolder(texts: Record<string, string> = {}) {
 
 const keptWork = async () => {
   const copy = new UnsavedCopy(unsavedWork, { projectId: 'p', editor: 'code:code.godot:/game' }, () => null);
-  return JSON.stringify(await copy.read());
+  return JSON.stringify(await copy.read(z.unknown()));
 };
 
 describe('a code folder', () => {
@@ -160,6 +161,52 @@ describe('a code folder', () => {
     // People have answered what becomes of the rest.
     texts.discardAll();
     await vi.waitFor(async () => expect(await keptWork()).toBe('null'), 5000);
+  });
+
+  it('writes nothing over unsaved texts that it can not read, until people begin without them', async () => {
+    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    first.type('a.gd', 'a, edited');
+    first.type('b.gd', 'b, edited');
+    await vi.waitFor(async () => expect(await keptWork()).toContain('b.gd'), 5000);
+    const before = await keptWork();
+    const refusal = new Error('Another program is using this file');
+    vi.spyOn(unsavedWork, 'readPiece').mockRejectedValueOnce(refusal);
+
+    const { folder, texts, text, node } = await openFolder();
+    const asked = () => folder.unread.state.getState().subject;
+    // Nobody could answer before the screen was there.
+    await vi.waitFor(() => expect(unsavedWork.readPiece).toHaveBeenCalled());
+    const hide = folder.unread.show();
+    vi.mocked(unsavedWork.readPiece).mockRejectedValueOnce(refusal);
+    const opening = folder.open(node('a.gd'));
+    await vi.waitFor(() => expect(asked()).toBe(refusal));
+    expect([texts.all(), await keptWork()]).toEqual([[], before]);
+    folder.unread.answer('again');
+    await opening;
+    expect([text('a.gd')?.content, text('b.gd')?.content]).toEqual(['a, edited', 'b, edited']);
+
+    const setAside = vi.spyOn(unsavedWork, 'setAside');
+    vi.spyOn(unsavedWork, 'read').mockRejectedValue(refusal);
+    const later = await openFolder();
+    later.folder.unread.show();
+    const without = later.folder.open(later.node('a.gd'));
+    await vi.waitFor(() => expect(later.folder.unread.state.getState().subject).toBe(refusal));
+    later.folder.unread.answer('without');
+    await without;
+    expect(setAside).toHaveBeenCalledOnce();
+    expect(later.texts.unsaved()).toEqual([]);
+    hide();
+  });
+
+  it('brings back the rest when a piece of the unsaved texts is gone, and says so', async () => {
+    const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    first.type('a.gd', 'a, edited');
+    first.type('b.gd', 'b, edited');
+    await vi.waitFor(async () => expect(await keptWork()).toContain('b.gd'), 5000);
+    vi.spyOn(unsavedWork, 'readPiece').mockRejectedValueOnce(Object.assign(new Error(), { code: 'ENOENT' }));
+    const { texts } = await openFolder();
+    await vi.waitFor(() => expect(texts.state.getState().isIncomplete).toBe(true));
+    expect(texts.unsaved().map(({ content }) => content)).toEqual(['b, edited']);
   });
 
   it('asks before it is left with unsaved texts, and forgets no tab that another folder has', async () => {

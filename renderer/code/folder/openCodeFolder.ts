@@ -4,6 +4,7 @@ import { flattenFileTree } from '../../agents/composer/codeReferences';
 import { isDesktop } from '../../core/desktopBridge';
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
 import type { AppServices } from '../../core/services';
+import type { UnreadAnswer } from '../../core/unsavedCopy';
 import { explorerSubtreeIds } from '../explorer/explorerTree';
 import { type MoveResult, ProjectTree } from '../explorer/projectTree';
 import { LanguageSession } from '../language/languageSession';
@@ -52,6 +53,8 @@ export class OpenCodeFolder {
   readonly overwriting = new Question<OpenFile, boolean>(false);
   /** What about the unsaved edits in files that a patch changes? */
   readonly patching = new Question<readonly OpenFile[], PatchDirtyChoice>('cancel');
+  /** What about unsaved texts of the last run that can't be read, for this reason? */
+  readonly unread = new Question<unknown, UnreadAnswer | 'later'>('later');
   #hasRestored = false;
   #rereading: ReturnType<typeof setTimeout> | undefined;
 
@@ -74,6 +77,11 @@ export class OpenCodeFolder {
       files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
       kept: new KeptTexts(unsavedWork, { projectId, editor }, () => this.texts.all()),
       mayOverwrite: (file) => this.overwriting.ask(file),
+      askAboutUnread: async (error) => {
+        const answer = await this.unread.ask(error);
+        if (answer === 'later') throw error;
+        return answer;
+      },
       onSaved: (id) => {
         this.invalidate([id]);
         void this.tree.reload({ silent: true });
@@ -97,6 +105,8 @@ export class OpenCodeFolder {
       const { files, activeId } = texts.state.getState();
       if (this.#hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
     };
+    // When it fails, the screen has gone before people could say what becomes of the texts: the next one asks again.
+    const restore = () => void this.#restoreTexts(layout).then(rememberTabs, () => {});
     const lookAgain = () => void tree.reload({ silent: true });
     window.addEventListener('focus', lookAgain);
     const endings = [
@@ -104,7 +114,7 @@ export class OpenCodeFolder {
       this.#askBeforeLeaving(),
       texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
-        if (phase !== before.phase && phase !== 'loading') void this.#restoreTexts(layout).then(rememberTabs);
+        if (phase !== before.phase && phase !== 'loading') restore();
         // Every new tree may mean changed files; without one they are gone.
         if (tree !== before.tree || phase === 'failed') this.#rereadSoon();
       }),
@@ -112,7 +122,9 @@ export class OpenCodeFolder {
       ...(this.onDisk ? [onTerminalPrompt(lookAgain)] : []),
     ];
     rememberTabs();
-    void tree.reload({ silent: tree.state.getState().phase === 'ready' });
+    const isReady = tree.state.getState().phase === 'ready';
+    if (isReady) restore();
+    void tree.reload({ silent: isReady });
     return () => {
       for (const end of endings) end();
       void layout.flush();

@@ -37,6 +37,8 @@ export class WorkbenchLayout {
   #tabs: OpenTabs | null = null;
   /** As the disk has it; null without one there. */
   #saved: string | null = null;
+  /** There may be one that can't be read: it is there for the next start. */
+  #isUnread = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -90,7 +92,12 @@ export class WorkbenchLayout {
 
   async #load(): Promise<OpenTabs | null> {
     const late = readLate()[keyOf(this.scope)];
-    const stored = late ?? (await this.states.load(this.scope).catch(() => null));
+    const stored =
+      late ??
+      (await this.states.load(this.scope).catch(() => {
+        this.#isUnread = true;
+        return null;
+      }));
     if (!stored) return null;
     const { openFileIds, activeFileId, ...layout } = stored;
     this.state.setState(layout);
@@ -104,7 +111,7 @@ export class WorkbenchLayout {
   }
 
   #isUnsaved(): boolean {
-    return this.#tabs !== null && JSON.stringify(this.#current()) !== this.#saved;
+    return this.#tabs !== null && !this.#isUnread && JSON.stringify(this.#current()) !== this.#saved;
   }
 
   #current(): CodeWorkspaceState {

@@ -20,6 +20,7 @@ export function folderOfTexts(
       stateOf: async (id) => String((await fs.stat(id)).modifiedAtMs),
     },
     mayOverwrite,
+    askAboutUnread: (error) => Promise.reject(error),
     onSaved: () => {},
   });
   return texts;

@@ -1,6 +1,7 @@
 // The open texts of a code folder, in the order of their tabs: opens, saves, moves and closes them, and keeps those without
 // edits in step with their files. What people type stays theirs: it leaves only when they close or discard it.
 import { createStore } from 'zustand';
+import { readOrAsk, type UnreadAnswer } from '../../core/unsavedCopy';
 import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeWorkspaceState } from '../model/codeWorkspaceState';
 import type { ExplorerNode } from '../model/explorerNode';
@@ -31,6 +32,8 @@ interface Parts {
   kept: KeptTexts;
   /** Asked when another program has changed the file that is about to be saved. */
   mayOverwrite(file: OpenFile): Promise<boolean>;
+  /** Asked when unsaved texts of the last run can't be read. Fails when there is nobody to answer. */
+  askAboutUnread(error: unknown): Promise<UnreadAnswer>;
   onSaved(id: string): void;
 }
 
@@ -40,10 +43,17 @@ interface TextsState {
   activeId: string | null;
   /** Those whose file is gone. */
   missing: ReadonlySet<string>;
+  /** Some of what the last run has left unsaved is damaged, and people haven't read of it yet. */
+  isIncomplete: boolean;
 }
 
 export class FolderTexts implements OpenTexts {
-  readonly state = createStore<TextsState>(() => ({ files: [], activeId: null, missing: new Set() }));
+  readonly state = createStore<TextsState>(() => ({
+    files: [],
+    activeId: null,
+    missing: new Set(),
+    isIncomplete: false,
+  }));
   /** What each file held when it was last read, and how it stood on the disk then. */
   readonly #lastRead = new WeakMap<OpenText, { state: string; text: string }>();
   readonly #saving = new Map<OpenText, Promise<string | undefined>>();
@@ -117,6 +127,10 @@ export class FolderTexts implements OpenTexts {
     const all = [...this.all(), ...texts].sort((a, b) => placeOf(a) - placeOf(b));
     const active = all.find(({ id }) => id === activeFileId) ?? all.at(-1);
     this.#show(all, this.state.getState().activeId ?? active?.id ?? null);
+  }
+
+  dismissIncomplete(): void {
+    this.state.setState({ isIncomplete: false });
   }
 
   reorder(ids: readonly string[]): void {
@@ -264,17 +278,23 @@ export class FolderTexts implements OpenTexts {
 
   /** Unsaved texts that the last run has left come first, also for whoever opens their files. */
   #takeUpLeft(): Promise<void> {
+    const { kept, askAboutUnread } = this.parts;
     const takeUp = async () => {
-      for (const { content, ...file } of await this.parts.kept.readLeft()) {
+      const left = await readOrAsk(kept, askAboutUnread);
+      for (const { content, ...file } of left?.texts ?? []) {
         const saved = await this.#read(file).catch(() => null);
         const text = saved?.content === content ? saved : this.#textOf(file);
         // The end may have come between saving it and knowing that it was saved.
         if (text !== saved) text.change(content);
         this.#add(text);
       }
-      this.parts.kept.follow();
+      if (left && !left.isWhole) this.state.setState({ isIncomplete: true });
+      kept.follow();
     };
-    this.#left ??= takeUp();
+    this.#left ??= takeUp().catch((error: unknown) => {
+      this.#left = undefined;
+      throw error;
+    });
     return this.#left;
   }
 

@@ -13,12 +13,13 @@ const KeptText = z.object({
   edit: z.object({ start: z.number(), end: z.number(), text: z.string() }),
 });
 
-function warn(error: unknown): null {
-  console.warn('Could not read what the last run has left unsaved.', error);
-  return null;
-}
-
 type LeftText = Pick<OpenFile, 'id' | 'name' | 'content' | 'savedContent'>;
+
+interface LeftTexts {
+  texts: LeftText[];
+  /** Whether those are all: one whose file's text is gone can't be put together again. */
+  isWhole: boolean;
+}
 
 /** Keeps unsaved texts for the next start, and knows those that the last one left behind. */
 export class KeptTexts {
@@ -31,18 +32,23 @@ export class KeptTexts {
     this.#copy = new UnsavedCopy(store, place, () => this.#contents(texts().filter(isFileDirty)));
   }
 
-  /** What can't be read keeps nothing else from coming back. */
-  async readLeft(): Promise<LeftText[]> {
-    const left = await this.#copy.read().catch(warn);
-    if (!left) return [];
-    const { data: kept = [], error } = z.array(KeptText).safeParse(left.index);
-    if (error) warn(error);
-    const texts = kept.map(async ({ id, name, saved, edit }): Promise<LeftText> => {
-      const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await left.readPiece(saved));
+  /** Rejects when they can't be read: until they are, or are set aside, nothing may be kept in their place. */
+  async read(): Promise<LeftTexts> {
+    const left = await this.#copy.read(z.array(KeptText));
+    if (!left) return { texts: [], isWhole: true };
+    const read = left.index.map(async ({ id, name, saved, edit }): Promise<LeftText | null> => {
+      const piece = await left.readPiece(saved);
+      if (!piece) return null;
+      const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(piece);
       const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
       return { id, name, content, savedContent };
     });
-    return (await Promise.all(texts.map((text) => text.catch(warn)))).filter((text) => text !== null);
+    const texts = (await Promise.all(read)).filter((text) => text !== null);
+    return { texts, isWhole: texts.length === read.length };
+  }
+
+  setAside(): Promise<void> {
+    return this.#copy.setAside();
   }
 
   /** What was left is open again: from now on the copy follows the texts. */

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useTranslation, useUiText } from '../../text';
-import { ConfirmDialog, failureText, UnsavedChangesDialog, useShortcuts } from '../../ui';
+import { ConfirmDialog, FailureState, failureText, UnreadWork, UnsavedChangesDialog, useShortcuts } from '../../ui';
 import { EditorPane } from '../editor/EditorPane';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useDiagnostics } from '../language/diagnosticMarkers';
@@ -20,8 +20,10 @@ interface EditorAreaProps {
 
 /** The editor over the texts of an open code folder, with the questions about them. */
 export function EditorArea({ folder, preferences, review, onCloseReview }: EditorAreaProps) {
+  const { t } = useTranslation();
   const { texts } = folder;
-  const { files, activeId, missing } = useStore(texts.state);
+  const { files, activeId, missing, isIncomplete } = useStore(texts.state);
+  const unread = useQuestion(folder.unread);
   const { countsOf, mark } = useDiagnostics(folder);
   const [closingId, setClosingId] = useState<string | null>(null);
   const saveActive = () => {
@@ -29,8 +31,19 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
   };
   // Wherever the focus is: on a tab, in the chat, in the search of a panel. The editor itself comes first.
   useShortcuts({ save: { ...codeShortcuts.save, inTextFields: true, run: saveActive } });
+  if (unread !== null && !review) {
+    return <UnreadWork error={unread} onAnswer={(answer) => folder.unread.answer(answer)} />;
+  }
   return (
     <>
+      {isIncomplete && (
+        <FailureState
+          layout="inline"
+          message={t('unsavedCopy.incomplete')}
+          retryLabel={t('common.dismiss')}
+          onRetry={() => texts.dismissIncomplete()}
+        />
+      )}
       <EditorPane
         openFiles={files}
         activeFileId={activeId}

@@ -5,7 +5,10 @@ export interface UnsavedWork {
   keep(work: string, copy: Omit<KeepUnsavedWorkArgs, 'work'>): Promise<void>;
   /** The index; null where nothing was left unsaved. */
   read(work: string): Promise<string | null>;
+  /** Fails with `ENOENT` for one that is gone. */
   readPiece(work: string, name: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** It stays on the disk, where no later copy replaces it. */
+  setAside(work: string): Promise<void>;
   /** With everything within the place. */
   drop(work: string): Promise<void>;
 }
@@ -14,6 +17,10 @@ export interface UnsavedWork {
 export function memoryUnsavedWork(): UnsavedWork {
   const indexes = new Map<string, string>();
   const kept = new Map<string, Map<string, Uint8Array>>();
+  const forget = (work: string) => {
+    indexes.delete(work);
+    kept.delete(work);
+  };
   return {
     keep: async (work, { index, pieces, uses = [] }) => {
       const all = new Map([...(kept.get(work) ?? []), ...pieces.map(({ name, bytes }) => [name, bytes] as const)]);
@@ -23,15 +30,12 @@ export function memoryUnsavedWork(): UnsavedWork {
     read: async (work) => indexes.get(work) ?? null,
     readPiece: async (work, name) => {
       const bytes = kept.get(work)?.get(name);
-      if (!bytes) throw new Error(`Nothing is kept as ${name}.`);
+      if (!bytes) throw Object.assign(new Error(`Nothing is kept as ${name}.`), { code: 'ENOENT' });
       return new Uint8Array(bytes);
     },
+    setAside: async (work) => forget(work),
     drop: async (work) => {
-      for (const place of indexes.keys()) {
-        if (place !== work && !place.startsWith(`${work}/`)) continue;
-        indexes.delete(place);
-        kept.delete(place);
-      }
+      for (const place of indexes.keys()) if (place === work || place.startsWith(`${work}/`)) forget(place);
     },
   };
 }

@@ -10,15 +10,21 @@ import { GenerationUnanswered, mayHaveArrived, type RequestIdentity } from './ge
 /** The pauses before each look. People are free again after a minute, and it is looked for while they go on. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 
-interface Search<Reply> {
-  /** null while nothing is to be seen of it. That doesn't mean that it wasn't taken: some services list no running work. */
-  find(): Promise<Reply | null>;
+export interface SentSearch<Reply> {
+  /**
+   * null while nothing is to be seen of it, undefined when it can't be told from others. Neither means that it wasn't taken:
+   * some services list no running work.
+   */
+  find(): Promise<Reply | null | undefined>;
   /** Calls back when something has happened that may concern it: then the next look comes at once. */
   onNews(look: () => void): () => void;
 }
 
 /** Without a way to search for it, nobody can say what has become of a request whose answer is lost. */
-export async function sendOnce<Reply>(send: () => Promise<Reply>, search: Search<Reply> | undefined): Promise<Reply> {
+export async function sendOnce<Reply>(
+  send: () => Promise<Reply>,
+  search: SentSearch<Reply> | undefined,
+): Promise<Reply> {
   try {
     return await send();
   } catch (failure) {
@@ -30,7 +36,7 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, search: Search
 }
 
 /** null when a minute has brought nothing. */
-export async function findSent<Reply>({ find, onNews }: Search<Reply>): Promise<Reply | null> {
+export async function findSent<Reply>({ find, onNews }: SentSearch<Reply>): Promise<Reply | null> {
   for (const pause of SEARCH_PAUSES_MS) {
     await new Promise<void>((resolve) => {
       const look = () => {

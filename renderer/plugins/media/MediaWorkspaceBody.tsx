@@ -96,7 +96,7 @@ export function MediaWorkspaceBody({
       if (!media.lacksCredits && !media.isOutcomeUnknown) return void media.retry(entry);
       media.forgetFailure();
       if (media.isOutcomeUnknown) onCheckHistory();
-      else NavigationStore.getState().openAccount('pricing');
+      else NavigationStore.getState().openCreditPacks();
     };
     const showRetryLabel = () => {
       if (media.lacksCredits) return t('billing.creditPacks');

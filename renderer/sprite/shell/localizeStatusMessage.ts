@@ -14,6 +14,11 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
     ([name]) => `로컬 초안 "${name}"을 복원했습니다.`,
   ],
   [
+    /^Restored incomplete local draft "(.*)"\.$/s,
+    ([name]) => `Brouillon local « ${name} » restauré en partie : le reste est endommagé.`,
+    ([name]) => `로컬 초안 "${name}"의 일부만 복원했습니다. 나머지는 손상되었습니다.`,
+  ],
+  [
     /^Aligned (\d+) frame\(s\) · (.*)$/s,
     ([n, text]) => `${n} image(s) alignée(s) · ${text}`,
     ([n, text]) => `${n}개 프레임 정렬 · ${text}`,

@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { readOrAsk, type UnreadAnswer } from '../../core/unsavedCopy';
 import { UiText } from '../../text';
-import { failureText } from '../../ui';
+import { failureText, UnreadWork } from '../../ui';
 import { importAnimationBytes, importAnimationFile } from '../codec/importAnimation';
 import { openSprite } from '../shell/openSprite';
 import { SpriteEditorShell } from '../shell/SpriteEditorShell';
@@ -26,10 +27,16 @@ interface SpriteEditorEmbedProps {
 
 const DEFAULTS = { ...SpriteEditorHostOptions };
 
+/** What the last run has left can't be read. */
+interface UnreadCopy {
+  error: unknown;
+  answer(answer: UnreadAnswer): void;
+}
+
 /** The editor inside a project. What it is given counts when it mounts: another animation needs another one of these. */
 export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
   const [{ source, blankSize, downloadSink, historyPanel, unsaved }] = useState(props);
-  const [state, setState] = useState<'loading' | 'ready'>('loading');
+  const [state, setState] = useState<'loading' | 'ready' | UnreadCopy>('loading');
 
   useEffect(() => {
     Object.assign(SpriteEditorHostOptions, {
@@ -43,17 +50,25 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
     const { newBlankProject, requestFit, setStatus } = SpriteEditorStore.getState();
     let mounted = true;
     let closeCopy = () => {};
+    const ask = async (error: unknown) => {
+      const answer = await new Promise<UnreadAnswer>((resolve) => {
+        if (mounted) setState({ error, answer: resolve });
+      });
+      setState('loading');
+      return answer;
+    };
     const restore = async () => {
-      const left = await unsaved?.read();
+      const left = unsaved && (await readOrAsk(unsaved, ask));
       if (!left || !mounted) return;
       showLoadedProject(left.project, left.bitmaps);
-      SpriteEditorStore.setState({ dirty: true, statusMessage: `Restored local draft "${left.project.name}".` });
+      const draft = left.isWhole ? 'local draft' : 'incomplete local draft';
+      SpriteEditorStore.setState({ dirty: true, statusMessage: `Restored ${draft} "${left.project.name}".` });
       requestFit();
       // It is there to be seen when something else asks for its place.
       setState('ready');
     };
     const open = async () => {
-      await restore().catch((error: unknown) => setStatus(`Could not open project: ${failureText(error)}`));
+      await restore();
       if (!mounted) return;
       if (unsaved) closeCopy = unsaved.follow();
       if (source) {
@@ -78,6 +93,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
   }, [source, blankSize, downloadSink, historyPanel, unsaved]);
 
   if (state === 'ready') return <SpriteEditorShell />;
+  if (state !== 'loading') return <UnreadWork error={state.error} onAnswer={state.answer} />;
   return (
     <p role="status" className="m-auto p-6 text-muted">
       <UiText source="Loading animation…" />

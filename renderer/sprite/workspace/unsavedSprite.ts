@@ -97,24 +97,21 @@ export class UnsavedSprite {
     );
   }
 
-  /** What an earlier start of the application has left. */
-  async read(): Promise<LoadedSprite | null> {
-    const left = await this.copy.read();
+  /**
+   * What an earlier start of the application has left, without pieces that are damaged. Rejects when it can't be read: the
+   * next copy would replace it.
+   */
+  async read(): Promise<(LoadedSprite & { isWhole: boolean }) | null> {
+    const left = await this.copy.read(Index);
     if (!left) return null;
-    const { data: kept, error } = Index.safeParse(left.index);
-    if (!kept) throw new Error(`The project document is damaged: ${error.issues[0]?.path.join('.') || 'its content'}`);
-    const { document, pictures } = kept;
+    const { document, pictures } = left.index;
     const project = parseStoredProject(document);
-    const failures: unknown[] = [];
+    let isWhole = true;
     const read = async ({ piece }: Part) => {
-      try {
-        return await createImageBitmap(new Blob([await left.readPiece(piece)]));
-      } catch (error) {
-        // It keeps nothing else from coming back.
-        console.warn('Could not read a piece of the unsaved sprite.', error);
-        failures.push(error);
-        return null;
-      }
+      const bytes = await left.readPiece(piece);
+      const image = bytes && (await createImageBitmap(new Blob([bytes])).catch(() => null));
+      if (!image) isWhole = false;
+      return image;
     };
     const paint = async ({ width, height, parts }: Picture) => {
       const images = await Promise.all(parts.map(read));
@@ -125,10 +122,13 @@ export class UnsavedSprite {
       return canvas;
     };
     const canvases = await Promise.all(pictures.map(paint));
-    if (failures.length > 0 && failures.length === pictures.flatMap(({ parts }) => parts).length) throw failures[0];
     const bitmaps = new Map<string, FrameCanvas>();
     for (const [at, { id }] of project.frames.entries()) if (canvases[at]) bitmaps.set(id, canvases[at]);
-    return { project, bitmaps };
+    return { project, bitmaps, isWhole };
+  }
+
+  setAside(): Promise<void> {
+    return this.copy.setAside();
   }
 
   /** Keeps up with the editor until the answer is called: the editor closes. */

@@ -71,6 +71,16 @@ export const billing = {
     '변경을 확정하지 못했습니다. 다시 시도하기 전에 구독과 잔액을 확인해 주세요.',
     'Impossible de confirmer la modification. Vérifiez votre abonnement et votre solde avant de réessayer.',
   ],
+  unconfirmed: [
+    'It isn’t known whether this payment went through. Please don’t pay for it again: your balance, your subscription or your card’s statement will tell.',
+    '이 결제가 처리되었는지 확인할 수 없습니다. 다시 결제하지 말고 잔액, 구독 또는 카드 내역을 확인해 주세요.',
+    'Impossible de savoir si ce paiement a abouti. Ne payez pas une seconde fois : votre solde, votre abonnement ou le relevé de votre carte le diront.',
+  ],
+  notNoted: [
+    'Nothing was paid. Purchases need a note on this computer, so that nobody pays twice, and it can’t be read or written now.',
+    '결제되지 않았습니다. 이중 결제를 막으려면 이 컴퓨터에 구매 기록이 필요한데, 지금은 읽거나 쓸 수 없습니다.',
+    'Rien n’a été payé. Pour que personne ne paie deux fois, chaque achat est noté sur cet ordinateur, et cette note ne peut être ni lue ni écrite pour le moment.',
+  ],
   pending: [
     'Complete card authorization in your browser. Waiting for the result or confirming payment…',
     '브라우저에서 카드 승인을 완료해 주세요. 결과를 기다리거나 결제를 확정하는 중입니다…',
@@ -86,6 +96,17 @@ export const billing = {
     '이 상품을 구매할까요? 카드 승인은 브라우저에서 진행됩니다. 구독은 취소할 때까지 선택한 주기로 갱신됩니다.',
     'Continuer cet achat ? L’autorisation de la carte s’ouvre dans votre navigateur. Les abonnements sont renouvelés selon la périodicité choisie jusqu’à leur résiliation.',
   ],
+  creditNotice: [
+    'Continue with this purchase? Card authorization opens in your browser.',
+    '이 상품을 구매할까요? 카드 승인은 브라우저에서 진행됩니다.',
+    'Continuer cet achat ? L’autorisation de la carte s’ouvre dans votre navigateur.',
+  ],
+  cardNotice: [
+    'Change the card that pays for your subscription? Card authorization opens in your browser.',
+    '구독을 결제하는 카드를 변경할까요? 카드 승인은 브라우저에서 진행됩니다.',
+    'Changer la carte qui paie votre abonnement ? L’autorisation de la carte s’ouvre dans votre navigateur.',
+  ],
+  keepSubscription: ['Keep subscription', '구독 유지', 'Conserver l’abonnement'],
   changeNotice: [
     'Request this plan change? The server determines when it takes effect. Check the scheduled plan after confirmation.',
     '플랜 변경을 요청할까요? 적용 시점은 서버에서 결정됩니다. 확정 후 예정된 플랜을 확인해 주세요.',

@@ -28,6 +28,20 @@ export const unsavedWork = {
     discardAndApplyPatch: ['Discard & Apply', '버리고 적용', 'Abandonner et appliquer'],
     cancelPatch: ['Cancel Patch', '패치 취소', 'Annuler le correctif'],
   },
+  unsavedCopy: {
+    unread: [
+      "What you had not saved last time can't be read at the moment.",
+      '지난번에 저장하지 않은 작업을 지금 읽을 수 없습니다.',
+      'Ce que vous n’aviez pas enregistré la dernière fois est illisible pour le moment.',
+    ],
+    again: ['Try again', '다시 시도', 'Réessayer'],
+    without: ['Begin without it', '이 작업 없이 시작', 'Commencer sans'],
+    incomplete: [
+      'Some of what you had not saved last time is damaged. The rest is back.',
+      '지난번에 저장하지 않은 작업의 일부가 손상되었습니다. 나머지는 복원했습니다.',
+      'Une partie de ce que vous n’aviez pas enregistré la dernière fois est endommagée. Le reste est de retour.',
+    ],
+  },
   spriteEditor: {
     discardTitle: ['Leave Sprite Editor?', '스프라이트 에디터에서 나갈까요?', 'Quitter l’éditeur de sprites ?'],
     discardMessage: [

@@ -17,6 +17,7 @@ export const shell: FeatureLiterals = {
       '서버가 파일 대신 웹 페이지를 보냈습니다.',
       'Le serveur a envoyé une page à la place du fichier.',
     ],
+    ['The copy is damaged.', '사본이 손상되었습니다.', 'La copie est endommagée.'],
     ['The server has sent an empty file.', '서버가 빈 파일을 보냈습니다.', 'Le serveur a envoyé un fichier vide.'],
     [
       'The server has sent a broken file',

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
-import { Button, ContentState, failureText } from '../../../ui';
+import { AddressToCopy, Button, ContentState, failureText } from '../../../ui';
+import { UnconfirmedPayment, UnnotedPayment } from '../../billing/paymentFailures';
 import { FormAlert, FormDone } from '../../formMessages';
 import { useActionTitle } from './useActionTitle';
 import type { useBillingOperation } from './useBillingOperation';
@@ -30,26 +31,39 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
       <span className="block">{text}</span>
     </span>
   );
+  const explained = (error: unknown) => {
+    if (error instanceof UnconfirmedPayment) return t('billing.unconfirmed');
+    return error instanceof UnnotedPayment
+      ? `${t('billing.notNoted')} ${failureText(error.cause)}`
+      : `${t('billing.failed')} ${failureText(error)}`;
+  };
   switch (phase) {
     case 'authorizing':
     case 'authorized':
       return (
-        <ContentState
-          state="loading"
-          layout="inline"
-          message={said(t('billing.pending'))}
-          action={
-            // The checkout itself tells how it ended.
-            <Button
-              ref={stopButton}
-              size="sm"
-              variant="ghost"
-              onClick={() => void billing?.cancelCheckout().catch(() => {})}
-            >
-              {t('billing.stopWaiting')}
-            </Button>
-          }
-        />
+        <div>
+          <ContentState
+            state="loading"
+            layout="inline"
+            message={said(t('billing.pending'))}
+            action={
+              // The checkout itself tells how it ended.
+              <Button
+                ref={stopButton}
+                size="sm"
+                variant="ghost"
+                onClick={() => void billing?.cancelCheckout().catch(() => {})}
+              >
+                {t('billing.stopWaiting')}
+              </Button>
+            }
+          />
+          {phase === 'authorizing' && operation.page && (
+            <div className="px-3 pt-2 pb-3">
+              <AddressToCopy address={operation.page} />
+            </div>
+          )}
+        </div>
       );
     case 'confirming': {
       const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';
@@ -66,6 +80,6 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
     case 'cancelled':
       return <ContentState state="empty" layout="inline" message={said(t('billing.cancelled'))} />;
     case 'failed':
-      return <FormAlert>{said(`${t('billing.failed')} ${failureText(operation.error)}`)}</FormAlert>;
+      return <FormAlert>{said(explained(operation.error))}</FormAlert>;
   }
 }

@@ -62,6 +62,7 @@ it('buys a credit pack, once it is confirmed, and reads the account again', asyn
   const { user, host, onChanged } = setUp({ authorize });
   await user.click(await enabledButton(await findCard('5,000 credits'), 'Buy'));
   const dialog = within(screen.getByRole('dialog', { name: '5,000 credits · ₩48,400' }));
+  expect(dialog.queryByText(/Subscriptions renew/)).toBeNull();
   expect(authorize).not.toHaveBeenCalled();
   const reads = () => host.requests().filter((request) => request === 'GET /billing/subscriptions').length;
   const before = reads();
@@ -121,7 +122,7 @@ it('goes on with a purchase that was paid for when its page is left', async () =
   const read = gate();
   const { user, host, unmount, billing } = setUp({ authorize: pays('12100') });
   const buy = await enabledButton(await findCard('1,000 credits'), 'Buy');
-  host.routes['GET /billing/payment-orders'] = () => read.passed.then(() => ({ items: [], hasNext: false }));
+  host.routes['GET /credits/balance'] = () => read.passed;
   await user.click(buy);
   await user.click(screen.getByRole('button', { name: 'Confirm' }));
   await vi.waitFor(() => expect(billing.operation.getState().phase).toBe('authorized'));
@@ -151,7 +152,9 @@ it('speaks of no browser while a subscription is cancelled', async () => {
   const { user, host } = setUp({ page: <SubscriptionManagement /> });
   host.routes['POST /billing/subscriptions/cancel'] = () => cancelled.passed;
   await user.click(await enabledButton(screen, 'Cancel subscription'));
-  await user.click(screen.getByRole('button', { name: 'Confirm' }));
+  const dialog = within(screen.getByRole('dialog'));
+  expect(dialog.getByRole('button', { name: 'Keep subscription' })).toBeTruthy();
+  await user.click(dialog.getByRole('button', { name: 'Cancel subscription' }));
   const status = await screen.findByRole('status');
   expect(status.textContent).toBe('Cancel subscriptionWorking…');
   cancelled.open();

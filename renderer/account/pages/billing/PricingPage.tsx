@@ -3,11 +3,12 @@ import { Tag } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
 import { navigateTo } from '../../../core/routes/navigateTo';
+import { NavigationStore } from '../../../core/routes/navigationStore';
 import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
 import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
-import { Button, ContentState, PageHeading, Panel } from '../../../ui';
+import { Button, ContentState, classNames, PageHeading, Panel } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
 import { isFreePlan } from '../../billing/planOffer';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
@@ -26,6 +27,7 @@ export function PricingPage() {
   const language = useUiLanguage();
   const accountId = SessionStore((state) => state.accountId);
   const say = useSourceText();
+  const beginsAtCredits = NavigationStore(({ route }) => route.name === 'account' && route.part === 'creditPacks');
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
   const { operation, running, start, dismiss } = useBillingOperation();
@@ -33,6 +35,8 @@ export function PricingPage() {
   const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => plugins.list() });
 
   const subscription = query.data;
+  /** Who isn't signed in will be told so: nothing jumps when it comes. */
+  const willFail = accountId === null && query.isLoading;
   const disabled = !query.isSuccess || running;
   const ask = (action: BillingAction) => {
     dismiss();
@@ -54,33 +58,36 @@ export function PricingPage() {
     <div className="quorvel-page-stack">
       <PageHeading icon={<Tag />} title={t('billing.pricing')} description={t('billing.vat')} />
       {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
-      {query.isError && (
-        <ContentState
-          state="error"
-          layout="inline"
-          message={t('account.subscriptionLoadFailed')}
-          action={
-            accountId === null ? (
-              <Button
-                size="sm"
-                variant="subtle"
-                onClick={() => navigateTo(loginPathWithRedirect(ACCOUNT_PATHS.pricing))}
-              >
-                {t('auth.signIn')}
-              </Button>
-            ) : (
-              <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
-                {t('common.retryMetadata')}
-              </Button>
-            )
-          }
-        />
+      {(query.isError || willFail) && (
+        <div key={String(willFail)} className={classNames(willFail && 'invisible')}>
+          <ContentState
+            state="error"
+            layout="inline"
+            message={t('account.subscriptionLoadFailed')}
+            action={
+              accountId === null ? (
+                <Button
+                  size="sm"
+                  variant="subtle"
+                  onClick={() => navigateTo(loginPathWithRedirect(ACCOUNT_PATHS.pricing))}
+                >
+                  {t('auth.signIn')}
+                </Button>
+              ) : (
+                <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
+                  {t('common.retryMetadata')}
+                </Button>
+              )
+            }
+          />
+        </div>
       )}
       {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
       <div className="sticky top-16 z-10 rounded-xl bg-surface-raised shadow-pop empty:hidden">
         <BillingProgress operation={operation} />
       </div>
       <PricingLayout
+        beginsAtCredits={beginsAtCredits}
         cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
           <Button
             key={one}

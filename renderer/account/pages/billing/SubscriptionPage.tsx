@@ -1,11 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
-import { queryKeys } from '../../../core/queryClient';
-import { useServices } from '../../../core/services';
 import { formatCredits, useTranslation, useUiLanguage } from '../../../text';
 import { Badge, SkeletonList } from '../../../ui';
 import { isFreePlan } from '../../billing/planOffer';
 import type { SubscriptionOverview } from '../../billing/subscription';
-import { accountKeys, useRefreshAccount } from '../accountQueries';
+import { useCreditBalance, useRefreshAccount, useSubscriptionOverview } from '../accountQueries';
 import { FactList } from '../FactList';
 import { FormPanel } from '../FormPanel';
 import { PaymentHistory } from '../history/PaymentHistory';
@@ -28,13 +25,12 @@ function subscriptionStatusKey({ planType, status }: SubscriptionOverview): stri
 }
 
 export function SubscriptionPage() {
-  const { auth, credits } = useServices();
   const { t } = useTranslation();
   const language = useUiLanguage();
   const refreshAccount = useRefreshAccount();
   const formatDisplayDate = useDisplayDate();
-  const overview = useQuery({ queryKey: accountKeys.overview, queryFn: () => auth.getSubscriptionOverview() });
-  const balance = useQuery({ queryKey: queryKeys.creditBalance, queryFn: () => credits.getBalance() });
+  const overview = useSubscriptionOverview();
+  const balance = useCreditBalance();
   const subscription = overview.data;
   const statusKey = subscription && subscriptionStatusKey(subscription);
 

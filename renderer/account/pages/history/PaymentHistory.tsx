@@ -1,5 +1,6 @@
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { serviceNow } from '../../../core/api/serviceClock';
 import { useServices } from '../../../core/services';
 import { formatCurrency, useTranslation, useUiLanguage } from '../../../text';
 import { fetchAllPaymentOrders, paymentOrdersCsv } from '../../billing/paymentOrders';
@@ -21,7 +22,7 @@ export function PaymentHistory() {
   const language = useUiLanguage();
   const formatDisplayDate = useDisplayDate();
   const [months, setMonths] = useState(1);
-  const { startDate, endDate } = historyDateRange(months, new Date());
+  const { startDate, endDate } = historyDateRange(months, new Date(serviceNow()));
   const connectedBilling = () => {
     if (!billing) throw new Error(t('billing.unavailable'));
     return billing;

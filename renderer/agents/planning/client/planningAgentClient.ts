@@ -3,7 +3,9 @@ import { ApiError } from '../../../core/api/apiError';
 import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
-import { GenerationUnanswered, mayHaveArrived } from '../../../plugins/generation/generationErrors';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
+import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
 import { StreamLog } from '../../../plugins/generation/streamLog';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { linkChannelWorkspace, savePluginBindingWorkspace } from '../../../projects/link/remoteWorkspaces';
@@ -44,9 +46,6 @@ import { planText } from './planTexts';
 import { followPlanTurn, OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
 import { assertUploadable } from './planUploads';
 
-/** How often, and after which pauses, the service is asked whether a request without an answer has arrived. */
-const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
-
 const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
 
 /** What the service has deleted is no failure: people go on with what the project keeps of it. */
@@ -64,6 +63,7 @@ interface PlanningParts {
   workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew' | 'renameRemoteChannel'>;
   session: ReadSession;
+  scopedFs: Pick<ScopedFileSystem, 'vaultCacheDir' | 'downloadToFile' | 'readTextFile' | 'delete'>;
   /** Answers conversations that belong to no project. */
   offline: PlanningAgent;
   onProjectsChanged(): void;
@@ -110,7 +110,7 @@ export class PlanningAgentClient implements PlanningAgent {
       const workChannelId = (await this.workspaceId(context)) ?? undefined;
       session.assertActive();
       const request = { ...choice, userInput: { content }, projectId, workChannelId };
-      const accepted = await this.send({ action: 'start', ...request }, prompt, text);
+      const accepted = await this.send({ action: 'start', ...request }, prompt, { text });
       isTaken = true;
       return accepted;
     };
@@ -130,12 +130,29 @@ export class PlanningAgentClient implements PlanningAgent {
     if (!context) return this.parts.offline.continueCuration(reply);
     const { pendingCuration } = state;
     if (!pendingCuration) throw new Error(planText('이 질문들은 더 이상 답변을 기다리지 않습니다.'));
-    return this.run(reply, context, async (session) => {
+    return this.listen(async (log, session) => {
       const workChannelId = await this.workspaceId(context);
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
       session.assertActive();
+      const { interactionId: answered, workChannelMessageId } = pendingCuration;
       const input = { type: 'curation_answers' as const, answers: wireAnswers(answers) };
-      return this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply);
+      const taken = this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply, {
+        text: '',
+        answered,
+      });
+      const refused = taken.then((accepted) => {
+        reply.onAccepted?.(accepted.workChannelMessageId);
+        return new Promise<never>(() => {});
+      });
+      const following = new AbortController();
+      const { signal } = following;
+      try {
+        // The agent goes on at once, and the reply can take its time.
+        const place = { workChannelId, workChannelMessageId, answered };
+        return await Promise.race([refused, this.follow(reply, place, { log, session, signal })]);
+      } finally {
+        following.abort();
+      }
     });
   }
 
@@ -172,11 +189,24 @@ export class PlanningAgentClient implements PlanningAgent {
     return documents.filter((document) => document !== null);
   }
 
-  /** From the page itself: the address is open to whoever has it. */
+  /** From the page itself, or by the host where the address lets no page read it. */
   async readDocumentMarkdown(url: string): Promise<string> {
-    const reply = await fetch(url);
+    const reply = await fetch(url).catch(() => null);
+    if (!reply) return this.download(url);
     if (!reply.ok) throw new Error(`Could not load planning document (${reply.status}).`);
     return reply.text();
+  }
+
+  private async download(url: string): Promise<string> {
+    const { scopedFs } = this.parts;
+    const folder = (await scopedFs.vaultCacheDir()).replace(/[\\/]+$/, '');
+    const path = `${folder}/documents/${crypto.randomUUID()}.md`;
+    try {
+      await scopedFs.downloadToFile(url, path);
+      return await scopedFs.readTextFile(path);
+    } finally {
+      await scopedFs.delete(path).catch(() => {});
+    }
   }
 
   async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
@@ -237,7 +267,7 @@ export class PlanningAgentClient implements PlanningAgent {
   private async follow(
     turn: PlanTurn,
     accepted: PlanTurnPlace,
-    { session, ...heard }: { log: StreamLog; session: SessionSnapshot; timeoutMs?: number },
+    { session, ...heard }: { log: StreamLog; session: SessionSnapshot; timeoutMs?: number; signal?: AbortSignal },
   ): Promise<PlanTurnResult> {
     // The service tells other accounts nothing.
     const isOwnerHere = () => this.parts.session().accountId === session.accountId;
@@ -247,16 +277,12 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
-  private async send(request: PlanStart | PlanContinue, turn: PlanTurn, text = ''): Promise<PlanTurnPlace> {
-    try {
-      return await this.api.send(request);
-    } catch (error) {
-      if (!mayHaveArrived(error)) throw error;
-      const isSlow = error instanceof ApiError && error.code === 'TIMEOUT';
-      const taken = await this.searchTurn(turn, { text }, isSlow);
-      if (taken) return taken;
-      throw taken === null ? error : new GenerationUnanswered(error);
-    }
+  private async send(
+    request: PlanStart | PlanContinue,
+    turn: PlanTurn,
+    said: Pick<SaidBefore, 'text' | 'answered'>,
+  ): Promise<PlanTurnPlace> {
+    return sendOnce<PlanTurnPlace>(() => this.api.send(request), await this.searchFor(turn, said));
   }
 
   /** Where a turn stands that was sent before; null when the service has never got it. */
@@ -268,52 +294,34 @@ export class PlanningAgentClient implements PlanningAgent {
     if (workChannelMessageId !== undefined) {
       const workChannelId = await this.workspaceId(context);
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
-      return { workChannelId, workChannelMessageId };
+      return { workChannelId, workChannelMessageId, answered: said.answered };
     }
-    const found = await this.searchTurn(turn, said, false);
+    const search = await this.searchFor(turn, said);
+    // While it may be at work, a service that lists no running work can have it all the same.
+    const isOver = said.sentAt !== undefined && serviceNow() - said.sentAt > OUTCOME_TIMEOUT_MS;
+    const found = isOver ? await search?.find() : ((search && (await findSent(search))) ?? undefined);
     if (found === undefined) throw new GenerationUnanswered(null);
     if (found) await this.keepWorkspace(context, found.workChannelId);
     return found;
   }
 
-  /** A pause that ends as soon as something happens in the conversation. */
-  private async pauseUntilHeard(workChannelId: number | null, pause: number): Promise<void> {
-    let end = () => {};
-    await new Promise<void>((next) => {
-      const timer = setTimeout(next, pause);
-      const unsubscribe = this.parts.stream.subscribe((event) => {
-        if (workChannelId !== null && event.work_channel_id === workChannelId) next();
-      });
-      end = () => {
-        clearTimeout(timer);
-        unsubscribe();
-      };
-    });
-    end();
-  }
-
-  /** null: the service has not taken it; undefined: nobody can say. A slow service may still be about to take it. */
-  private async searchTurn(
+  /** How the turn is found when the reply to it is lost; undefined where there is nothing to look in. */
+  private async searchFor(
     { context, lastTurnId = 0 }: PlanTurn,
-    said: Pick<SaidBefore, 'text' | 'sentAt'>,
-    isSlow: boolean,
-  ): Promise<PlanTurnPlace | null | undefined> {
+    said: Omit<SaidBefore, 'workChannelMessageId'>,
+  ): Promise<SentSearch<PlanTurnPlace> | undefined> {
     if (!context) return undefined;
     const workChannelId = await this.workspaceId(context);
-    const find = () =>
-      workChannelId === null
-        ? this.findFirstTurn(context, said)
-        : findNextTurn(this.parts.api, workChannelId, lastTurnId);
-    let misses = 0;
-    for (const pause of SEARCH_PAUSES_MS) {
-      await this.pauseUntilHeard(workChannelId, pause);
-      const found = await find().catch(() => undefined);
-      if (found) return found;
-      if (found === null) misses += 1;
-      // The first time it may have been too early.
-      if (misses === 2 && !isSlow) return null;
-    }
-    return undefined;
+    return {
+      find: () =>
+        workChannelId === null
+          ? this.findFirstTurn(context, said)
+          : findNextTurn(this.parts.api, workChannelId, lastTurnId, said.answered),
+      onNews: (look) =>
+        this.parts.stream.subscribe((event) => {
+          if (event.work_channel_id === workChannelId) look();
+        }),
+    };
   }
 
   /** Only the service knows which conversation a first request has begun. */

@@ -58,7 +58,7 @@ function StatusLine({ status }: OperationPanelProps['maker']) {
         {text}
       </p>
       {lacksCredits && (
-        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openAccount('pricing')}>
+        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openCreditPacks()}>
           {t('billing.creditPacks')}
         </Button>
       )}
