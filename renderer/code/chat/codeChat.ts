@@ -94,6 +94,9 @@ export class CodeChat {
 
   /** Hears the service's agent, until the answer is called. */
   listen(files: SourceBundle): () => void {
+    this.isRead
+      .then(() => files.takeBackPatch((card) => this.patches.reopen(card)))
+      .catch((error: unknown) => console.warn('Could not take back a patch that was cut off.', error));
     const { agentTurns } = this;
     const { unifiedCodeAgent } = this.parts;
     if (!agentTurns || !unifiedCodeAgent) return () => {};
