@@ -24,17 +24,31 @@ interface LeftCopy<Index> {
   readPiece(name: string): Promise<Uint8Array<ArrayBuffer> | null>;
 }
 
-/** The signed-in account's copies of a project lie within one place. */
-const placeOfProject = (projectId: string) =>
-  encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
+/** An account's copies of a project lie within one place. */
+const placeOfProject = (accountId: string | null, projectId: string) =>
+  encodeURIComponent(JSON.stringify([accountId, projectId]));
 
 /** For a project that is deleted: nobody can go on with what was unsaved in it. */
-export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promise<void> =>
-  store.drop(placeOfProject(projectId));
+export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): Promise<void> {
+  const { accountId, otherId } = SessionStore.getState();
+  await store.drop(placeOfProject(accountId, projectId));
+  if (otherId !== null) await store.drop(placeOfProject(otherId, projectId));
+}
 
 interface Place {
   projectId: string;
   editor: string;
+  /** It isn't for people to give up when they leave the page. */
+  outlivesPage?: boolean;
+}
+
+/** No later reading will make it sound. */
+export class DamagedCopyError extends Error {
+  override readonly name = 'DamagedCopyError';
+
+  constructor(cause: unknown) {
+    super('The copy is damaged.', { cause });
+  }
 }
 
 /** What becomes of unsaved work that can't be read: the next copy would replace it. */
@@ -62,6 +76,9 @@ export async function readOrAsk<Left>(
  */
 export class UnsavedCopy {
   private readonly work: string;
+  private readonly keep: (copy: Parameters<UnsavedWork['keep']>[1]) => Promise<void>;
+  /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
+  private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -70,45 +87,63 @@ export class UnsavedCopy {
 
   constructor(
     private readonly store: UnsavedWork,
-    { projectId, editor }: Place,
+    { projectId, editor, outlivesPage = false }: Place,
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
-    this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
+    const { accountId, otherId } = SessionStore.getState();
+    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
+    this.work = workOf(accountId);
+    this.keep = (copy) => store.keep(this.work, outlivesPage ? { ...copy, outlivesPage } : copy);
+    this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
   /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
   async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    const text = await this.store.read(this.work);
-    if (text === null) return null;
-    const readPiece = (name: string) =>
-      this.store.readPiece(this.work, name).catch((error: unknown) => {
-        if (errorCode(error) === 'ENOENT') return null;
-        throw error;
-      });
-    try {
-      return { index: schema.parse(JSON.parse(text)), readPiece };
-    } catch (cause) {
-      throw new Error('The copy is damaged.', { cause });
-    }
+    const left = await this.readAt(this.work, schema);
+    return left || this.earlierWork === null ? left : this.readAt(this.earlierWork, schema);
   }
 
   /** People begin without it. */
   async setAside(): Promise<void> {
     await this.last;
     await this.store.setAside(this.work);
+    if (this.earlierWork) await this.store.setAside(this.earlierWork);
+  }
+
+  private async readAt<Index>(work: string, schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
+    const text = await this.store.read(work);
+    if (text === null) return null;
+    const readPiece = (name: string) =>
+      this.store.readPiece(work, name).catch((error: unknown) => {
+        if (errorCode(error) === 'ENOENT') return null;
+        throw error;
+      });
+    try {
+      return { index: schema.parse(JSON.parse(text)), readPiece };
+    } catch (cause) {
+      throw new DamagedCopyError(cause);
+    }
   }
 
   /** There is something new to keep. */
   changed(): void {
-    this.timer ??= setTimeout(() => this.write(), WRITE_AFTER_MS);
+    this.timer ??= setTimeout(() => this.writeSoon(), WRITE_AFTER_MS);
   }
 
   /** Writes at once what waits for its moment: the screen or the page is about to go. */
   flush(): Promise<void> {
-    if (this.timer !== undefined) this.write();
+    if (this.timer !== undefined) this.writeSoon();
     return this.last;
+  }
+
+  /** For what has to be on the disk before anything else happens: fails when it can't be written. */
+  write(): Promise<void> {
+    this.stopWaiting();
+    const writing = this.last.then(() => this.writeLatest());
+    this.last = writing.catch(() => {});
+    return writing;
   }
 
   /** People have saved, discarded or replaced it. */
@@ -116,48 +151,64 @@ export class UnsavedCopy {
     this.stopWaiting();
     this.answers += 1;
     this.written = new Set();
-    return this.next(() => this.store.drop(this.work));
+    return this.next(() => this.dropAll());
   }
 
-  private write(): void {
+  private async dropAll(): Promise<void> {
+    await this.store.drop(this.work);
+    await this.dropEarlier();
+  }
+
+  private async dropEarlier(): Promise<void> {
+    if (this.earlierWork === null) return;
+    await this.store.drop(this.earlierWork);
+    this.earlierWork = null;
+  }
+
+  private writeSoon(): void {
     this.stopWaiting();
     const { answers } = this;
     void this.next(async () => {
-      if (answers !== this.answers) return;
-      // As late as possible: it may have gone on since.
-      const contents = this.take();
-      if (!contents) {
-        this.written = new Set();
-        return this.store.drop(this.work);
-      }
-      const names = [...contents.pieces.keys()];
-      const reading = [...contents.pieces]
-        .filter(([name]) => !this.written.has(name))
-        .map(async ([name, read]) => ({ name, bytes: await read() }));
-      // Told when their turn comes.
-      for (const piece of reading) piece.catch(() => {});
-      let pieces: { name: string; bytes: Uint8Array }[] = [];
-      let size = 0;
-      for (const next of reading) {
-        const piece = await next;
-        if (answers !== this.answers) return;
-        pieces.push(piece);
-        size += piece.bytes.length;
-        if (size < MOST_BYTES_AT_ONCE) continue;
-        await this.store.keep(this.work, { pieces });
-        pieces = [];
-        size = 0;
-      }
-      if (answers !== this.answers) return;
-      await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
-      if (answers === this.answers) this.written = new Set(names);
+      if (answers === this.answers) await this.writeLatest();
     });
+  }
+
+  private async writeLatest(): Promise<void> {
+    const { answers } = this;
+    // As late as possible: it may have gone on since.
+    const contents = this.take();
+    if (!contents) {
+      this.written = new Set();
+      return this.dropAll();
+    }
+    const names = [...contents.pieces.keys()];
+    const reading = [...contents.pieces]
+      .filter(([name]) => !this.written.has(name))
+      .map(async ([name, read]) => ({ name, bytes: await read() }));
+    // Told when their turn comes.
+    for (const piece of reading) piece.catch(() => {});
+    let pieces: { name: string; bytes: Uint8Array }[] = [];
+    let size = 0;
+    for (const next of reading) {
+      const piece = await next;
+      if (answers !== this.answers) return;
+      pieces.push(piece);
+      size += piece.bytes.length;
+      if (size < MOST_BYTES_AT_ONCE) continue;
+      await this.keep({ pieces });
+      pieces = [];
+      size = 0;
+    }
+    if (answers !== this.answers) return;
+    await this.keep({ index: JSON.stringify(contents.index), pieces, uses: names });
+    if (answers === this.answers) this.written = new Set(names);
+    await this.dropEarlier();
   }
 
   private next(run: () => Promise<void>): Promise<void> {
     this.last = this.last.then(run).catch((error: unknown) => {
       console.warn('Could not keep a copy of unsaved work.', error);
-      this.timer ??= setTimeout(() => this.write(), TRY_AGAIN_AFTER_MS);
+      this.timer ??= setTimeout(() => this.writeSoon(), TRY_AGAIN_AFTER_MS);
     });
     return this.last;
   }

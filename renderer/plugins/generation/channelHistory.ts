@@ -56,8 +56,8 @@ async function collectCursorPages<Item, Cursor>(
 const PAGE_SIZE = 50;
 
 /** Newest first, from the cursor on. */
-export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number) {
-  return api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
+export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number, limit = PAGE_SIZE) {
+  return api.get(workChannelHistoryPath(workChannelId, limit, { cursor }), WorkChannelHistoryPage);
 }
 
 /** What the channel holds, newest first, as far down as is enough. */
@@ -70,12 +70,11 @@ export function listChannelMessages(
   return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
 }
 
-/** The id that a message's result is known by. */
+/** The id that a message is known by elsewhere. Entries of a history may have ids of their own beside it. */
 export const messageIdOf = ({ id, work_channel_message_id }: WorkChannelHistoryMessage) =>
-  id ?? work_channel_message_id;
+  work_channel_message_id ?? id;
 
-const isMessage = (id: number) => (message: WorkChannelHistoryMessage) =>
-  message.id === id || message.work_channel_message_id === id;
+const isMessage = (id: number) => (message: WorkChannelHistoryMessage) => messageIdOf(message) === id;
 
 /** Questions to people are messages too. That they are completed ends nothing: the work goes on with the answers. */
 export const holdsQuestion = ({ content }: Pick<WorkChannelHistoryMessage, 'content'>): boolean =>
