@@ -83,8 +83,8 @@ class Computer {
       log: () => {},
     });
     proxy.initialize(this.service.url);
-    const source = { session, getBaseUrl: () => proxy.getBaseUrl() };
-    const streams = [new SseStreamManager(source), new UnifiedAgentSseManager(source)] as const;
+    const { streamSource } = proxy;
+    const streams = [new SseStreamManager(streamSource), new UnifiedAgentSseManager(streamSource)] as const;
     const ops: Record<string, Record<string, (args: object, page: TestPage) => unknown>> = {
       'quorvel:fs': { ...new ScopedFsManager({ scope, shell }).ops },
       'quorvel:api': { ...streams[0].ops, ...streams[1].ops, ...proxy.ops },
@@ -141,8 +141,9 @@ class Computer {
     return this.inPage(() => this.services.auth.signInWithEmail(email, DEMO_PASSWORD));
   }
 
-  private async fetch(url: string, { headers, ...options }: SessionFetchOptions) {
-    const cookie = [...this.cookies].map((pair) => pair.join('=')).join('; ');
+  private async fetch(url: string, { headers, withoutCookie, ...options }: SessionFetchOptions) {
+    const sent = [...this.cookies].filter(([name]) => name !== withoutCookie);
+    const cookie = sent.map((pair) => pair.join('=')).join('; ');
     const reply = await send(url, { ...options, headers: [...headers, ['cookie', cookie]] });
     for (const set of reply.headers.getSetCookie()) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(set) ?? [];

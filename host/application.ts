@@ -57,10 +57,9 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
   const log = (tag: string, record: object) => console.log(tag, inspect(record, { breakLength: Infinity }));
   const apiProxy = new ApiProxyManager({ session, assertUploadPath, packaged, log });
   apiProxy.initialize(webUrl, apiBaseUrl);
-  const streamSource = { session, getBaseUrl: () => apiProxy.getBaseUrl() };
-  const progressStream = new SseStreamManager(streamSource);
-  const agentRunStreams = new AgentSseManager(streamSource);
-  const unifiedAgentStream = new UnifiedAgentSseManager(streamSource);
+  const progressStream = new SseStreamManager(apiProxy.streamSource);
+  const agentRunStreams = new AgentSseManager(apiProxy.streamSource);
+  const unifiedAgentStream = new UnifiedAgentSseManager(apiProxy.streamSource);
 
   registerRendererProtocol(session, join(appDir, 'dist'), {
     packaged,

@@ -6,6 +6,7 @@ import { findInstallation } from './installation';
 import { resolveProductAddresses } from './productAddresses';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
+import { showStartFailure } from './startFailure';
 
 // Whoever reads the output may leave before the application does.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
@@ -13,10 +14,12 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 // A failure that nobody has thought of costs one answer. To end would cost the person everything that isn't saved yet.
 process.on('uncaughtException', (error) => console.error('Unexpected failure:', error));
 
+const isHidden = process.argv.includes('--hidden');
+
 async function startUp(): Promise<void> {
   const installation = findInstallation(dirname(fileURLToPath(import.meta.url)));
   const { packaged, resourcesDir } = installation;
-  const shell = createChromiumShell({ ...installation, hidden: process.argv.includes('--hidden') });
+  const shell = createChromiumShell({ ...installation, hidden: isHidden });
   const smokeDirectory = configureSmokeProfile(shell);
   const selfCheck = smokeDirectory !== null;
   const addresses = resolveProductAddresses({
@@ -30,7 +33,9 @@ async function startUp(): Promise<void> {
   await openApplication({ shell, addresses, smokeDirectory });
 }
 
-startUp().catch((error: unknown) => {
+startUp().catch(async (error: unknown) => {
   console.error('Quorvel Desktop could not start:', errorMessage(error));
+  const { locale } = new Intl.DateTimeFormat().resolvedOptions();
+  if (!isHidden && !process.env.QUORVEL_SMOKE_TEST_DIR) await showStartFailure(error, locale);
   process.exit(1);
 });

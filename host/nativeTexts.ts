@@ -13,6 +13,10 @@ interface NativeTexts {
   missingCode: string;
   signedInDetail: string;
   missingCodeDetail: string;
+  startFailed: string;
+  browserMissing: string;
+  browserForbidden: string;
+  browserSilent: string;
 }
 
 const english: NativeTexts = {
@@ -26,6 +30,11 @@ const english: NativeTexts = {
   missingCode: 'Missing code',
   signedInDetail: 'You can close this tab and return to QUORVEL Desktop.',
   missingCodeDetail: 'No sign-in code was provided. Return to QUORVEL Desktop and try again.',
+  startFailed: 'Quorvel Desktop could not start',
+  browserMissing: 'Quorvel Desktop needs Chromium, Chrome or Edge on this computer.',
+  browserForbidden:
+    'The settings of this computer forbid other programs to use its browser (“remote debugging”). Ask whoever manages the computer to allow it, or install another one of Chromium, Chrome and Edge.',
+  browserSilent: 'The browser has not answered for a minute. Restart the computer, then try again.',
 };
 
 const korean: NativeTexts = {
@@ -39,6 +48,11 @@ const korean: NativeTexts = {
   missingCode: '로그인 코드 없음',
   signedInDetail: '이 탭을 닫고 QUORVEL Desktop으로 돌아가세요.',
   missingCodeDetail: '로그인 코드가 전달되지 않았습니다. QUORVEL Desktop으로 돌아가 다시 시도하세요.',
+  startFailed: 'Quorvel Desktop을 시작할 수 없습니다',
+  browserMissing: 'Quorvel Desktop을 사용하려면 이 컴퓨터에 Chromium, Chrome 또는 Edge가 필요합니다.',
+  browserForbidden:
+    '이 컴퓨터의 설정이 다른 프로그램의 브라우저 사용(“원격 디버깅”)을 금지하고 있습니다. 컴퓨터 관리자에게 허용을 요청하거나 Chromium, Chrome, Edge 중 다른 브라우저를 설치하세요.',
+  browserSilent: '브라우저가 1분 동안 응답하지 않았습니다. 컴퓨터를 다시 시작한 뒤 다시 시도하세요.',
 };
 
 const french: NativeTexts = {
@@ -53,6 +67,11 @@ const french: NativeTexts = {
   missingCode: 'Code manquant',
   signedInDetail: 'Vous pouvez fermer cet onglet et revenir à QUORVEL Desktop.',
   missingCodeDetail: 'Aucun code de connexion fourni. Revenez à QUORVEL Desktop et réessayez.',
+  startFailed: 'Impossible de démarrer Quorvel Desktop',
+  browserMissing: 'Quorvel Desktop a besoin de Chromium, Chrome ou Edge sur cet ordinateur.',
+  browserForbidden:
+    'Les réglages de cet ordinateur interdisent aux autres programmes d’utiliser son navigateur (« débogage à distance »). Demandez à la personne qui gère l’ordinateur de l’autoriser, ou installez un autre navigateur parmi Chromium, Chrome et Edge.',
+  browserSilent: 'Le navigateur n’a pas répondu pendant une minute. Redémarrez l’ordinateur, puis réessayez.',
 };
 
 export const nativeMessages: Readonly<Record<UiLanguage, NativeTexts>> = {

@@ -39,7 +39,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
 
   api.post('/auth/login', async (c) => {
-    const credentials = await readBody(c, z.object({ email, password: z.string() }));
+    const credentials = await readBody(c, z.strictObject({ email, password: z.string() }));
     const account = state.account(credentials.email);
     if (!account || account.password !== credentials.password) refuse(400, 'The email or password is incorrect.');
     signIn(c, state, account);
@@ -49,7 +49,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   api.post('/auth/signup', async (c) => {
     const request = await readBody(
       c,
-      z.object({
+      z.strictObject({
         email,
         password: newPassword,
         isTermsOfServiceAgreed: z.literal(true),
@@ -63,7 +63,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/auth/password/temporary', async (c) => {
-    const request = await readBody(c, z.object({ email }));
+    const request = await readBody(c, z.strictObject({ email }));
     const account = state.account(request.email) ?? refuse(404, 'There is no account with this email.');
     account.password = `quorvel-${state.newCode()}`;
     state.sendMail({ to: account.email, subject: 'Your temporary password', secret: account.password });
@@ -71,7 +71,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/auth/native/token', async (c) => {
-    const { code, codeVerifier } = await readBody(c, z.object({ code: z.string(), codeVerifier: z.string() }));
+    const { code, codeVerifier } = await readBody(c, z.strictObject({ code: z.string(), codeVerifier: z.string() }));
     const account = state.redeemSignInCode(code, codeVerifier) ?? refuse(400, 'The sign-in code is not valid.');
     signIn(c, state, account);
     return c.json({});
@@ -85,20 +85,20 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.put('/auth/password', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ currentPassword: z.string(), newPassword }));
+    const request = await readBody(c, z.strictObject({ currentPassword: z.string(), newPassword }));
     if (c.var.account.password !== request.currentPassword) refuse(400, 'The current password is incorrect.');
     c.var.account.password = request.newPassword;
     return c.json({});
   });
 
   api.post('/auth/email/code', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ email }));
+    const request = await readBody(c, z.strictObject({ email }));
     state.sendMail({ to: request.email, subject: 'Your verification code', secret: state.newCode() });
     return c.json({});
   });
 
   api.post('/auth/email/code/verify', signedIn(state), async (c) => {
-    const request = await readBody(c, z.object({ email, code: z.string() }));
+    const request = await readBody(c, z.strictObject({ email, code: z.string() }));
     const mail = state.mails.findLast((sent) => sent.to === request.email);
     if (mail?.secret !== request.code) refuse(400, 'The verification code is incorrect.');
     c.var.account.hasEmailConfirmed = true;
@@ -115,7 +115,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.put('/members', signedIn(state), async (c) => {
-    const { nickname } = await readBody(c, z.object({ nickname: z.string().trim().min(1).max(50) }));
+    const { nickname } = await readBody(c, z.strictObject({ nickname: z.string().trim().min(1).max(50) }));
     c.var.account.nickname = nickname;
     return c.json(snapshot(c.var.account));
   });
@@ -136,7 +136,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.patch('/members/locale', signedIn(state), async (c) => {
-    const { preferredLocale } = await readBody(c, z.object({ preferredLocale: z.string() }));
+    const { preferredLocale } = await readBody(c, z.strictObject({ preferredLocale: z.string() }));
     if (!state.locales.some((locale) => locale.isActive && locale.code === preferredLocale)) {
       refuse(400, 'This language is not available.');
     }
@@ -145,7 +145,7 @@ export function accountsApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.post('/members/withdrawal', signedIn(state), async (c) => {
-    await readBody(c, z.object({ reason: z.string().min(1), isAllowedWithdrawalTerms: z.literal(true) }));
+    await readBody(c, z.strictObject({ reason: z.string().min(1), isAllowedWithdrawalTerms: z.literal(true) }));
     state.removeAccount(c.var.account);
     return c.json({});
   });

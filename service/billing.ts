@@ -82,7 +82,7 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
   api.post('/billing/subscriptions/enroll/confirm', async (c) => {
     const order = await readBody(
       c,
-      z.object({
+      z.strictObject({
         authKey: z.string().min(1),
         customerKey: z.string(),
         customerEmail: z.string(),
@@ -120,7 +120,7 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
   });
 
   api.post('/billing/subscriptions/payment-method/confirm', async (c) => {
-    const card = await readBody(c, z.object({ authKey: z.string().min(1), customerKey: z.string() }));
+    const card = await readBody(c, z.strictObject({ authKey: z.string().min(1), customerKey: z.string() }));
     if (card.customerKey !== c.var.account.customerKey) refuse(400, 'The card belongs to another customer.');
     const subscription = currentSubscription(c.var.account);
     await settle(card.authKey);
@@ -130,7 +130,7 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
 
   // A change takes effect when the paid period ends; choosing the present plan again takes a planned change back.
   api.put('/billing/subscriptions/plan', async (c) => {
-    const next = await readBody(c, z.object({ planType: paidPlan, billingCycle: BillingCycle }));
+    const next = await readBody(c, z.strictObject({ planType: paidPlan, billingCycle: BillingCycle }));
     const subscription = currentSubscription(c.var.account);
     const unchanged = next.planType === subscription.planType && next.billingCycle === subscription.billingCycle;
     subscription.nextPlanType = unchanged ? null : next.planType;
@@ -138,7 +138,8 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
     return c.json({});
   });
 
-  api.post('/billing/subscriptions/cancel', (c) => {
+  api.post('/billing/subscriptions/cancel', async (c) => {
+    await readBody(c, z.null());
     Object.assign(currentSubscription(c.var.account), {
       status: 'CANCEL_SCHEDULED',
       isCancelAtPeriodEnd: true,
@@ -151,7 +152,7 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
   api.post('/billing/payment-orders/confirm', async (c) => {
     const order = await readBody(
       c,
-      z.object({ paymentKey: z.string().min(1), orderId: z.string().min(1), amount: z.number() }),
+      z.strictObject({ paymentKey: z.string().min(1), orderId: z.string().min(1), amount: z.number() }),
     );
     const { account } = c.var;
     const pack = creditPacks.find((offered) => offered.amount === order.amount);

@@ -108,7 +108,7 @@ export function channelHistoryApi(state: ServiceState): Hono<ServiceEnv> {
   });
 
   api.delete('/ai-workspace/plugins/history', signedIn(state), async (c) => {
-    const { messageIds } = await readBody(c, z.object({ messageIds: z.array(z.int()).min(1) }));
+    const { messageIds } = await readBody(c, z.strictObject({ messageIds: z.array(z.int()).min(1) }));
     const { account } = c.var;
     const isMeant = (id: number) => messageIds.includes(id) || messageIds.includes(ENTRY_ID + id);
     account.messages = account.messages.filter(({ id }) => !isMeant(id));

@@ -93,7 +93,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
 
   routes.post('/__expire', async (c) => {
     const token = getCookie(c, ACCESS_COOKIE);
-    const wish = z.object({ email: z.string().optional(), access: z.boolean().optional() });
+    const wish = z.strictObject({ email: z.string().optional(), access: z.boolean().optional() });
     const { email, access } = (await c.req.text()) === '' ? {} : await readBody(c, wish);
     if (access) state.endAccess();
     else if (token !== undefined) state.endSession(token);
@@ -126,7 +126,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   routes.post('/__send', async (c) => {
     const { stream, ...event } = await readBody(
       c,
-      z.object({
+      z.strictObject({
         stream: streamName,
         data: z.unknown(),
         id: z.string().optional(),
@@ -138,7 +138,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   });
 
   routes.post('/__write', async (c) => {
-    const { stream, base64 } = await readBody(c, z.object({ stream: streamName, base64: z.array(z.string()) }));
+    const { stream, base64 } = await readBody(c, z.strictObject({ stream: streamName, base64: z.array(z.string()) }));
     for (const piece of base64) {
       streams.write(stream, Buffer.from(piece, 'base64'));
       await wait(BETWEEN_PACKETS_MS);
@@ -150,7 +150,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
   routes.post('/__drop', async (c) => {
     const { stream, broken, forget } = await readBody(
       c,
-      z.object({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
+      z.strictObject({ stream: streamName.optional(), broken: z.boolean().optional(), forget: z.boolean().optional() }),
     );
     if (forget) streams.forget();
     streams.drop(stream, broken);
@@ -166,7 +166,7 @@ export function controlRoutes(steered: Steered): Hono<ServiceEnv> {
     return c.json({});
   });
   routes.post('/__pace', async (c) => {
-    pace.factor = (await readBody(c, z.object({ pace: z.number().min(0) }))).pace;
+    pace.factor = (await readBody(c, z.strictObject({ pace: z.number().min(0) }))).pace;
     return c.json({});
   });
 

@@ -260,7 +260,9 @@ it('closes at once, open streams and idle connections included', async () => {
     body: JSON.stringify({ email: DEMO_EMAIL, password: DEMO_PASSWORD }),
   });
   const cookie = login.headers.getSetCookie()[0]!.split(';')[0]!;
-  const stream = await fetch(`${closing.url}/api/v1/plugins/sse/stream`, { headers: { cookie } });
+  const stream = await fetch(`${closing.url}/api/v1/plugins/sse/stream`, {
+    headers: { cookie, accept: 'text/event-stream', 'accept-language': 'en' },
+  });
   await closing.close();
   await expect(stream.text()).rejects.toThrow();
   await expect(fetch(closing.url)).rejects.toThrow();

@@ -29,6 +29,7 @@ import { pluginsApi } from './plugins';
 import { projectsApi } from './projects';
 import type { Seed } from './records';
 import { pathBelowBase, RequestLog } from './requestLog';
+import { requestRules } from './requestRules';
 import { type Mail, ServiceState } from './state';
 import { EventStreams, streamsApi } from './streams';
 import { webPages } from './webPages';
@@ -145,7 +146,10 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
     streamsApi(state, streams),
     controlRoutes(steered),
   ];
-  for (const base of API_BASES) for (const area of areas) app.route(base, area);
+  for (const base of API_BASES) {
+    app.use(`${base}/*`, requestRules);
+    for (const area of areas) app.route(base, area);
+  }
   app.route('/', controlRoutes(steered));
   app.route('/files', filesRoutes(state, generations.results));
   app.get('/models/character.fbx', characterModel);

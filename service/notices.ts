@@ -40,7 +40,7 @@ export function noticesApi(state: ServiceState): Hono<ServiceEnv> {
   api.post('/inquiries', async (c) => {
     await readBody(
       c,
-      z.object({
+      z.strictObject({
         category: z.enum(['GENERAL', 'TECHNICAL', 'OTHER']),
         name: z.string().min(1),
         email: z.string().includes('@'),

@@ -58,7 +58,7 @@ export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
   api.get('/ai-workspace/projects', (c) => c.json({ projects: c.var.account.projects }));
 
   api.post('/ai-workspace/projects', async (c) => {
-    const request = await readBody(c, z.object({ name: projectName, description: z.string().optional() }));
+    const request = await readBody(c, z.strictObject({ name: projectName, description: z.string().optional() }));
     const project = { id: state.nextId(), ...request };
     c.var.account.projects.push({ ...project, workChannels: [], projects: [] });
     const now = new Date().toISOString();
@@ -67,7 +67,7 @@ export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
 
   api.patch('/ai-workspace/projects/:id', async (c) => {
     const { project } = projectOf(state, c.var.account.projects, positiveId(c.req.param('id')));
-    Object.assign(project, await readBody(c, z.object({ name: projectName, description: z.string().nullish() })));
+    Object.assign(project, await readBody(c, z.strictObject({ name: projectName, description: z.string().nullish() })));
     return c.json({});
   });
 
@@ -90,14 +90,18 @@ export function projectsApi(state: ServiceState): Hono<ServiceEnv> {
 
   api.put('/ai-workspace/work-channels/:id', async (c) => {
     const { channel } = workChannelOf(c.var.account.projects, positiveId(c.req.param('id')));
-    channel.name = (await readBody(c, z.object({ name: projectName }))).name;
+    channel.name = (await readBody(c, z.strictObject({ name: projectName }))).name;
     return c.json({});
   });
 
   api.post('/ai-workspace/work-channels/:id/move', async (c) => {
     const { projects } = c.var.account;
     const { channel, project: from } = workChannelOf(projects, positiveId(c.req.param('id')));
-    const { project: to } = projectOf(state, projects, (await readBody(c, z.object({ projectId: z.int() }))).projectId);
+    const { project: to } = projectOf(
+      state,
+      projects,
+      (await readBody(c, z.strictObject({ projectId: z.int() }))).projectId,
+    );
     from.workChannels = from.workChannels?.filter((kept) => kept !== channel);
     to.workChannels = [...(to.workChannels ?? []), channel];
     return c.json({});

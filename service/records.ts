@@ -70,7 +70,7 @@ export const ChannelMessage = z.object({
 });
 export type ChannelMessage = z.infer<typeof ChannelMessage>;
 
-export const NotificationSettings = z.object({
+export const NotificationSettings = z.strictObject({
   isEnableEmailNewLetterNotification: z.boolean(),
   isEnableEmailNoticeNotification: z.boolean(),
 });

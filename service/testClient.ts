@@ -1,4 +1,5 @@
 // A client that keeps its cookies, as the application does.
+import { randomUUID } from 'node:crypto';
 import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 
 export class TestClient {
@@ -10,7 +11,15 @@ export class TestClient {
     const cookie = [...this.cookies].map((pair) => pair.join('=')).join('; ');
     const reply = await fetch(`${this.origin}/external-api${path}`, {
       method,
-      headers: { cookie, ...headers },
+      headers: {
+        cookie,
+        accept: /\/(events|stream)(\?|$)/.test(path) ? 'text/event-stream' : 'application/json',
+        'accept-language': 'en-US',
+        origin: this.origin,
+        'x-request-id': randomUUID(),
+        ...(body !== undefined && !(body instanceof FormData) && { 'content-type': 'application/json' }),
+        ...headers,
+      },
       body: body instanceof FormData ? body : body === undefined ? null : JSON.stringify(body),
       redirect: 'error',
     });

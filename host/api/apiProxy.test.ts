@@ -114,7 +114,7 @@ describe('destination', () => {
 
   it('is pinned once', async () => {
     const fresh = createProxy();
-    expect(fresh.getBaseUrl()).toBeNull();
+    expect(fresh.streamSource.getBaseUrl()).toBeNull();
     expect(() => fresh.ops.configure({}, page)).toThrow('API destination is not initialized');
     fresh.initialize('https://quorvel.example/welcome');
     fresh.initialize('https://quorvel.example/', 'https://quorvel.example/external-api//');

@@ -5,15 +5,16 @@ import type { BodyInit } from 'undici';
 import type { ApiProxyOps, ApiProxyResponse, TransportErrorCode } from '../../shared/bridge';
 import type { ScopeTest } from '../fs/pathScope';
 import { isRecord, type OpHandlers, recordArg, textArg, type UntrustedArgs } from '../ops';
-import type { PageSender, PartitionSession } from '../shell/shell';
+import type { PageSender } from '../shell/shell';
 import { ApiDestination } from './apiDestination';
+import { ApiSession, type Profile } from './apiSession';
+import type { EventStreamSource } from './eventStream';
 import { multipartForm, type OpenUpload } from './multipartForm';
 import { PendingUploads } from './pendingUploads';
 import { replyText } from './replyText';
 
 const METHODS: ReadonlySet<string> = new Set(['GET', 'POST', 'PUT', 'PATCH', 'DELETE']);
 const BLOCKED_HEADERS: ReadonlySet<string> = new Set(['cookie', 'host', 'authorization', 'origin', 'content-length']);
-const SESSION_COOKIES: ReadonlySet<string> = new Set(['access_token', 'refresh_token']);
 const DEFAULT_TIMEOUT_MS = 60_000;
 const FORM_TIMEOUT_MS = 300_000;
 const LONGEST_TIMEOUT_MS = 600_000;
@@ -32,7 +33,7 @@ export interface ApiLogRecord {
 }
 
 interface ApiProxyOptions {
-  session: Pick<PartitionSession, 'fetch' | 'cookies' | 'removeCookie'>;
+  session: Profile;
   assertUploadPath: ScopeTest;
   /** A packaged application logs only what failed or was slow. */
   packaged: boolean;
@@ -57,7 +58,7 @@ class RequestTimeout extends Error {
 }
 
 export class ApiProxyManager {
-  readonly #session: ApiProxyOptions['session'];
+  readonly #session: ApiSession;
   readonly #packaged: boolean;
   readonly #log: ApiProxyOptions['log'];
   readonly #uploads: PendingUploads;
@@ -66,7 +67,7 @@ export class ApiProxyManager {
   #destination: ApiDestination | null = null;
 
   constructor({ session, assertUploadPath, packaged, log }: ApiProxyOptions) {
-    this.#session = session;
+    this.#session = new ApiSession(session);
     this.#packaged = packaged;
     this.#log = log;
     this.#uploads = new PendingUploads(assertUploadPath);
@@ -81,9 +82,11 @@ export class ApiProxyManager {
     this.#destination = destination;
   }
 
-  getBaseUrl(): string | null {
-    return this.#destination?.baseUrl ?? null;
-  }
+  /** The event streams go the same way as the page's requests. */
+  readonly streamSource: EventStreamSource = {
+    getBaseUrl: () => this.#destination?.baseUrl ?? null,
+    session: { fetch: async (url, options) => this.#session.fetchRenewed(url, options, this.#pinned()) },
+  };
 
   readonly ops: OpHandlers<ApiProxyOps> = {
     configure: (_args, page) => ({ baseUrl: this.#admit(page).baseUrl }),
@@ -100,7 +103,7 @@ export class ApiProxyManager {
     clearSession: async (_args, page) => {
       const { baseUrl } = this.#admit(page);
       this.#release(page.id);
-      await this.#deleteSessionCookies(new URL(baseUrl).hostname);
+      await this.#session.delete(new URL(baseUrl).hostname);
     },
     registerUpload: async ({ path }, page) => {
       this.#admit(page);
@@ -112,16 +115,21 @@ export class ApiProxyManager {
     },
   };
 
+  #pinned(): ApiDestination {
+    if (!this.#destination) throw new Error('API destination is not initialized');
+    return this.#destination;
+  }
+
   /** What a page started ends with its document. */
   #admit(page: PageSender): ApiDestination {
-    if (!this.#destination) throw new Error('API destination is not initialized');
+    const destination = this.#pinned();
     if (!this.#watched.has(page)) {
       this.#watched.add(page);
       const { id } = page;
       page.onDestroyed(() => this.#release(id));
       page.onTopNavigation(() => this.#release(id));
     }
-    return this.#destination;
+    return destination;
   }
 
   #release(owner: number): void {
@@ -131,15 +139,6 @@ export class ApiProxyManager {
       this.#requests.delete(requestId);
     }
     this.#uploads.releaseAll(owner);
-  }
-
-  async #deleteSessionCookies(apiHost: string): Promise<void> {
-    for (const cookie of await this.#session.cookies()) {
-      const domain = cookie.domain.replace(/^\./, '');
-      const reachesApi = apiHost === domain || apiHost.endsWith(`.${domain}`);
-      if (!SESSION_COOKIES.has(cookie.name) || !reachesApi) continue;
-      await this.#session.removeCookie(`${cookie.secure ? 'https' : 'http'}://${domain}${cookie.path}`, cookie.name);
-    }
   }
 
   async #request(destination: ApiDestination, args: RequestArgs, owner: number): Promise<ApiProxyResponse> {
@@ -163,7 +162,7 @@ export class ApiProxyManager {
     const timer = setTimeout(() => request.controller.abort(new RequestTimeout()), timeoutMs);
     const startedAt = performance.now();
     try {
-      return await this.#send(request, destination.productOrigin, target, args);
+      return await this.#send(request, destination, target, args);
     } catch (error) {
       return transportFailure(request, error);
     } finally {
@@ -175,11 +174,16 @@ export class ApiProxyManager {
     }
   }
 
-  async #send(request: ProxiedRequest, origin: string, target: URL, args: RequestArgs): Promise<ApiProxyResponse> {
+  async #send(
+    request: ProxiedRequest,
+    destination: ApiDestination,
+    target: URL,
+    args: RequestArgs,
+  ): Promise<ApiProxyResponse> {
     const { owner, usedUploads, record } = request;
     const { signal } = request.controller;
     const headers = requestHeaders(args.headers);
-    headers.set('origin', origin);
+    headers.set('origin', destination.productOrigin);
     headers.set('x-request-id', record.requestId);
     const body = await requestBody(args, headers, (fileRef, type) => {
       usedUploads.push(fileRef);
@@ -188,7 +192,8 @@ export class ApiProxyManager {
     signal.throwIfAborted();
     request.sent = true;
     const { method } = record;
-    const response = await this.#session.fetch(target.href, { method, headers, body, redirect: 'error', signal });
+    const options = { method, headers, body, redirect: 'error', signal } as const;
+    const response = await this.#session.fetch(target.href, options, destination);
     const { status, statusText } = response;
     record.status = status;
     const date = response.headers.get('date');

@@ -8,6 +8,7 @@ import { errorCode } from '../errorCode';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { Shell } from '../shell/shell';
+import { systemError } from '../systemErrors';
 import { ConnectionLost, requestFile } from './arrivingFile';
 import { assertWhole, BrokenFile } from './brokenFile';
 import { contentsOf, statusOf } from './drives';
@@ -117,7 +118,9 @@ export class ScopedFsManager {
     },
     revealInFolder: async (args) => {
       const path = resolve(textArg(args.path));
-      await this.#turns.run([path], () => this.#scope.locate(path));
+      const found = await this.#turns.run([path], () => this.#stat(path));
+      // File managers open whatever folder they can find instead, and report no failure.
+      if (!found) throw systemError('ENOENT', 'open', path);
       await this.#shell.revealItem(path);
       return { path };
     },

@@ -17,6 +17,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { errorCode } from '../errorCode';
 import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
+import { StartFailure } from '../startFailure';
 import { DevToolsPipe } from './devtoolsPipe';
 
 interface BrowserOptions {
@@ -58,6 +59,10 @@ const UNUSED_FEATURES = [
 
 /** A browser that was told to end gets this long to write its profile. */
 const FAREWELL_MS = 3_000;
+/** A browser that listens does so within seconds, also on a slow computer. */
+const LONGEST_START_MS = 60_000;
+/** Companies can keep programs from driving the browser. */
+const FORBIDDEN = /remote debugging is disallowed/i;
 /** One whose application was killed ends by itself, which nobody else can hurry. */
 const ORPHAN_MS = 10_000;
 
@@ -81,7 +86,8 @@ export class BrowserProcess {
     const failure = startFailure(child);
     // Its pipe ends before the process tells why.
     this.ready = Promise.race([this.devtools.browser.send('Browser.getVersion').catch(() => failure), failure]);
-    this.ready.catch(() => {});
+    // One that lives on would keep the profile from the next start.
+    this.ready.catch(() => this.kill());
   }
 
   /** Starts the browser before anything else gets to run, unless its profile is still in use. */
@@ -96,6 +102,10 @@ export class BrowserProcess {
       detached: !process.env.WINEHOMEDIR,
     });
     return new BrowserProcess(options, child);
+  }
+
+  get pid(): number {
+    return this.#child.pid ?? 0;
   }
 
   onEnded(listener: () => void): void {
@@ -123,14 +133,17 @@ export class BrowserProcess {
   }
 }
 
-/** Never settles while the browser lives. */
+/** Settles only with a browser that can't be used. */
 function startFailure(child: ChildProcess): Promise<never> {
   let complaints = '';
-  child.stderr?.on('data', (chunk: Buffer) => {
-    complaints = (complaints + chunk.toString()).slice(-2_000);
-  });
   child.stderr?.on('error', () => {});
   return new Promise((_, reject) => {
+    child.stderr?.on('data', (chunk: Buffer) => {
+      complaints = (complaints + chunk.toString()).slice(-2_000);
+      if (FORBIDDEN.test(complaints)) reject(new StartFailure('browserForbidden'));
+    });
+    // Whoever is through has heard of it by then.
+    setTimeout(() => reject(new StartFailure('browserSilent')), LONGEST_START_MS).unref();
     child.once('error', reject);
     child.once('exit', (code) => {
       // A second browser hands its window over to the first and leaves.

@@ -63,14 +63,18 @@ export class BrowserSession implements PartitionSession {
   }
 
   async fetch(url: string, options: SessionFetchOptions): Promise<Response> {
-    const { redirect, signal } = options;
+    const { redirect, signal, withoutCookie } = options;
     const headers = new Map([...options.headers]);
     let { method, body } = options;
     let target = new URL(url);
     for (let hops = 0; ; hops++) {
       // Where redirects may come, undici keeps the body in memory while it sends it: uploads go out refusing them.
       const mode = redirect === 'error' ? 'error' : 'manual';
-      const reply = await this.#send(target, { method, headers: [...headers], body, signal, redirect: mode });
+      const reply = await this.#send(
+        target,
+        { method, headers: [...headers], body, signal, redirect: mode },
+        withoutCookie,
+      );
       if (![301, 302, 303, 307, 308].includes(reply.status)) return reply;
       const location = reply.headers.get('location');
       if (location === null) return reply;
@@ -93,11 +97,16 @@ export class BrowserSession implements PartitionSession {
   async #send(
     url: URL,
     request: RequestInit & { signal: AbortSignal; headers: [string, string][] },
+    withoutCookie?: string,
   ): Promise<Response> {
     if (this.offline) throw new Error('net::ERR_INTERNET_DISCONNECTED');
     const { signal } = request;
     const headers = new Map(request.headers);
-    const cookies = cookieHeader(await this.#jar(), url);
+    const jar = await this.#jar();
+    const cookies = cookieHeader(
+      jar.filter(({ name }) => name !== withoutCookie),
+      url,
+    );
     if (cookies) headers.set('cookie', cookies);
     if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
     // Loaded on first use: the browser's start doesn't wait for it.

@@ -330,6 +330,7 @@ describe('a window', () => {
           const presses = {
             'Ctrl+N': { ctrlKey: true, key: 'т', keyCode: 78 }, 'Cmd+W': { metaKey: true, key: 'w', keyCode: 87 },
             'Ctrl+Shift+N': { ctrlKey: true, shiftKey: true, key: 'N', keyCode: 78 }, F1: { key: 'F1', keyCode: 112 },
+            'Ctrl+F4': { ctrlKey: true, key: 'F4', keyCode: 115 }, 'Ctrl+F': { ctrlKey: true, key: 'f', keyCode: 70 },
             'Ctrl+C': { ctrlKey: true, key: 'c', keyCode: 67 }, N: { key: 'n', keyCode: 78 }, F12: { key: 'F12', keyCode: 123 },
             'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 },
           };
@@ -346,7 +347,7 @@ describe('a window', () => {
         })()`,
       );
     };
-    const always = ['Ctrl+N', 'Cmd+W', 'Ctrl+Shift+N', 'F1'];
+    const always = ['Ctrl+N', 'Cmd+W', 'Ctrl+Shift+N', 'F1', 'Ctrl+F4', 'Ctrl+F'];
     expect(await refused(true)).toEqual([...always, 'drop on body']);
     expect(await refused(false)).toEqual([...always, 'F12', 'Ctrl+R', 'drop on body', 'menu']);
   });

@@ -5,6 +5,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { findBrowser } from '../../scripts/findBrowser.mjs';
+import { AlreadyRunning, StartFailure } from '../startFailure';
 import { toBrowserUrl } from './appAddress';
 import { BridgeServer } from './bridgeServer';
 import { BrowserProcess, PROFILE_IN_USE } from './browserProcess';
@@ -86,7 +87,13 @@ class ChromiumShell implements Shell {
     const ownUserDataDir = options.packaged ? undefined : this.#env.QUORVEL_USER_DATA_DIR;
     this.#userDataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.#env);
     const control = options.packaged ? undefined : this.#env.QUORVEL_TEST_CONTROL;
-    const desktop = control ? controlledDesktop(control) : { pickFolder, openExternal, revealItem };
+    const desktop = control
+      ? controlledDesktop(control)
+      : {
+          pickFolder: ({ title }: { title: string }) => pickFolder({ title, owner: this.#running.process.pid }),
+          openExternal,
+          revealItem,
+        };
     this.pickFolder = desktop.pickFolder;
     this.openExternal = desktop.openExternal;
     this.revealItem = desktop.revealItem;
@@ -114,7 +121,7 @@ class ChromiumShell implements Shell {
 
   async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
     const program = findBrowser();
-    if (!program) throw new Error('Quorvel Desktop needs Chromium, Chrome or Edge on this computer.');
+    if (!program) throw new StartFailure('browserMissing');
     const hidden = selfCheck || (this.#options.hidden ?? false);
     const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
     const scripts = this.#options.pageScripts ?? readPageScripts();
@@ -125,7 +132,7 @@ class ChromiumShell implements Shell {
       this.#started?.windows.focus();
       return true;
     });
-    if (!this.#lock) throw new Error(PROFILE_IN_USE);
+    if (!this.#lock) throw new AlreadyRunning(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({
       program,

@@ -328,11 +328,36 @@ export class ChromiumWindow implements ShellWindow {
     for (const listener of this.#readyListeners) listener();
   }
 
+  /** Small screens, and those with wide task bars, have no room for the size that the window was asked in. */
+  async fitOnScreen(): Promise<void> {
+    try {
+      const { result } = await this.#parts.devtools.send<{ result: { value: [number, number, number, number] } }>(
+        'Runtime.evaluate',
+        {
+          expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+          returnByValue: true,
+        },
+      );
+      const [left, top, availableWidth, availableHeight] = result.value;
+      const { width, height } = await this.#bounds();
+      if (width <= availableWidth && height <= availableHeight) return;
+      const fitting = { width: Math.min(width, availableWidth), height: Math.min(height, availableHeight) };
+      await this.#setBounds({ left, top, ...fitting });
+    } catch {
+      // The window was closed meanwhile.
+    }
+  }
+
+  async #bounds(): Promise<{ width: number; height: number; windowState: string }> {
+    const { bounds } = await this.#parts.browser.send<{
+      bounds: { width: number; height: number; windowState: string };
+    }>('Browser.getWindowForTarget', { targetId: this.targetId });
+    return bounds;
+  }
+
   async #keepMinimumSize(minWidth: number, minHeight: number): Promise<void> {
     try {
-      const { bounds } = await this.#parts.browser.send<{
-        bounds: { width: number; height: number; windowState: string };
-      }>('Browser.getWindowForTarget', { targetId: this.targetId });
+      const bounds = await this.#bounds();
       const width = Math.max(bounds.width, minWidth);
       const height = Math.max(bounds.height, minHeight);
       const tooSmall = width !== bounds.width || height !== bounds.height;
@@ -342,7 +367,7 @@ export class ChromiumWindow implements ShellWindow {
     }
   }
 
-  async #setBounds(bounds: { width: number; height: number }): Promise<void> {
+  async #setBounds(bounds: { left?: number; top?: number; width: number; height: number }): Promise<void> {
     try {
       const { windowId } = await this.#parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: this.targetId,

@@ -109,6 +109,7 @@ export class ChromiumWindows {
       options,
     });
     this.#windows.set(targetId, window);
+    if (!hidden) await window.fitOnScreen();
     if (options.plainUserAgent && hidden) {
       const { userAgent } = await this.#browser.send<{ userAgent: string }>('Browser.getVersion');
       await devtools.send('Emulation.setUserAgentOverride', { userAgent: plainUserAgent(userAgent) });

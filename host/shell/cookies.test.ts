@@ -9,7 +9,7 @@ it.each([
     'token=a=b%20c; Path=/; HttpOnly; Secure; SameSite=lax',
     { value: 'a=b%20c', path: '/', httpOnly: true, secure: true, sameSite: 'Lax' },
   ],
-  ['token=a', { path: '/external-api/auth' }],
+  ['token=a', { path: '/external-api/auth', expires: now / 1000 + 400 * 86_400 }],
   ['token=a; Path=relative', { path: '/external-api/auth' }],
   ['token=a; Domain=quorvel.test', { domain: '.quorvel.test' }],
   ['token=a; Domain=.API.quorvel.test', { domain: '.api.quorvel.test' }],

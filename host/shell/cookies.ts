@@ -22,11 +22,16 @@ export interface NewCookie {
   secure: boolean;
   httpOnly: boolean;
   sameSite?: 'Strict' | 'Lax' | 'None';
-  /** Seconds since 1970; absent for a cookie that ends with the browser. */
-  expires?: number;
+  /** Seconds since 1970. */
+  expires: number;
 }
 
 export const EXPIRED = 1;
+/**
+ * A cookie that says nothing of its end would end with the browser, and people would sign in at every start. The longest
+ * time that browsers allow.
+ */
+const LASTING_SECONDS = 400 * 24 * 60 * 60;
 
 const isLoopback = (host: string) => /^(localhost|.*\.localhost|127(\.\d+){3}|\[::1\])$/.test(host);
 
@@ -58,6 +63,7 @@ export function parseSetCookie(header: string, url: URL, now = Date.now()): NewC
     path: url.pathname.slice(0, Math.max(1, url.pathname.lastIndexOf('/'))),
     secure: false,
     httpOnly: false,
+    expires: now / 1000 + LASTING_SECONDS,
   };
   let maxAge: number | undefined;
   for (const attribute of attributes) {

@@ -70,36 +70,58 @@ Add-Type -AssemblyName System.Windows.Forms
 Add-Type -TypeDefinition @'${COM_DIALOG}
 '@
 $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
-[Console]::Write([FolderDialog]::Pick($env:QUORVEL_DIALOG_TITLE, $front.Handle))`;
+$owner = (Get-Process -Id $env:QUORVEL_DIALOG_OWNER -ErrorAction SilentlyContinue).MainWindowHandle
+if (-not $owner) { $owner = $front.Handle }
+[Console]::Write([FolderDialog]::Pick($env:QUORVEL_DIALOG_TITLE, $owner))`;
+
+interface Question {
+  title: string;
+  /** The process whose window asks: the dialog stays in front of it. */
+  owner: number;
+  signal: AbortSignal;
+}
 
 interface Dialog {
-  open(title: string): Promise<Outcome>;
+  open(question: Question): Promise<Outcome>;
   /** Whether it ended without a folder because the user wanted none. */
   wasCancelled(outcome: Outcome): boolean;
 }
 
 const appleDialog: Dialog = {
-  open: (title) => outcomeOf('osascript', ['-e', APPLE_SCRIPT, title]),
+  open: ({ title, signal }) => outcomeOf('osascript', ['-e', APPLE_SCRIPT, title], { signal }),
   wasCancelled: ({ complaint }) => complaint.includes('-128'),
 };
 const windowsDialog: Dialog = {
-  open: (title) =>
+  open: ({ title, owner, signal }) =>
     outcomeOf(
       'powershell.exe',
       ['-NoProfile', '-STA', '-EncodedCommand', Buffer.from(POWERSHELL, 'utf16le').toString('base64')],
-      { QUORVEL_DIALOG_TITLE: title },
+      { env: { QUORVEL_DIALOG_TITLE: title, QUORVEL_DIALOG_OWNER: String(owner) }, signal },
     ),
   wasCancelled: ({ code, output }) => code === 0 && output === '',
 };
 const gnomeDialog: Dialog = {
-  open: (title) =>
-    outcomeOf('zenity', ['--file-selection', '--directory', `--title=${title}`, `--filename=${homedir()}/`]),
+  open: async ({ title, signal }) => {
+    const question = ['--file-selection', '--directory', `--title=${title}`, `--filename=${homedir()}/`];
+    const window = await activeWindow();
+    return outcomeOf('zenity', window ? [...question, '--modal', `--attach=${window}`] : question, { signal });
+  },
   wasCancelled: ({ code }) => code === 1,
 };
 const kdeDialog: Dialog = {
-  open: (title) => outcomeOf('kdialog', ['--title', title, '--getexistingdirectory', homedir()]),
+  open: async ({ title, signal }) => {
+    const window = await activeWindow();
+    const question = ['--title', title, '--getexistingdirectory', homedir()];
+    return outcomeOf('kdialog', window ? ['--attach', String(window), ...question] : question, { signal });
+  },
   wasCancelled: ({ code }) => code === 1,
 };
+
+/** That of the application, in which people have just asked for the dialog. Not every desktop tells it. */
+async function activeWindow(): Promise<number | null> {
+  const told = await outcomeOf('xprop', ['-root', '_NET_ACTIVE_WINDOW']).catch(() => null);
+  return Number(/# (0x[0-9a-f]+)/.exec(told?.output ?? '')?.[1] ?? 0) || null;
+}
 
 function dialogs(): Dialog[] {
   if (process.platform === 'darwin') return [appleDialog];
@@ -107,10 +129,20 @@ function dialogs(): Dialog[] {
   return /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? '') ? [kdeDialog, gnomeDialog] : [gnomeDialog, kdeDialog];
 }
 
-/** The system's own folder dialog; null when the user cancels it. */
-export async function pickFolder({ title }: { title: string }): Promise<string | null> {
+let opened: AbortController | null = null;
+
+/** The system's own folder dialog; null when the user cancels it, or asks for another one. */
+export async function pickFolder({ title, owner }: { title: string; owner: number }): Promise<string | null> {
+  // One that has got behind the window is of no use to anybody.
+  opened?.abort();
+  opened = new AbortController();
+  const { signal } = opened;
   for (const dialog of dialogs()) {
-    const outcome = await dialog.open(title).catch(unlessMissing);
+    const outcome = await dialog.open({ title, owner, signal }).catch((error: NodeJS.ErrnoException) => {
+      if (signal.aborted || error.code === 'ENOENT') return null;
+      throw error;
+    });
+    if (signal.aborted) return null;
     if (!outcome) continue;
     if (dialog.wasCancelled(outcome)) return null;
     const path = outcome.output.replace(/\r?\n$/, '');
@@ -118,9 +150,4 @@ export async function pickFolder({ title }: { title: string }): Promise<string |
     return path.length > 1 ? path.replace(/\/$/, '') : path;
   }
   throw new Error('No folder dialog was found: install zenity or kdialog.');
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code !== 'ENOENT') throw error;
-  return null;
 }

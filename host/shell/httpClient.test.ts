@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificates } from '../testing/certificates';
 
 let asked: string[];
 let server: Server;
@@ -61,4 +63,16 @@ it('sends directly where no host may go through the proxy', async () => {
   vi.stubEnv('NO_PROXY', '*');
   expect(await outcomeOf('http://service.invalid/a')).toEqual(['failed']);
   expect(asked).toEqual([]);
+});
+
+it('trusts whom the system trusts, and nobody else', async () => {
+  const secure = createSecureServer(certificates, (_, response) => response.end('answered'));
+  await once(secure.listen(0, '127.0.0.1'), 'listening');
+  const url = `https://localhost:${(secure.address() as AddressInfo).port}/`;
+  expect(await outcomeOf(url)).toEqual(['failed']);
+  vi.resetModules();
+  vi.stubEnv('SSL_CERT_FILE', certificates.authorityFile);
+  expect(await outcomeOf(url)).toEqual(['answered']);
+  secure.closeAllConnections();
+  secure.close();
 });

@@ -1,3 +1,5 @@
+import { errorCode } from '../errorCode';
+
 /** Node's names for what went wrong, and the network codes that the application's logs and screens use. */
 const CODES: Record<string, string> = {
   ECONNREFUSED: 'ERR_CONNECTION_REFUSED',
@@ -22,7 +24,7 @@ const CODES: Record<string, string> = {
 export function networkError(error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
     if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
-    const code = (cause as NodeJS.ErrnoException).code;
+    const code = errorCode(cause);
     if (code && code in CODES) return new Error(`net::${CODES[code]}`, { cause: error });
     if (code?.startsWith('UND_ERR_') || code?.startsWith('HPE_'))
       return new Error('net::ERR_INVALID_HTTP_RESPONSE', { cause: error });

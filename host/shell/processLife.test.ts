@@ -130,7 +130,7 @@ it.skipIf(lacks.browserLock)('leaves no browser behind when it is killed, and lo
       import { Headers } from 'undici';
       import { createChromiumShell } from './chromiumShell';
       const shell = createChromiumShell(${JSON.stringify(options)});
-      const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly; Max-Age=1000').end());
+      const site = createServer((_, response) => response.setHeader('Set-Cookie', 'kept=1; HttpOnly').end());
       await Promise.all([shell.start({ selfCheck: false }), new Promise((done) => site.listen(0, '127.0.0.1', done))]);
       const request = { method: 'GET', headers: new Headers(), redirect: 'error', signal: new AbortController().signal };
       await shell.session.fetch('http://127.0.0.1:' + site.address().port, request);

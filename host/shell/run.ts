@@ -7,10 +7,18 @@ export interface Outcome {
   complaint: string;
 }
 
-/** Rejects when there is no such program. */
-export const outcomeOf = (program: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<Outcome> =>
+/** Rejects when there is no such program, or when it is ended by the signal. */
+export const outcomeOf = (
+  program: string,
+  args: string[],
+  { env = {}, signal }: { env?: NodeJS.ProcessEnv; signal?: AbortSignal } = {},
+): Promise<Outcome> =>
   new Promise((resolve, reject) => {
-    const child = startProgram(program, args, { env: { ...process.env, ...env }, windowsHide: true });
+    const child = startProgram(program, args, {
+      env: { ...process.env, ...env },
+      windowsHide: true,
+      ...(signal && { signal }),
+    });
     let output = '';
     let complaint = '';
     child.stdout?.setEncoding('utf8').on('data', (text: string) => {

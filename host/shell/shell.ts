@@ -135,6 +135,8 @@ export interface SessionFetchOptions {
   body?: BodyInit;
   redirect: 'error' | 'follow';
   signal: AbortSignal;
+  /** The name of a cookie that stays in the jar. */
+  withoutCookie?: string;
 }
 
 export interface PartitionSession {

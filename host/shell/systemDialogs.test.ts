@@ -1,7 +1,9 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { StartFailure, showStartFailure } from '../startFailure';
 import { pickFolder } from './folderDialog';
 import { openExternal, revealItem } from './systemOpener';
 
@@ -25,15 +27,34 @@ describe.runIf(process.platform === 'linux')('the desktop', () => {
 
   it('asks for a folder with whatever dialog there is', async () => {
     const title = 'Choisir "$(touch injected)" --multiple';
-    await expect(pickFolder({ title })).rejects.toThrow('install zenity or kdialog');
+    await expect(pickFolder({ title, owner: 0 })).rejects.toThrow('install zenity or kdialog');
     play('kdialog', 'echo "/home/me/내 게임/"');
-    expect(await pickFolder({ title })).toBe('/home/me/내 게임');
+    expect(await pickFolder({ title, owner: 0 })).toBe('/home/me/내 게임');
     expect(argumentsOf('kdialog').slice(0, 2)).toEqual(['--title', title]);
     play('zenity', 'exit 1');
-    expect(await pickFolder({ title })).toBeNull();
+    expect(await pickFolder({ title, owner: 0 })).toBeNull();
     expect(argumentsOf('zenity').slice(0, 3)).toEqual(['--file-selection', '--directory', `--title=${title}`]);
+    play('xprop', 'echo "_NET_ACTIVE_WINDOW(WINDOW): window id # 0x400002"');
+    play('zenity', 'exec /bin/sleep 600');
+    const forgotten = pickFolder({ title, owner: 0 });
+    await vi.waitFor(() => expect(argumentsOf('zenity').at(-1)).toBe('--attach=4194306'));
+    play('zenity', 'echo /home/me/second');
+    expect(await pickFolder({ title, owner: 0 })).toBe('/home/me/second');
+    expect(await forgotten).toBeNull();
     play('zenity', 'echo "cannot open display" >&2; exit 255');
-    await expect(pickFolder({ title })).rejects.toThrow('The folder dialog failed. cannot open display');
+    await expect(pickFolder({ title, owner: 0 })).rejects.toThrow('The folder dialog failed. cannot open display');
+  });
+
+  it('tells why the application did not start, in the language of the person, with whatever there is', async () => {
+    play('zenity', 'exit 1');
+    play('kdialog', 'exit 1');
+    play('xdg-open', '');
+    await showStartFailure(new Error('a < b'), 'fr_FR');
+    const page = readFileSync(fileURLToPath(argumentsOf('xdg-open')[0] ?? ''), 'utf8');
+    expect(page).toContain('Impossible de démarrer Quorvel Desktop</h1><p>a &#60; b</p>');
+    play('zenity', '');
+    await showStartFailure(new StartFailure('browserMissing'), 'ko');
+    expect(argumentsOf('zenity').at(-1)).toContain('이 컴퓨터에 Chromium');
   });
 
   it('hands addresses and files over as arguments', async () => {

@@ -119,7 +119,7 @@ it.each([
   if (byHand) {
     const asked = host.requests().length;
     await act(async () => retry.click());
-    expect(host.requests()).toHaveLength(asked + 1);
+    expect(host.requests()).toHaveLength(asked + 2);
   }
   await screen.findByLabelText('Email', undefined, { timeout: byHand ? 1_000 : 10_000 });
   vi.useRealTimers();

@@ -52,6 +52,7 @@ export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stor
     api,
     stream,
     session,
+    scopedFs,
     offline,
     onProjectsChanged: ProjectDataRevisionStore.getState().bump,
   });

@@ -34,6 +34,31 @@ describe('the session of the service', () => {
     expect(SessionStore.getState().accountId).toBe('cus_ana');
   });
 
+  it('stays with one account when its member gets a customer key', async () => {
+    const host = installAccountHost({
+      'GET /members': () => memberSnapshot({ customerKey: '' }),
+      'PUT /members': () => memberSnapshot(),
+      'GET /credits/balance': () => balance,
+      'POST /auth/logout': () => null,
+    });
+    const { auth } = createHttpServices();
+    await auth.getSession();
+    const { sessionEpoch } = SessionStore.getState();
+    const account = { accountId: 'ana@example.com', otherId: 'cus_ana' };
+    await auth.updateDisplayName('Ana');
+    expect(SessionStore.getState()).toMatchObject({ ...account, sessionEpoch });
+
+    // Only the next start knows them by it.
+    host.routes['GET /members'] = () => memberSnapshot();
+    host.routes['POST /auth/login'] = () => ({ member: memberSnapshot().member });
+    await auth.signOut();
+    await auth.signInWithEmail('ana@example.com', 'secret');
+    expect(SessionStore.getState()).toMatchObject(account);
+    SessionStore.getState().setAccount(null);
+    await createHttpServices().auth.getSession();
+    expect(SessionStore.getState()).toMatchObject({ accountId: 'cus_ana', otherId: 'ana@example.com' });
+  });
+
   it('is asked for again after a failure of the network', async () => {
     const host = installAccountHost({ 'GET /members': () => refusal(500, 'Broken') });
     const { auth } = createHttpServices();
@@ -42,12 +67,16 @@ describe('the session of the service', () => {
     expect(await auth.getSession()).toMatchObject({ userId: 'ana@example.com' });
   });
 
-  it('ends with the first request that the service refuses', async () => {
+  it('ends when the service refuses to say who is signed in, and not with any other refusal', async () => {
     const host = installAccountHost({ 'GET /members': () => memberSnapshot() });
     const { auth, credits } = createHttpServices();
     await auth.getSession();
     const { sessionEpoch, revision } = SessionStore.getState();
     host.routes['GET /credits/balance'] = () => refusal(401);
+    await expect(credits.getBalance()).rejects.toMatchObject({ status: 401 });
+    expect(SessionStore.getState()).toMatchObject({ accountId: 'cus_ana', sessionEpoch });
+
+    host.routes['GET /members'] = () => refusal(401);
     await expect(credits.getBalance()).rejects.toMatchObject({ status: 401 });
     expect(SessionStore.getState()).toMatchObject({
       accountId: null,
@@ -55,7 +84,8 @@ describe('the session of the service', () => {
       revision: revision + 1,
     });
     expect(await auth.getSession()).toBeNull();
-    expect(host.requests()).toEqual(['GET /members', 'GET /credits/balance']);
+    const refused = ['GET /credits/balance', 'GET /members'];
+    expect(host.requests()).toEqual(['GET /members', ...refused, 'GET /credits/balance', ...refused, 'GET /members']);
   });
 
   it('drops an answer that comes after signing out', async () => {

@@ -1,10 +1,11 @@
 // Who is signed in: the account services over the backend or, without one, over records in the page.
+import { z } from 'zod';
 import type { AuthService } from '../account/auth/authService';
 import { AuthSessionStore } from '../account/auth/authSessionStore';
 import { BrowserSignIn } from '../account/auth/browserSignIn';
 import { HttpAuthService } from '../account/auth/httpAuthService';
 import { BrowserLoginWindowController, DesktopLoginWindowController } from '../account/auth/loginWindow';
-import { memberUserId } from '../account/auth/member';
+import { memberIds } from '../account/auth/memberIds';
 import { MemberPlan } from '../account/auth/memberPlan';
 import { MemberSession } from '../account/auth/memberSession';
 import { MockAuthService } from '../account/auth/mockAuthService';
@@ -13,7 +14,7 @@ import type { CreditService } from '../account/credits/creditService';
 import { HttpCreditService } from '../account/credits/httpCreditService';
 import { MockCreditService } from '../account/credits/mockCreditService';
 import type { ApiClient } from '../core/api/apiClient';
-import { authRetrySkipPaths } from '../core/api/apiRoutes';
+import { ApiRoutes, authRetrySkipPaths } from '../core/api/apiRoutes';
 import { AuthRetryApiClient } from '../core/api/authRetryApiClient';
 import { DesktopApiClient } from '../core/api/desktopApiClient';
 import { FetchApiClient } from '../core/api/fetchApiClient';
@@ -46,15 +47,19 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
   const { setAccount, bump } = SessionStore.getState();
   const session = new AuthSessionStore();
   // Registered before the services' own listeners: they already find the new account.
-  session.onChanged((snapshot) => setAccount(snapshot && memberUserId(snapshot.member)));
+  const idsOf = memberIds();
+  session.onChanged((snapshot) => (snapshot ? setAccount(...idsOf(snapshot.member)) : setAccount(null)));
 
   // The cookies are the host's, or the browser's: neither transport needs a token.
-  const transport = useDesktop ? new DesktopApiClient() : new FetchApiClient(config.apiBaseUrl, async () => null);
-  const client = new AuthRetryApiClient(apiClient ?? transport, {
+  const ownTransport = () =>
+    useDesktop ? new DesktopApiClient() : new FetchApiClient(config.apiBaseUrl, async () => null);
+  const transport = apiClient ?? ownTransport();
+  const client = new AuthRetryApiClient(transport, {
     onAuthFailure: () => {
-      session.clear();
+      if (session.getSnapshot()) session.clear();
       onSessionExpired?.();
     },
+    refresh: () => transport.get(ApiRoutes.members.root, z.unknown()),
     skipPaths: authRetrySkipPaths,
     getSessionEpoch: () => SessionStore.getState().sessionEpoch,
     hasUnsavedWork,

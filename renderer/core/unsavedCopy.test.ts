@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import { memoryUnsavedWork } from './ports/unsavedWork';
+import { SessionStore } from './sessionStore';
 import { dropUnsavedCopies, type UnsavedContents, UnsavedCopy } from './unsavedCopy';
 
 const place = { projectId: 'prj_1', editor: 'sprite' };
@@ -46,6 +47,35 @@ it('goes with its project, whatever the editors are called', async () => {
     undefined,
     ['sprite'],
   ]);
+});
+
+it('is found under the other id of its account, and lies there until there is a newer one', async () => {
+  const store = memoryUnsavedWork();
+  const copyFor = (...ids: [string, string?]) => {
+    SessionStore.getState().setAccount(...ids);
+    return new UnsavedCopy(store, place, () => contentsOf('one', ids[0]));
+  };
+  const before = copyFor('ana@example.com');
+  before.changed();
+  await before.flush();
+
+  const after = copyFor('cus_ana', 'ana@example.com');
+  const left = await after.read(z.unknown());
+  expect(text(await left!.readPiece('one'))).toBe('bytes of one');
+  const keep = vi.spyOn(store, 'keep').mockRejectedValueOnce(new Error('full'));
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  after.changed();
+  await after.flush();
+  expect((await before.read(z.unknown()))?.index).toEqual(['one', 'ana@example.com']);
+  after.changed();
+  await after.flush();
+  expect(keep).toHaveBeenCalledTimes(2);
+  expect(await before.read(z.unknown())).toBeNull();
+  expect((await copyFor('cus_ana').read(z.unknown()))?.index).toEqual(['one', 'cus_ana']);
+
+  expect(await copyFor('cus_ben', 'ben@example.com').read(z.unknown())).toBeNull();
+  SessionStore.getState().setAccount(null);
+  warn.mockRestore();
 });
 
 it('leaves nothing behind an answer, not even what was being written', async () => {

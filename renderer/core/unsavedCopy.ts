@@ -24,13 +24,16 @@ interface LeftCopy<Index> {
   readPiece(name: string): Promise<Uint8Array<ArrayBuffer> | null>;
 }
 
-/** The signed-in account's copies of a project lie within one place. */
-const placeOfProject = (projectId: string) =>
-  encodeURIComponent(JSON.stringify([SessionStore.getState().accountId, projectId]));
+/** An account's copies of a project lie within one place. */
+const placeOfProject = (accountId: string | null, projectId: string) =>
+  encodeURIComponent(JSON.stringify([accountId, projectId]));
 
 /** For a project that is deleted: nobody can go on with what was unsaved in it. */
-export const dropUnsavedCopies = (store: UnsavedWork, projectId: string): Promise<void> =>
-  store.drop(placeOfProject(projectId));
+export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): Promise<void> {
+  const { accountId, otherId } = SessionStore.getState();
+  await store.drop(placeOfProject(accountId, projectId));
+  if (otherId !== null) await store.drop(placeOfProject(otherId, projectId));
+}
 
 interface Place {
   projectId: string;
@@ -62,6 +65,8 @@ export async function readOrAsk<Left>(
  */
 export class UnsavedCopy {
   private readonly work: string;
+  /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
+  private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -74,16 +79,31 @@ export class UnsavedCopy {
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
-    this.work = `${placeOfProject(projectId)}/${encodeURIComponent(editor)}`;
+    const { accountId, otherId } = SessionStore.getState();
+    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
+    this.work = workOf(accountId);
+    this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
   /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
   async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    const text = await this.store.read(this.work);
+    const left = await this.readAt(this.work, schema);
+    return left || this.earlierWork === null ? left : this.readAt(this.earlierWork, schema);
+  }
+
+  /** People begin without it. */
+  async setAside(): Promise<void> {
+    await this.last;
+    await this.store.setAside(this.work);
+    if (this.earlierWork) await this.store.setAside(this.earlierWork);
+  }
+
+  private async readAt<Index>(work: string, schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
+    const text = await this.store.read(work);
     if (text === null) return null;
     const readPiece = (name: string) =>
-      this.store.readPiece(this.work, name).catch((error: unknown) => {
+      this.store.readPiece(work, name).catch((error: unknown) => {
         if (errorCode(error) === 'ENOENT') return null;
         throw error;
       });
@@ -92,12 +112,6 @@ export class UnsavedCopy {
     } catch (cause) {
       throw new Error('The copy is damaged.', { cause });
     }
-  }
-
-  /** People begin without it. */
-  async setAside(): Promise<void> {
-    await this.last;
-    await this.store.setAside(this.work);
   }
 
   /** There is something new to keep. */
@@ -116,7 +130,18 @@ export class UnsavedCopy {
     this.stopWaiting();
     this.answers += 1;
     this.written = new Set();
-    return this.next(() => this.store.drop(this.work));
+    return this.next(() => this.dropAll());
+  }
+
+  private async dropAll(): Promise<void> {
+    await this.store.drop(this.work);
+    await this.dropEarlier();
+  }
+
+  private async dropEarlier(): Promise<void> {
+    if (this.earlierWork === null) return;
+    await this.store.drop(this.earlierWork);
+    this.earlierWork = null;
   }
 
   private write(): void {
@@ -128,7 +153,7 @@ export class UnsavedCopy {
       const contents = this.take();
       if (!contents) {
         this.written = new Set();
-        return this.store.drop(this.work);
+        return this.dropAll();
       }
       const names = [...contents.pieces.keys()];
       const reading = [...contents.pieces]
@@ -151,6 +176,7 @@ export class UnsavedCopy {
       if (answers !== this.answers) return;
       await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
       if (answers === this.answers) this.written = new Set(names);
+      await this.dropEarlier();
     });
   }
 

@@ -341,8 +341,9 @@ it('folds old exchanges into a summary that grows', async () => {
   const stream = await StreamReader.open<AgentEvent>(client, '/agent/events');
   const block = (id: string) => ({
     blockId: id,
+    status: 'completed',
     user: { messageId: `u${id}`, text: `Question ${id}` },
-    assistant: { messageId: `a${id}`, text: `Answer ${id}`, summary: '' },
+    assistant: { messageId: `a${id}`, resultType: 'answer', text: `Answer ${id}`, summary: '' },
   });
   const request = { requestId: 'req-summary-1', localProjectId: 'p', sessionId: 's' };
   let baseSummary: Record<string, unknown> = { revision: 0, snapshot: {} };

@@ -1,8 +1,9 @@
 import type { WindowSettings, WorldMessage } from '../pageWorlds';
 
 const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(shift\+)?(F5|R)|ctrl\+shift\+[CIJ])$/;
-/** They open, save, print or close what the browser takes for a web page, or show the browser's own pages. */
-const BROWSER_KEYS = /^(F1|F7|alt\+Home|shift\+Escape|ctrl\+[DHJNOPSTUWY,]|ctrl\+shift\+([BDMNOPTWY]|Delete))$/;
+/** They open, save, search, print or close what the browser takes for a web page, or show the browser's own pages. */
+const BROWSER_KEYS =
+  /^(F1|F3|F7|alt\+Home|shift\+(Escape|F3)|ctrl\+([DFGHJNOPSTUWY,]|F4)|ctrl\+shift\+([BDGMNOPTWY]|Delete))$/;
 
 /** Keeps the browser's own habits out of an application window. */
 export function applyWindowRules(settings: WindowSettings, tellHost: (message: WorldMessage) => void): void {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { presentAccountId } from '../../core/sessionStore';
 
 /** A payment that was sent to be confirmed, with what the service said before: by that it is found again. */
 export const SentPayment = z.object({
@@ -15,6 +16,11 @@ export const SentPayment = z.object({
   earlierCredits: z.number().nullable().default(null),
 });
 export type SentPayment = z.infer<typeof SentPayment>;
+
+const ofAccount =
+  (accountId: string) =>
+  (payment: SentPayment): boolean =>
+    presentAccountId(payment.accountId) === presentAccountId(accountId);
 
 /** Where the journal is kept. */
 export interface PaymentFile {
@@ -33,7 +39,7 @@ export class PaymentJournal {
   constructor(private readonly file: PaymentFile) {}
 
   async find(accountId: string): Promise<SentPayment | undefined> {
-    return (await this.read()).find((payment) => payment.accountId === accountId);
+    return (await this.read()).find(ofAccount(accountId));
   }
 
   /** Fails where a payment could not be noted. */
@@ -64,7 +70,8 @@ export class PaymentJournal {
   }
 
   private async withoutAccount(accountId: string): Promise<SentPayment[]> {
-    return (await this.read()).filter((payment) => payment.accountId !== accountId);
+    const isOwn = ofAccount(accountId);
+    return (await this.read()).filter((payment) => !isOwn(payment));
   }
 
   private async read(): Promise<readonly SentPayment[]> {

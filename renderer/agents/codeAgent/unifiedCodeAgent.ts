@@ -1,3 +1,4 @@
+import { presentAccountId } from '../../core/sessionStore';
 import type { ReadSession } from '../../projects/link/sessionSnapshot';
 import { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
@@ -201,7 +202,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   /** Not from another account's turn, nor where the service has forgotten it. */
   private canGoOn({ failureCode, accountId }: AgentTaskJournalEntry): boolean {
     const { accountId: current } = this.parts.session();
-    return !failureCode && (accountId ?? current) === current;
+    return !failureCode && (presentAccountId(accountId) ?? current) === current;
   }
 
   private takeUp(entry: AgentTaskJournalEntry, takeUp: TakeUp): AgentTurn[] {
@@ -210,7 +211,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     if (isKnown || !accountId || !resumeEventId) return [];
     const taker = takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
     if (!taker) return [];
-    const owner = { sessionId, localProjectId, pluginType, accountId, messageId };
+    const owner = { sessionId, localProjectId, pluginType, accountId: presentAccountId(accountId), messageId };
     const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker.isAnswered);
     this.add(turn);
     return [turn];

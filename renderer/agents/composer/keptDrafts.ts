@@ -2,35 +2,18 @@
 // even when the application is closed meanwhile.
 import { z } from 'zod';
 import { createAccountStore } from '../../core/createAccountStore';
-import { SessionStore } from '../../core/sessionStore';
+import { DraftsOnDisk } from '../../core/draftsOnDisk';
 import { type ComposerContext, composerAttachments, type ExternalUrlChip } from './useComposerAttachments';
 
 export interface KeptDraft extends ComposerContext {
   text: string;
 }
 
-const STORAGE_KEY = 'quorvel_agent_drafts_v1';
-const WRITE_AFTER_MS = 300;
-/** Of each account. */
-const MOST_STORED = 30;
-
 const StoredDraft = z.object({
   text: z.string(),
   externalUrls: z.array(z.object({ url: z.string(), label: z.string(), resourceType: z.enum(['image', 'file']) })),
 });
-type StoredDraft = z.infer<typeof StoredDraft>;
-/** By account, then by conversation. */
-const StoredDrafts = z.record(z.string(), z.record(z.string(), StoredDraft));
-
-let timer: ReturnType<typeof setTimeout> | undefined;
-
-// Before the store forgets everything for the next account.
-SessionStore.subscribe((next, previous) => {
-  if (timer !== undefined && next.accountId !== previous.accountId) store(previous.accountId);
-});
-globalThis.addEventListener?.('pagehide', () => {
-  if (timer !== undefined) store();
-});
+const onDisk = new DraftsOnDisk('quorvel_agent_drafts_v1', StoredDraft);
 
 /** By conversation; null for one whose draft was sent. */
 const KeptDrafts = createAccountStore<Record<string, KeptDraft | null>>(() => ({}));
@@ -39,41 +22,19 @@ const SentDrafts = createAccountStore<Record<string, KeptDraft | null>>(() => ({
 
 const NOTHING = { attachments: [], codeReferences: [] };
 
-function readStored(): z.infer<typeof StoredDrafts> {
-  try {
-    return StoredDrafts.parse(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'));
-  } catch {
-    return {};
-  }
-}
-
 export function keptDraft(conversation: string): KeptDraft | null {
   const kept = KeptDrafts.getState()[conversation];
   if (kept !== undefined) return kept;
-  const stored = readStored()[SessionStore.getState().accountId ?? '']?.[conversation];
+  const stored = onDisk.find(conversation);
   return stored ? { ...NOTHING, ...stored } : null;
 }
 
-function store(accountId = SessionStore.getState().accountId): void {
-  clearTimeout(timer);
-  timer = undefined;
-  const owner = accountId ?? '';
-  const stored = readStored();
-  const drafts = new Map<string, StoredDraft>(Object.entries(stored[owner] ?? {}));
-  for (const [conversation, draft] of Object.entries(KeptDrafts.getState())) {
-    // The latest ones stand last.
-    drafts.delete(conversation);
-    const unsent = [SentDrafts.getState()[conversation], draft].flatMap((each) => each ?? []);
-    const text = unsent.flatMap((each) => each.text || []).join('\n');
-    const externalUrls: ExternalUrlChip[] = unsent.flatMap((each) => each.externalUrls);
-    if (text || externalUrls.length > 0) drafts.set(conversation, { text, externalUrls });
-  }
-  try {
-    const latest = Object.fromEntries([...drafts].slice(-MOST_STORED));
-    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...stored, [owner]: latest }));
-  } catch (error) {
-    console.warn('Could not keep what was written to an agent.', error);
-  }
+/** What of the conversation is to be found after a kill. */
+function store(conversation: string): void {
+  const unsent = [SentDrafts, KeptDrafts].flatMap((drafts) => drafts.getState()[conversation] ?? []);
+  const text = unsent.flatMap((each) => each.text || []).join('\n');
+  const externalUrls: ExternalUrlChip[] = unsent.flatMap((each) => each.externalUrls);
+  onDisk.keep(conversation, text || externalUrls.length > 0 ? { text, externalUrls } : null);
 }
 
 export function keepDraft(conversation: string, draft: KeptDraft): void {
@@ -81,7 +42,7 @@ export function keepDraft(conversation: string, draft: KeptDraft): void {
   const isEmpty = !text && attachments.length + codeReferences.length + externalUrls.length === 0;
   if (isEmpty && keptDraft(conversation) === null) return;
   KeptDrafts.setState({ [conversation]: isEmpty ? null : draft });
-  timer ??= setTimeout(() => store(), WRITE_AFTER_MS);
+  store(conversation);
 }
 
 /**
@@ -92,14 +53,16 @@ export async function sendDraft(conversation: string, isStored: unknown): Promis
   const sent = keptDraft(conversation);
   SentDrafts.setState({ [conversation]: sent });
   KeptDrafts.setState({ [conversation]: null });
-  store();
+  store(conversation);
+  onDisk.write();
   try {
     await isStored;
   } finally {
     // Not so for another account, which has nothing of it.
     if (sent && SentDrafts.getState()[conversation] === sent) {
       SentDrafts.setState({ [conversation]: null });
-      store();
+      store(conversation);
+      onDisk.write();
     }
   }
 }

@@ -108,6 +108,8 @@ export interface PlanCurationReply extends PlanTurn {
 /** What was said in a turn that is to be followed. */
 export interface SaidBefore {
   text: string;
+  /** The `interactionId` of the questions that it answers. */
+  answered?: string;
   /** When it was sent, by the clock of the service, where that is known. */
   sentAt?: number;
   /** Its number on the service, unless the reply was lost. */

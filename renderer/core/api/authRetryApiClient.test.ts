@@ -1,32 +1,39 @@
 import { describe, expect, it, vi } from 'vitest';
 import { z } from 'zod';
+import { installFakeBridge } from '../testing/fakeBridge';
 import type { ApiClient } from './apiClient';
 import { ApiError } from './apiError';
 import { authRetrySkipPaths } from './apiRoutes';
 import { AuthRetryApiClient, type AuthRetryOptions } from './authRetryApiClient';
+import { toUploadFilePart } from './toUploadFilePart';
 
+const postForm = vi.fn<ApiClient['postForm']>();
 const refusal = new ApiError('Unauthorized', 401, null);
 
 function setUp(options: Partial<AuthRetryOptions> = {}) {
   const get = vi.fn<() => Promise<unknown>>();
+  const refresh = vi.fn<() => Promise<unknown>>(() => Promise.reject(refusal));
   const session = { epoch: 1 };
   const onAuthFailure = vi.fn();
-  const client = new AuthRetryApiClient({ get } as unknown as ApiClient, {
+  const client = new AuthRetryApiClient({ get, postForm } as unknown as ApiClient, {
     onAuthFailure,
+    refresh,
     skipPaths: authRetrySkipPaths,
     getSessionEpoch: () => session.epoch,
     ...options,
   });
-  return { get, session, onAuthFailure, read: (path = '/members') => client.get(path, z.unknown()) };
+  return { get, refresh, client, session, onAuthFailure, read: (path = '/plugins') => client.get(path, z.unknown()) };
 }
 
 describe('AuthRetryApiClient', () => {
   it('ends a session once, however many of its requests are refused', async () => {
-    const { get, session, onAuthFailure, read } = setUp();
+    const { get, refresh, session, onAuthFailure, read } = setUp();
     get.mockRejectedValue(refusal);
     const results = await Promise.allSettled(Array.from({ length: 10 }, () => read()));
     expect(results.every((result) => result.status === 'rejected' && result.reason === refusal)).toBe(true);
     expect(onAuthFailure).toHaveBeenCalledTimes(1);
+    await expect(read()).rejects.toBe(refusal);
+    expect(refresh).toHaveBeenCalledTimes(2);
 
     session.epoch = 2;
     await expect(read()).rejects.toBe(refusal);
@@ -84,17 +91,42 @@ describe('AuthRetryApiClient', () => {
   });
 
   it('renews the session once for all refused requests and sends them again', async () => {
-    const refresh = vi.fn(async () => {});
-    const { get, onAuthFailure, read } = setUp({ refresh });
+    const { get, refresh, onAuthFailure, read } = setUp();
+    refresh.mockRejectedValueOnce(refusal).mockResolvedValue('member');
     get.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal).mockResolvedValue('fresh');
     await expect(Promise.all([read(), read()])).resolves.toEqual(['fresh', 'fresh']);
-    expect(refresh).toHaveBeenCalledTimes(1);
-    expect(onAuthFailure).not.toHaveBeenCalled();
+    expect(refresh).toHaveBeenCalledTimes(2);
 
-    refresh.mockRejectedValue(new Error('no'));
+    // What is refused with a good session is wrong in itself.
     get.mockReset().mockRejectedValue(refusal);
+    await expect(read('/auth/password')).rejects.toBe(refusal);
+    expect(get).toHaveBeenCalledTimes(2);
+    expect(onAuthFailure).not.toHaveBeenCalled();
+  });
+
+  it('ends no session when nobody can tell whether it goes on', async () => {
+    const { get, refresh, onAuthFailure, read } = setUp();
+    const unreachable = new ApiError('NETWORK_ERROR', 0, undefined, 'NETWORK_ERROR');
+    refresh.mockRejectedValue(unreachable);
+    get.mockRejectedValue(refusal);
     await expect(read()).rejects.toBe(refusal);
-    expect(get).toHaveBeenCalledTimes(1);
-    expect(onAuthFailure).toHaveBeenCalledTimes(1);
+    await expect(read('/members')).rejects.toBe(unreachable);
+    expect(get).toHaveBeenCalledTimes(2);
+    expect(onAuthFailure).not.toHaveBeenCalled();
+  });
+
+  it('registers the files of a form anew, since the host reads them for one request', async () => {
+    const file = new File(['picture'], 'hero.png', { type: 'image/png' });
+    installFakeBridge(() => undefined);
+    window.quorvelDesktop!.registerUpload = vi
+      .fn()
+      .mockResolvedValueOnce({ fileRef: 'ref-1' })
+      .mockResolvedValueOnce({ fileRef: 'ref-2' });
+    const { client, refresh } = setUp();
+    refresh.mockResolvedValue('member');
+    postForm.mockRejectedValueOnce(refusal).mockResolvedValueOnce('made');
+    const form = { fields: { prompt: 'hero' }, files: [await toUploadFilePart(file, 'image')] };
+    await expect(client.postForm('/plugins/image', form, z.unknown())).resolves.toBe('made');
+    expect(postForm.mock.calls.map(([, { files }]) => files?.[0]?.fileRef)).toEqual(['ref-1', 'ref-2']);
   });
 });

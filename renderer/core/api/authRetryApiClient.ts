@@ -1,6 +1,11 @@
 import type { ApiClient, ApiMultipartForm, RequestOptions, ResponseSchema } from './apiClient';
 import { ApiError } from './apiError';
+import { ApiRoutes } from './apiRoutes';
 import { normalizeApiPath } from './http';
+import { registeredAnew } from './toUploadFilePart';
+
+/** One refusal may only mean that another request has just renewed the session. */
+const REFUSALS_AT_THE_END = 2;
 
 export interface AuthRetryOptions {
   /** Ends the session in the page; called at most once in a session epoch. */
@@ -8,16 +13,21 @@ export interface AuthRetryOptions {
   /** Requests that belong to no session: signing in, out and up. */
   skipPaths: ReadonlySet<string>;
   getSessionEpoch?(): number;
-  /** Renews the session, after which a refused request is sent once more. */
-  refresh?(): Promise<void>;
+  /** Asks who is signed in, past this client; the service renews the session with its answer. */
+  refresh(): Promise<unknown>;
   /** Ending the session closes every screen, so it passes the guards of unsaved work like any navigation. */
   hasUnsavedWork?(): boolean;
   guardedNavigate?(action: () => void): void;
 }
 
-/** The rules of accounts over any transport: no reply reaches another account, and a refused session ends. */
+const isRefusal = (error: unknown) => error instanceof ApiError && error.status === 401;
+
+/**
+ * The rules of accounts over any transport: no reply reaches another account, a refused request renews the session and goes
+ * once more, and a session that can't be renewed has ended.
+ */
 export class AuthRetryApiClient implements ApiClient {
-  private refreshing: Promise<boolean> | null = null;
+  private renewal: Promise<boolean> | null = null;
   private askedEpoch: number | null = null;
   private expiredEpoch: number | null = null;
 
@@ -27,7 +37,8 @@ export class AuthRetryApiClient implements ApiClient {
   ) {}
 
   get<T>(path: string, schema: ResponseSchema<T>, options?: RequestOptions): Promise<T> {
-    return this.withAuthRetry(path, () => this.inner.get(path, schema, options));
+    const asksForMember = normalizeApiPath(path) === ApiRoutes.members.root;
+    return this.withAuthRetry(path, () => this.inner.get(path, schema, options), { asksForMember });
   }
 
   post<T>(path: string, body: unknown, schema: ResponseSchema<T>, options?: RequestOptions): Promise<T> {
@@ -43,71 +54,85 @@ export class AuthRetryApiClient implements ApiClient {
   }
 
   postForm<T>(path: string, form: ApiMultipartForm, schema: ResponseSchema<T>, options?: RequestOptions): Promise<T> {
-    return this.withAuthRetry(path, () => this.inner.postForm(path, form, schema, options));
+    return this.withForm(path, form, (sent) => this.inner.postForm(path, sent, schema, options));
   }
 
   putForm<T>(path: string, form: ApiMultipartForm, schema: ResponseSchema<T>, options?: RequestOptions): Promise<T> {
-    return this.withAuthRetry(path, () => this.inner.putForm(path, form, schema, options));
+    return this.withForm(path, form, (sent) => this.inner.putForm(path, sent, schema, options));
   }
 
   delete(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
     return this.withAuthRetry(path, () => this.inner.delete(path, body, options));
   }
 
-  private async withAuthRetry<T>(path: string, call: () => Promise<T>): Promise<T> {
+  private withForm<T>(path: string, form: ApiMultipartForm, call: (form: ApiMultipartForm) => Promise<T>): Promise<T> {
+    const callAgain = async () => call(await registeredAnew(form));
+    return this.withAuthRetry(path, () => call(form), { callAgain });
+  }
+
+  private async withAuthRetry<T>(
+    path: string,
+    call: () => Promise<T>,
+    /** `asksForMember`: its refusal is the first answer to the question that renews the session. */
+    { callAgain = call, asksForMember = false } = {},
+  ): Promise<T> {
     if (this.options.skipPaths.has(normalizeApiPath(path))) return call();
     const epoch = this.currentEpoch();
-    const attempt = async () => {
-      const result = await call();
+    const attempt = async (send: () => Promise<T>) => {
+      const result = await send();
       if (this.currentEpoch() === epoch) return result;
       throw new ApiError('Account changed while this request was running.', 409, null);
     };
-    const refused = (error: unknown) =>
-      error instanceof ApiError && error.status === 401 && this.currentEpoch() === epoch;
 
     try {
-      return await attempt();
+      return await attempt(call);
     } catch (error) {
-      if (!refused(error)) throw error;
-      const renewed = await this.refreshOnce();
-      if (!renewed) this.expire(epoch);
-      if (!renewed || this.currentEpoch() !== epoch) throw error;
+      if (!isRefusal(error) || this.isOver(epoch)) throw error;
+      const isRenewed = await this.renew(asksForMember ? 1 : 0).catch((failure: unknown) => {
+        // Nobody knows whether the session goes on; of the request it is known that it wasn't accepted.
+        throw asksForMember ? failure : error;
+      });
+      if (!isRenewed) this.expire(epoch);
+      if (!isRenewed || this.currentEpoch() !== epoch) throw error;
     }
-    try {
-      return await attempt();
-    } catch (error) {
-      if (refused(error)) this.expire(epoch);
-      throw error;
-    }
+    // A refusal now is about the request itself, such as a mistyped password.
+    return attempt(callAgain);
   }
 
   private currentEpoch(): number {
     return this.options.getSessionEpoch?.() ?? 0;
   }
 
-  /** Whether the session was renewed; one renewal serves every request that was refused meanwhile. */
-  private async refreshOnce(): Promise<boolean> {
-    const { refresh } = this.options;
-    if (!refresh) return false;
-    this.refreshing ??= refresh()
-      .then(
-        () => true,
-        () => false,
-      )
-      .finally(() => {
-        this.refreshing = null;
-      });
-    return this.refreshing;
+  private isOver(epoch: number): boolean {
+    return this.expiredEpoch === epoch || this.currentEpoch() !== epoch;
+  }
+
+  /** Whether there is still a session; one renewal serves every request that was refused meanwhile. */
+  private renew(refusals: number): Promise<boolean> {
+    this.renewal ??= this.ask(refusals).finally(() => {
+      this.renewal = null;
+    });
+    return this.renewal;
+  }
+
+  private async ask(refusals: number): Promise<boolean> {
+    if (refusals === REFUSALS_AT_THE_END) return false;
+    try {
+      await this.options.refresh();
+      return true;
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+      return this.ask(refusals + 1);
+    }
   }
 
   private expire(epoch: number): void {
     const { onAuthFailure, hasUnsavedWork, guardedNavigate = (action) => action() } = this.options;
-    const isOver = () => this.expiredEpoch === epoch || this.currentEpoch() !== epoch;
     // People are asked once. Whoever goes on editing is left alone until the work is saved.
-    if (isOver() || (this.askedEpoch === epoch && hasUnsavedWork?.())) return;
+    if (this.isOver(epoch) || (this.askedEpoch === epoch && hasUnsavedWork?.())) return;
     this.askedEpoch = epoch;
     guardedNavigate(() => {
-      if (isOver()) return;
+      if (this.isOver(epoch)) return;
       this.expiredEpoch = epoch;
       onAuthFailure();
     });

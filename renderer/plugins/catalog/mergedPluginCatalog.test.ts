@@ -89,6 +89,7 @@ it('asks again when an account is found out meanwhile', async () => {
   await service.control.answer({ method: 'GET', path: '/plugins', hold: true });
   const api = new AuthRetryApiClient(new FetchApiClient(`${service.url}/external-api`, async () => null), {
     onAuthFailure: () => {},
+    refresh: async () => {},
     skipPaths: new Set(),
     getSessionEpoch: () => SessionStore.getState().sessionEpoch,
   });

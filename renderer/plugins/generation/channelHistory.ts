@@ -70,12 +70,11 @@ export function listChannelMessages(
   return collectCursorPages(loadPage, (items) => items.length === 0 || isEnough(items));
 }
 
-/** The id that a message's result is known by. */
+/** The id that a message is known by elsewhere. Entries of a history may have ids of their own beside it. */
 export const messageIdOf = ({ id, work_channel_message_id }: WorkChannelHistoryMessage) =>
-  id ?? work_channel_message_id;
+  work_channel_message_id ?? id;
 
-const isMessage = (id: number) => (message: WorkChannelHistoryMessage) =>
-  message.id === id || message.work_channel_message_id === id;
+const isMessage = (id: number) => (message: WorkChannelHistoryMessage) => messageIdOf(message) === id;
 
 /** Questions to people are messages too. That they are completed ends nothing: the work goes on with the answers. */
 export const holdsQuestion = ({ content }: Pick<WorkChannelHistoryMessage, 'content'>): boolean =>

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { optionalField } from '../../core/api/optionalField';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
+import { presentAccountId } from '../../core/sessionStore';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { findOwnMessage } from '../generation/channelHistory';
 import { isOutcome } from '../generation/correlation';
@@ -59,7 +60,7 @@ export class ModelSearch {
   constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'session'>) {}
 
   isWanted({ remoteThreeD, pluginType, ...job }: QueueJob, accountId: string): boolean {
-    if (remoteThreeD) return remoteThreeD.accountId === accountId;
+    if (remoteThreeD) return presentAccountId(remoteThreeD.accountId) === accountId;
     return job.status === 'result_unconfirmed' && pluginType?.startsWith('three_d.') === true && isTraced(job);
   }
 

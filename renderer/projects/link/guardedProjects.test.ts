@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../boot/testing/startLinkedApp';
+import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import { type Project, withPluginBinding, withProjectDetails, withRemoteProject } from '../model/project';
 import { changeProject } from '../model/projectChanges';
@@ -112,6 +113,17 @@ describe('a link without an owner', () => {
     expect(app.server.requests).toEqual([[TREE]]);
     app.signIn('ben');
     expect(await app.projects.getById(sky.id)).toMatchObject({ remoteConnectionAccess: 'other-account' });
+  });
+
+  it('is one that the account wrote under another id', async () => {
+    const project = await app.addStored('Sky', { ...LINKS, remoteAccountId: 'ann@example.com' });
+    const access = async () => (await app.projects.getById(project.id))?.remoteConnectionAccess;
+    expect(await access()).toBe('other-account');
+    SessionStore.getState().setAccount('ann', 'ann@example.com');
+    expect(await access()).toBe('unverified');
+    app.server.answers[TREE] = () => ({ projects: [{ id: 7 }] });
+    expect(await access()).toBeUndefined();
+    expect(await storedRecord(project)).toMatchObject({ ...LINKS, remoteAccountId: 'ann' });
   });
 
   it('stays unverified until the server knows the project', async () => {

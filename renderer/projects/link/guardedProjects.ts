@@ -1,3 +1,4 @@
+import { presentAccountId } from '../../core/sessionStore';
 import { TaskChains } from '../model/files/taskChains';
 import { type Project, parseProject, type RemoteConnectionAccess } from '../model/project';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
@@ -67,13 +68,15 @@ export class GuardedProjects implements ProjectRepository {
   private async decide(project: Project, session: SessionSnapshot): Promise<Project | RemoteConnectionAccess> {
     const { accountId } = session;
     if (accountId === null) return 'signed-out';
-    if (project.remoteAccountId === undefined) {
-      return this.claim(project, accountId, session).catch(() => 'unverified');
-    }
-    return project.remoteAccountId === accountId ? project : 'other-account';
+    if (project.remoteAccountId === accountId) return project;
+    if (!isClaimable(project, accountId)) return 'other-account';
+    return this.claim(project, accountId, session).catch(() => 'unverified');
   }
 
-  /** Links of earlier versions have no owner. They go to the account that has the project on the server. */
+  /**
+   * Links of earlier versions have no owner, and some are owned by another id of the account. They go to the account that
+   * has the project on the server.
+   */
   private async claim(
     { id, remoteProjectId }: Project,
     accountId: string,
@@ -83,7 +86,7 @@ export class GuardedProjects implements ProjectRepository {
     if (!(await this.serverIds.includes(remoteProjectId, session.sessionEpoch))) return 'unverified';
     const stored = await this.projects.getById(id);
     if (!session.isCurrent() || stored?.remoteProjectId !== remoteProjectId) return 'unverified';
-    if (stored.remoteAccountId !== undefined && stored.remoteAccountId !== accountId) return 'other-account';
+    if (!isClaimable(stored, accountId)) return 'other-account';
     return this.projects.save(parseProject({ ...stored, remoteAccountId: accountId }));
   }
 
@@ -96,10 +99,13 @@ export class GuardedProjects implements ProjectRepository {
     }
     if (!hasLinks(record)) return record;
     const accountId = session.assertActive();
-    if ((record.remoteAccountId ?? accountId) !== accountId) throw new ProjectRemoteAccessError();
+    if (!isClaimable(record, accountId)) throw new ProjectRemoteAccessError();
     return { ...record, remoteAccountId: accountId };
   }
 }
+
+const isClaimable = ({ remoteAccountId }: Project, accountId: string) =>
+  (presentAccountId(remoteAccountId) ?? accountId) === accountId;
 
 const hasLinks = ({ remoteProjectId, cloudProjectId, pluginBindings }: Project) =>
   remoteProjectId !== undefined || cloudProjectId !== undefined || Object.keys(pluginBindings).length > 0;

@@ -1,7 +1,7 @@
 // What the parts of the code agent share: the request as they see it, what they can ask for, and what they answer.
 import type { Language } from '../../language';
 import { codeWords } from './codeWords';
-import type { Block, CodeGraph } from './requests';
+import type { Block, CodeGraph, Passage } from './requests';
 import { type LineEdit, linesOf, unifiedDiff } from './unifiedDiff';
 
 export interface SourceText {
@@ -46,7 +46,7 @@ export interface CodeTools {
   read(paths: string[]): Promise<SourceText[]>;
   /** The files that hold the text. */
   search(paths: string[], text: string): Promise<string[]>;
-  recall(text: string): Promise<Block[]>;
+  recall(text: string): Promise<Passage[]>;
   /** The chosen option's place, or a text of the person's own. */
   choose(question: string, options: string[]): Promise<number | string>;
 }

@@ -5,33 +5,46 @@ const text = z.string();
 const someText = z.string().min(1);
 const line = z.int().positive();
 
-const CodeGraph = z.object({
-  graphVersion: z.int().min(0),
+const count = z.int().min(0);
+const CodeGraph = z.strictObject({
+  graphVersion: count,
   /** There are more files than it tells of. */
   truncated: z.boolean(),
   file_index: z.array(text),
-  graph: z.object({
+  graph: z.strictObject({
+    meta: z.strictObject({
+      generator: z.literal('quorvel-desktop-unified'),
+      version: z.literal(2),
+      truncated: z.boolean(),
+      languages: z.array(text),
+      analyzed_file_count: count,
+    }),
+    node_count: count,
     nodes: z.array(
-      z.object({
+      z.strictObject({
+        id: text,
         path: text,
+        kind: z.literal('file'),
         language: text.nullable(),
-        symbols: z.array(z.object({ name: text, kind: text, line: z.int().optional() })),
+        symbols: z.array(z.strictObject({ name: text, kind: text, line: line.optional() })),
       }),
     ),
-    links: z.array(z.object({ from: text, to: text, type: text })),
+    links: z.array(z.strictObject({ from: text, to: text, type: text })),
+    external_dependencies: z.array(z.strictObject({ name: text, kind: text })),
   }),
 });
 export type CodeGraph = z.infer<typeof CodeGraph>;
 
-const Block = z.object({
+const Block = z.strictObject({
   blockId: text,
-  user: z.object({ messageId: text, text }),
-  assistant: z.object({ messageId: text, text, summary: text.optional() }),
+  status: z.literal('completed'),
+  user: z.strictObject({ messageId: text, text }),
+  assistant: z.strictObject({ messageId: text, resultType: z.literal('answer'), text, summary: text }),
 });
 export type Block = z.infer<typeof Block>;
 
 const ContentItem = z.discriminatedUnion('type', [
-  z.object({ type: z.literal('text'), text }),
+  z.strictObject({ type: z.literal('text'), text }),
   z.strictObject({
     type: z.literal('code_reference'),
     path: someText,
@@ -39,8 +52,8 @@ const ContentItem = z.discriminatedUnion('type', [
     endLine: line,
     content: text,
   }),
-  z.object({ type: z.literal('attachment'), attachmentId: someText, label: someText }),
-  z.object({
+  z.strictObject({ type: z.literal('attachment'), attachmentId: someText, label: someText }),
+  z.strictObject({
     type: z.literal('external_url'),
     url: z.url(),
     resourceType: z.enum(['file', 'image']),
@@ -48,7 +61,7 @@ const ContentItem = z.discriminatedUnion('type', [
   }),
 ]);
 
-export const Start = z.object({
+export const Start = z.strictObject({
   action: z.literal('start'),
   requestId: someText,
   localProjectId: someText,
@@ -57,23 +70,42 @@ export const Start = z.object({
   usageGroupId: someText.optional(),
   reasoningEffort: text,
   mode: z.enum(['agent', 'ask']),
-  contextManifest: z.record(z.string(), z.unknown()),
-  context: z.object({
+  contextManifest: z.strictObject({
+    userProfile: z.strictObject({ revision: count }),
+    codeGraph: CodeGraph.pick({ graphVersion: true, truncated: true }),
+    summary: z.strictObject({ revision: count, coveredThroughBlockId: text.optional() }),
+    recentMessages: z.strictObject({ firstBlockId: text.optional(), lastBlockId: text.optional() }),
+  }),
+  context: z.strictObject({
+    userProfile: z.strictObject({}),
     codeGraph: CodeGraph,
     recentMessages: z.array(Block),
     summary: z.record(z.string(), z.unknown()),
   }),
-  userInput: z.object({ messageId: someText, content: z.array(ContentItem).min(1) }),
+  userInput: z.strictObject({ messageId: someText, content: z.array(ContentItem).min(1) }),
 });
 export type Start = z.infer<typeof Start>;
 
 const Match = z.discriminatedUnion('type', [
-  z.object({ type: z.literal('file'), path: text, sizeBytes: z.number(), attachmentId: text }),
-  z.object({ type: z.literal('excerpt'), path: text, startLine: line, endLine: line, content: text }),
+  z.strictObject({ type: z.literal('file'), path: text, sizeBytes: z.number(), attachmentId: text }),
+  z.strictObject({ type: z.literal('excerpt'), path: text, startLine: line, endLine: line, content: text }),
 ]);
-const CodeResult = z.object({ queryId: text, matches: z.array(Match), totalMatches: z.int() });
-const HistoryResult = z.object({ queryId: text, status: z.enum(['ok', 'not_found']), blocks: z.array(Block) });
-const CurationAnswer = z.object({
+const CodeResult = z.strictObject({ queryId: text, matches: z.array(Match), totalMatches: z.int() });
+/** A part of an earlier conversation. */
+const Passage = z.strictObject({
+  blockId: text,
+  user: z.strictObject({ messageId: text, text }),
+  assistant: z.strictObject({ messageId: text, text }),
+});
+export type Passage = z.infer<typeof Passage>;
+const HistoryResult = z.strictObject({
+  queryId: text,
+  status: z.enum(['ok', 'not_found']),
+  blocks: z.array(Passage),
+  totalMatches: count,
+  truncated: z.boolean(),
+});
+const CurationAnswer = z.strictObject({
   questionId: text,
   selectedOptionId: text.optional(),
   customInputId: text.optional(),
@@ -87,24 +119,24 @@ export interface Given {
   curation_answers: z.infer<typeof CurationAnswer>[];
 }
 
-export const Continue = z.object({
+export const Continue = z.strictObject({
   action: z.literal('continue'),
   requestId: someText,
   taskId: someText,
   interactionId: someText,
   input: z.discriminatedUnion('type', [
-    z.object({ type: z.literal('code_data'), results: z.array(CodeResult) }),
-    z.object({ type: z.literal('history_data'), results: z.array(HistoryResult) }),
-    z.object({ type: z.literal('curation_answers'), answers: z.array(CurationAnswer) }),
+    z.strictObject({ type: z.literal('code_data'), results: z.array(CodeResult) }),
+    z.strictObject({ type: z.literal('history_data'), results: z.array(HistoryResult) }),
+    z.strictObject({ type: z.literal('curation_answers'), answers: z.array(CurationAnswer) }),
   ]),
 });
 export type Continue = z.infer<typeof Continue>;
 
-export const Summary = z.object({
+export const Summary = z.strictObject({
   requestId: someText,
   localProjectId: someText,
   sessionId: someText,
-  baseSummary: z.object({
+  baseSummary: z.strictObject({
     revision: z.int().min(0),
     coveredThroughBlockId: text.optional(),
     snapshot: z.record(z.string(), z.unknown()),

@@ -19,17 +19,17 @@ const LONGEST_ATTACHED = 4000;
 
 const id = z.int().positive();
 
-const Start = z.object({
+const Start = z.strictObject({
   action: z.literal('start'),
   requestId: z.string().min(1),
   model: z.string(),
   reasoningEffort: z.string(),
-  userInput: z.object({
+  userInput: z.strictObject({
     content: z
       .array(
         z.discriminatedUnion('type', [
-          z.object({ type: z.literal('text'), text: z.string().min(1) }),
-          z.object({ type: z.literal('attachment'), attachmentId: z.string(), label: z.string().min(1) }),
+          z.strictObject({ type: z.literal('text'), text: z.string().min(1) }),
+          z.strictObject({ type: z.literal('attachment'), attachmentId: z.string(), label: z.string().min(1) }),
         ]),
       )
       .min(1),
@@ -38,13 +38,13 @@ const Start = z.object({
   workChannelId: id.optional(),
 });
 
-const Continue = z.object({
+const Continue = z.strictObject({
   action: z.literal('continue'),
   requestId: z.string().min(1),
   workChannelId: id,
   workChannelMessageId: id,
   interactionId: z.string(),
-  input: z.object({
+  input: z.strictObject({
     type: z.literal('curation_answers'),
     answers: z.array(
       z.union([
@@ -191,7 +191,7 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   api.patch('/agent/plan/documents/:id', async (c) => {
     const { expectedVersion, name } = await readBody(
       c,
-      z.object({ expectedVersion: z.int(), name: z.string().trim().min(1).max(255) }),
+      z.strictObject({ expectedVersion: z.int(), name: z.string().trim().min(1).max(255) }),
     );
     const { document } = documentOf(c, c.req.param('id'), expectedVersion);
     Object.assign(document, { name, updatedAt: new Date().toISOString() });

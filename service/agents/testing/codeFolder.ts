@@ -31,14 +31,31 @@ export class CodeFolder {
       model: 'forge-code-2',
       reasoningEffort: 'medium',
       mode: 'agent',
-      contextManifest: {},
+      contextManifest: {
+        userProfile: { revision: 0 },
+        codeGraph: { graphVersion: 7, truncated: false },
+        summary: { revision: 0 },
+        recentMessages: {},
+      },
       context: {
         userProfile: {},
         codeGraph: {
           graphVersion: 7,
           truncated: false,
           file_index: Object.keys(this.files),
-          graph: { nodes, links: [] },
+          graph: {
+            meta: {
+              generator: 'quorvel-desktop-unified',
+              version: 2,
+              truncated: false,
+              languages: [],
+              analyzed_file_count: nodes.length,
+            },
+            node_count: nodes.length,
+            nodes,
+            links: [],
+            external_dependencies: [],
+          },
         },
         summary: {},
         recentMessages: [],

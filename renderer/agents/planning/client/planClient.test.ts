@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { FsDownloadResult } from '../../../../shared/bridge';
 import { ApiError } from '../../../core/api/apiError';
 import { readServiceClock } from '../../../core/api/serviceClock';
 import { type ScriptedServer, type ScriptedStream, startGenerationApp } from '../../../plugins/testing/generationApp';
@@ -62,6 +63,7 @@ beforeEach(async () => {
       },
       renameRemoteChannel: async () => {},
     },
+    scopedFs: app.disk,
     offline: new MockPlanningAgent(),
   });
 });
@@ -337,6 +339,50 @@ it('takes up a turn that was begun before, as long as it can have an answer', as
 
   items = [{ ...ask, createdAt: '2020-01-01T00:00:00.000Z' }];
   await expect(follow()).rejects.toThrow('took too long');
+});
+
+it('hears out what follows an answer, whatever number it has, how long the reply takes, and what the history calls complete', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const message = (id: number, role: string, content: object) => ({
+    ...{ id, role, content, status: 'completed', createdAt: '', work_channel_message_id: 40 },
+  });
+  const asked = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 'q', question: 'Why?' }] };
+  let items = [message(41, 'assistant', asked), message(40, 'user', { text: 'Hi' })];
+  server.on('GET', HISTORY, () => ({ items })).on('POST', '/agent/plan', () => new Promise(() => {}));
+  const onText = vi.fn();
+  const pendingCuration = { interactionId: 'i', workChannelMessageId: 40 };
+  const turn = agent.continueCuration({
+    ...{ channelName: 'Moon', answers: [], onText, lastTurnId: 40 },
+    context: contextOf({ planningRemoteWorkspaceId: 5 }),
+    state: { ...agent.createInitialState(), pendingCuration },
+  });
+  const end = vi.fn();
+  turn.then(end, end);
+  await whenSent();
+  stream.emit('completed', 40, asked);
+  stream.emit('streaming', 40, { type: 'text_delta', text: 'Sto' });
+  expect(onText).toHaveBeenCalledExactlyOnceWith('Sto');
+  await vi.advanceTimersByTimeAsync(40_000);
+  items = [message(42, 'user', { text: 'Because' }), ...items];
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(end).not.toHaveBeenCalled();
+  items = [message(43, 'assistant', { text: 'Storms.' }), ...items];
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await turn).toMatchObject({ messages: [{ text: 'Storms.' }], workChannelMessageId: 40 });
+  expect(sent()).toHaveLength(1);
+});
+
+it('reads a document through the host where no page may read its address', async () => {
+  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.spyOn(app.disk, 'downloadToFile').mockImplementation(async (url, path) => {
+    await app.disk.writeTextFile(path, `# From ${url}`);
+    return { path } as FsDownloadResult;
+  });
+  const files = () => Object.keys(app.disk.texts());
+  const before = files();
+  expect(await agent.readDocumentMarkdown('https://x.kr/gdd.md')).toBe('# From https://x.kr/gdd.md');
+  expect(files()).toEqual(before);
 });
 
 it('never lets the offline agent answer for the service', async () => {

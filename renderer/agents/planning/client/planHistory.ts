@@ -2,7 +2,7 @@
 import type { ApiClient } from '../../../core/api/apiClient';
 import { serviceNow } from '../../../core/api/serviceClock';
 import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
-import { listChannelMessages, workChannelHistoryPath } from '../../../plugins/generation/channelHistory';
+import { holdsQuestion, listChannelMessages, workChannelHistoryPath } from '../../../plugins/generation/channelHistory';
 import { isOutcome } from '../../../plugins/generation/correlation';
 import { type WorkChannelHistoryMessage, WorkChannelHistoryPage } from '../../../plugins/generation/serviceReplies';
 import { listAllProjectHistory } from '../../../projects/model/projectHistory';
@@ -26,9 +26,10 @@ export async function readPlanHistoryPage(
   const [newest] = cursor ? [] : items;
   return {
     items: items.flatMap((message, index) => {
-      // Questions wait for an answer as long as nothing was said after them.
-      const questions = message === newest && toOpenQuestions(message);
-      return questions || (toChatMessage(message, index) ?? []);
+      const questions = toQuestions(message);
+      // They wait for an answer as long as nothing was said after them.
+      if (questions) return message === newest ? questions : { ...questions, answers: {} };
+      return toChatMessage(message, index) ?? [];
     }),
     nextCursor,
     hasNext: hasNext ?? nextCursor !== null,
@@ -49,14 +50,17 @@ function toChatMessage(message: WorkChannelHistoryMessage, index: number): ChatM
   };
 }
 
-function toOpenQuestions({ id, role, content, ...message }: WorkChannelHistoryMessage): CurationMessage | null {
+/** Which questions a message, or an event of the stream, holds. */
+export function interactionIn(content: unknown): string | null {
   const data = asFields(content);
+  return data && holdsQuestion({ content }) ? textOf(data, 'interaction_id', 'interactionId') : null;
+}
+
+function toQuestions({ id, role, content, ...message }: WorkChannelHistoryMessage): CurationMessage | null {
   const turnId = message.work_channel_message_id;
-  const interactionId = data && textOf(data, 'interaction_id', 'interactionId');
-  if (role.toLowerCase() !== 'assistant' || data?.type !== 'curation_request' || !interactionId || turnId == null) {
-    return null;
-  }
-  const questions = parseCurationRequest(data, interactionId, turnId);
+  const interactionId = interactionIn(content);
+  if (role.toLowerCase() !== 'assistant' || !interactionId || turnId == null) return null;
+  const questions = parseCurationRequest(content, interactionId, turnId);
   return questions && { ...questions, id: `history_${id ?? `${turnId}_questions`}` };
 }
 
@@ -73,6 +77,8 @@ function extractMessageText(content: unknown): string {
 export interface PlanTurnPlace {
   workChannelId: number;
   workChannelMessageId: number;
+  /** The questions that it answers. It can have their number, and then only what follows them belongs to it. */
+  answered?: string;
 }
 
 interface KnownTurn {
@@ -82,37 +88,62 @@ interface KnownTurn {
   askedAt: number | null;
 }
 
+/** The messages that follow these questions; all where they aren't kept. The newest stand first. */
+function after(answered: string | undefined, messages: readonly WorkChannelHistoryMessage[]) {
+  const asked = messages.findIndex(({ content }) => answered !== undefined && interactionIn(content) === answered);
+  return { isFound: asked >= 0, messages: asked < 0 ? messages : messages.slice(0, asked) };
+}
+
 /** A turn as its conversation tells it. */
 export async function lookUpPlanTurn(
   api: ApiClient,
-  { workChannelId, workChannelMessageId: turnId }: PlanTurnPlace,
+  { workChannelId, workChannelMessageId: turnId, answered }: PlanTurnPlace,
 ): Promise<KnownTurn> {
   const isThere = ({ id, work_channel_message_id: turn }: WorkChannelHistoryMessage) =>
     (turn ?? id ?? turnId) <= turnId;
-  const messages = await listChannelMessages(api, workChannelId, (items) => items.some(isThere));
-  const ofTurn = messages.filter(({ work_channel_message_id: turn }) => turn === turnId);
-  const own = ofTurn.find(({ role, status }) => role.toLowerCase() === 'assistant' && isOutcome(status));
+  const listed = await listChannelMessages(api, workChannelId, (items) => items.some(isThere));
+  // What follows an answer can have the number of the questions, or one of its own.
+  const ofTurn = after(answered, listed).messages.filter(
+    ({ work_channel_message_id: turn }) => turn === turnId || (answered !== undefined && turn && turn > turnId),
+  );
+  const own = ofTurn.findLast(
+    (message, index) =>
+      message.role.toLowerCase() === 'assistant' &&
+      isOutcome(message.status) &&
+      // Questions end nothing once they are answered, whatever their status.
+      !(holdsQuestion(message) && ofTurn.slice(0, index).some(isOfUser)),
+  );
   const askedAt = Date.parse(ofTurn.find(isOfUser)?.createdAt ?? '');
   return {
     askedAt: Number.isNaN(askedAt) ? null : askedAt,
     outcome: own
-      ? { status: own.status, work_channel_id: workChannelId, work_channel_message_id: turnId, data: own.content }
+      ? {
+          status: own.status,
+          work_channel_id: workChannelId,
+          work_channel_message_id: own.work_channel_message_id,
+          data: own.content,
+        }
       : null,
   };
 }
 
 const isOfUser = ({ role }: WorkChannelHistoryMessage) => role.toLowerCase() === 'user';
 
-/** The user's first message in a conversation after the given one; null when there is none. */
+/** The user's first message after the given turn, or after the questions that it answers; null when there is none. */
 export async function findNextTurn(
   api: ApiClient,
   workChannelId: number,
   lastTurnId: number,
+  answered?: string,
 ): Promise<PlanTurnPlace | null> {
   const isKnown = ({ work_channel_message_id: turn }: WorkChannelHistoryMessage) => (turn ?? 0) <= lastTurnId;
-  const messages = await listChannelMessages(api, workChannelId, (items) => items.some(isKnown));
-  const next = messages.findLast((message) => isOfUser(message) && !isKnown(message));
-  return next?.work_channel_message_id ? { workChannelId, workChannelMessageId: next.work_channel_message_id } : null;
+  const { isFound, messages } = after(
+    answered,
+    await listChannelMessages(api, workChannelId, (items) => items.some(isKnown)),
+  );
+  const next = messages.findLast((message) => isOfUser(message) && (isFound || !isKnown(message)));
+  const workChannelMessageId = next?.work_channel_message_id;
+  return workChannelMessageId ? { workChannelId, workChannelMessageId, answered } : null;
 }
 
 /**

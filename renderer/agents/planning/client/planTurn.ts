@@ -7,7 +7,7 @@ import { PluginStreamEventData } from '../../../plugins/generation/serviceReplie
 import type { StreamLog } from '../../../plugins/generation/streamLog';
 import { asFields, textOf } from '../../codeAgent/fields';
 import { type PlanningState, PlanTurnFailed, type PlanTurnListener, type PlanTurnResult } from '../planningAgent';
-import type { PlanTurnPlace } from './planHistory';
+import { interactionIn, type PlanTurnPlace } from './planHistory';
 import { answerMessage, parseCurationRequest } from './planMessages';
 import { PlanStreamReader } from './planStream';
 import { planText } from './planTexts';
@@ -21,6 +21,8 @@ interface FollowedTurn {
   accepted: PlanTurnPlace;
   listener: PlanTurnListener;
   timeoutMs?: number;
+  /** Aborted when nobody waits any more. */
+  signal?: AbortSignal;
   /** Looks the outcome up where the service keeps it; null while there is none. */
   lookUp(): Promise<PluginStreamEvent | null>;
 }
@@ -31,9 +33,10 @@ export async function followPlanTurn({
   accepted,
   listener,
   timeoutMs = OUTCOME_TIMEOUT_MS,
+  signal,
   lookUp,
 }: FollowedTurn): Promise<PluginStreamEvent> {
-  const { workChannelId, workChannelMessageId } = accepted;
+  const { workChannelId, workChannelMessageId, answered } = accepted;
   log.keepOnly(workChannelId);
   const reader = new PlanStreamReader(listener);
   let position = 0;
@@ -42,13 +45,14 @@ export async function followPlanTurn({
       const event = log.events[position++]!;
       // What is left of the turn before may still come.
       if ((event.work_channel_message_id ?? workChannelMessageId) < workChannelMessageId) continue;
+      if (answered !== undefined && interactionIn(event.data) === answered) continue;
       reader.read(event);
       if (isOutcome(event.status) || isCurationRequest(event)) return event;
     }
     return null;
   };
   try {
-    return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck: lookUp });
+    return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck: lookUp, signal });
   } catch (error) {
     if (!(error instanceof GenerationResultUnconfirmed)) throw error;
     throw new Error(planText('Plan 작업 결과를 기다리는 시간이 초과되었습니다.'));
@@ -60,13 +64,15 @@ const isCurationRequest = ({ data }: PluginStreamEvent) => asFields(data)?.type 
 /** What the turn has come to; fails when that is nothing. */
 export function planTurnResult(
   event: PluginStreamEvent,
-  { workChannelMessageId }: PlanTurnPlace,
+  { workChannelMessageId, answered }: PlanTurnPlace,
   { pendingCuration: _, ...state }: PlanningState,
 ): PlanTurnResult {
   const { status, data, work_channel_message_id } = event;
   const failed = () =>
     new PlanTurnFailed(new GenerationEnded(event).reason ?? planText('Plan 작업을 완료하지 못했습니다.'));
   const messageId = work_channel_message_id ?? workChannelMessageId;
+  // The place of an answer can be that of the questions: its own number comes with what follows it.
+  const saidId = answered === undefined ? workChannelMessageId : messageId;
   const fields = asFields(data);
   const { text, documents } = PluginStreamEventData.safeParse(data).data ?? {};
   if (fields?.type === 'curation_request') {
@@ -74,7 +80,7 @@ export function planTurnResult(
     const questions = interactionId && parseCurationRequest(data, interactionId, messageId);
     if (questions) {
       const pendingCuration = { interactionId, workChannelMessageId: messageId };
-      return { state: { ...state, pendingCuration }, messages: [questions], workChannelMessageId };
+      return { state: { ...state, pendingCuration }, messages: [questions], workChannelMessageId: saidId };
     }
     // Nobody could answer them, and without an answer the agent goes no further.
     if (!text) throw failed();
@@ -85,6 +91,6 @@ export function planTurnResult(
     state,
     messages: [answerMessage(text || planText('작업이 완료되었습니다.'), messageId)],
     ...(documents && { documents }),
-    workChannelMessageId,
+    workChannelMessageId: saidId,
   };
 }

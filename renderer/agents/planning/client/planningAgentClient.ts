@@ -3,6 +3,7 @@ import { ApiError } from '../../../core/api/apiError';
 import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
+import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
 import { StreamLog } from '../../../plugins/generation/streamLog';
@@ -62,6 +63,7 @@ interface PlanningParts {
   workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew' | 'renameRemoteChannel'>;
   session: ReadSession;
+  scopedFs: Pick<ScopedFileSystem, 'vaultCacheDir' | 'downloadToFile' | 'readTextFile' | 'delete'>;
   /** Answers conversations that belong to no project. */
   offline: PlanningAgent;
   onProjectsChanged(): void;
@@ -108,7 +110,7 @@ export class PlanningAgentClient implements PlanningAgent {
       const workChannelId = (await this.workspaceId(context)) ?? undefined;
       session.assertActive();
       const request = { ...choice, userInput: { content }, projectId, workChannelId };
-      const accepted = await this.send({ action: 'start', ...request }, prompt, text);
+      const accepted = await this.send({ action: 'start', ...request }, prompt, { text });
       isTaken = true;
       return accepted;
     };
@@ -128,12 +130,29 @@ export class PlanningAgentClient implements PlanningAgent {
     if (!context) return this.parts.offline.continueCuration(reply);
     const { pendingCuration } = state;
     if (!pendingCuration) throw new Error(planText('이 질문들은 더 이상 답변을 기다리지 않습니다.'));
-    return this.run(reply, context, async (session) => {
+    return this.listen(async (log, session) => {
       const workChannelId = await this.workspaceId(context);
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
       session.assertActive();
+      const { interactionId: answered, workChannelMessageId } = pendingCuration;
       const input = { type: 'curation_answers' as const, answers: wireAnswers(answers) };
-      return this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply);
+      const taken = this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply, {
+        text: '',
+        answered,
+      });
+      const refused = taken.then((accepted) => {
+        reply.onAccepted?.(accepted.workChannelMessageId);
+        return new Promise<never>(() => {});
+      });
+      const following = new AbortController();
+      const { signal } = following;
+      try {
+        // The agent goes on at once, and the reply can take its time.
+        const place = { workChannelId, workChannelMessageId, answered };
+        return await Promise.race([refused, this.follow(reply, place, { log, session, signal })]);
+      } finally {
+        following.abort();
+      }
     });
   }
 
@@ -170,11 +189,24 @@ export class PlanningAgentClient implements PlanningAgent {
     return documents.filter((document) => document !== null);
   }
 
-  /** From the page itself: the address is open to whoever has it. */
+  /** From the page itself, or by the host where the address lets no page read it. */
   async readDocumentMarkdown(url: string): Promise<string> {
-    const reply = await fetch(url);
+    const reply = await fetch(url).catch(() => null);
+    if (!reply) return this.download(url);
     if (!reply.ok) throw new Error(`Could not load planning document (${reply.status}).`);
     return reply.text();
+  }
+
+  private async download(url: string): Promise<string> {
+    const { scopedFs } = this.parts;
+    const folder = (await scopedFs.vaultCacheDir()).replace(/[\\/]+$/, '');
+    const path = `${folder}/documents/${crypto.randomUUID()}.md`;
+    try {
+      await scopedFs.downloadToFile(url, path);
+      return await scopedFs.readTextFile(path);
+    } finally {
+      await scopedFs.delete(path).catch(() => {});
+    }
   }
 
   async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
@@ -235,7 +267,7 @@ export class PlanningAgentClient implements PlanningAgent {
   private async follow(
     turn: PlanTurn,
     accepted: PlanTurnPlace,
-    { session, ...heard }: { log: StreamLog; session: SessionSnapshot; timeoutMs?: number },
+    { session, ...heard }: { log: StreamLog; session: SessionSnapshot; timeoutMs?: number; signal?: AbortSignal },
   ): Promise<PlanTurnResult> {
     // The service tells other accounts nothing.
     const isOwnerHere = () => this.parts.session().accountId === session.accountId;
@@ -245,8 +277,12 @@ export class PlanningAgentClient implements PlanningAgent {
   }
 
   /** A reply can be lost on its way, and what the service has taken is paid for: its history knows. */
-  private async send(request: PlanStart | PlanContinue, turn: PlanTurn, text = ''): Promise<PlanTurnPlace> {
-    return sendOnce(() => this.api.send(request), await this.searchFor(turn, { text }));
+  private async send(
+    request: PlanStart | PlanContinue,
+    turn: PlanTurn,
+    said: Pick<SaidBefore, 'text' | 'answered'>,
+  ): Promise<PlanTurnPlace> {
+    return sendOnce<PlanTurnPlace>(() => this.api.send(request), await this.searchFor(turn, said));
   }
 
   /** Where a turn stands that was sent before; null when the service has never got it. */
@@ -258,7 +294,7 @@ export class PlanningAgentClient implements PlanningAgent {
     if (workChannelMessageId !== undefined) {
       const workChannelId = await this.workspaceId(context);
       if (workChannelId === null) throw new Error(planText('Plan 작업 채널을 찾을 수 없습니다.'));
-      return { workChannelId, workChannelMessageId };
+      return { workChannelId, workChannelMessageId, answered: said.answered };
     }
     const search = await this.searchFor(turn, said);
     // While it may be at work, a service that lists no running work can have it all the same.
@@ -272,7 +308,7 @@ export class PlanningAgentClient implements PlanningAgent {
   /** How the turn is found when the reply to it is lost; undefined where there is nothing to look in. */
   private async searchFor(
     { context, lastTurnId = 0 }: PlanTurn,
-    said: Pick<SaidBefore, 'text' | 'sentAt'>,
+    said: Omit<SaidBefore, 'workChannelMessageId'>,
   ): Promise<SentSearch<PlanTurnPlace> | undefined> {
     if (!context) return undefined;
     const workChannelId = await this.workspaceId(context);
@@ -280,7 +316,7 @@ export class PlanningAgentClient implements PlanningAgent {
       find: () =>
         workChannelId === null
           ? this.findFirstTurn(context, said)
-          : findNextTurn(this.parts.api, workChannelId, lastTurnId),
+          : findNextTurn(this.parts.api, workChannelId, lastTurnId, said.answered),
       onNews: (look) =>
         this.parts.stream.subscribe((event) => {
           if (event.work_channel_id === workChannelId) look();

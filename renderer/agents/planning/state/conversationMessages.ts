@@ -99,7 +99,10 @@ export class ConversationMessages {
 function hasAnswerFor(shown: readonly ChatMessage[], history: readonly ChatMessage[]): boolean {
   const turnsOf = (messages: readonly ChatMessage[], wanted: ChatMessage['role']) =>
     new Set(
-      messages.flatMap(({ role, workChannelMessageId }) => (role === wanted ? (workChannelMessageId ?? []) : [])),
+      // Questions aren't answers.
+      messages.flatMap(({ role, kind, workChannelMessageId: turn }) =>
+        role === wanted && kind === 'text' ? (turn ?? []) : [],
+      ),
     );
   const answered = turnsOf(shown, 'assistant');
   const answers = turnsOf(history, 'assistant');

@@ -60,6 +60,12 @@ it.each([
     ],
   },
   {
+    what: 'keeps in order what the service tells under one number: questions, their answers, and what follows',
+    base: ['user 41 Hi', 'card 41 Questions', 'user 41 Storms', 'assistant 41 Done'],
+    incoming: ['history_user 41 Hi', 'history_user 41 Storms', 'history_assistant 41 Done'],
+    result: ['history_user 41 Hi', 'card 41 Questions', 'history_user 41 Storms', 'history_assistant 41 Done'],
+  },
+  {
     what: 'changes nothing where nothing comes in',
     base: ['user - Hi', 'history_user 41 Hi'],
     incoming: [],

@@ -1,11 +1,8 @@
 import type { ChatMessage } from '../../sessions/chatMessage';
+import { copiesOf } from './copiesOf';
 
 /** Messages of the service's history. */
 export const isFromHistory = ({ id }: ChatMessage) => id.startsWith('history_');
-
-/** The same for a text that was written here and the service's copy of it. */
-const turnKey = ({ kind, role, workChannelMessageId: turn }: ChatMessage) =>
-  kind === 'text' && turn !== undefined ? `${turn}:${role}` : null;
 
 /** Questions, whoever tells them. */
 const interactionOf = (message: ChatMessage) => (message.kind === 'curation' ? message.park.interactionId : undefined);
@@ -26,29 +23,18 @@ function withOwnContext(message: ChatMessage, known: ChatMessage | undefined): C
  */
 export function mergePlanningMessages(base: readonly ChatMessage[], given: readonly ChatMessage[]): ChatMessage[] {
   // Questions that are shown already may have answers, or be about to get them.
-  const asked = new Map(base.map((message) => [interactionOf(message), message.id]));
-  const incoming = given.filter((message) => {
-    const known = interactionOf(message) && asked.get(interactionOf(message));
-    return !known || known === message.id;
-  });
+  const asked = new Set(base.map(interactionOf));
+  const incoming = given.filter((message) => !interactionOf(message) || !asked.has(interactionOf(message)));
   if (incoming.length === 0) return [...base];
   const baseById = new Map(base.map((message) => [message.id, message]));
-  const baseByTurn = new Map(base.map((message) => [turnKey(message), message]));
-  const known = (message: ChatMessage) => {
-    const key = turnKey(message);
-    return baseById.get(message.id) ?? (key === null ? undefined : baseByTurn.get(key));
-  };
+  const copies = copiesOf(base, incoming);
+  const written = new Map(Array.from(copies, ([own, copy]) => [copy.id, own]));
+  const known = ({ id }: ChatMessage) => baseById.get(id) ?? written.get(id);
   const canonical = new Map(incoming.map((message) => [message.id, withOwnContext(message, known(message))]));
-  const copies = new Map<string | null, string>();
   const lastOfTurn = new Map<number, string>();
-  for (const message of canonical.values()) {
-    copies.set(turnKey(message), message.id);
-    if (message.workChannelMessageId !== undefined) lastOfTurn.set(message.workChannelMessageId, message.id);
-  }
-  const copyOf = (message: ChatMessage): string | null => {
-    const key = turnKey(message);
-    return canonical.has(message.id) ? message.id : (key !== null && copies.get(key)) || null;
-  };
+  for (const { id, workChannelMessageId: turn } of canonical.values()) if (turn !== undefined) lastOfTurn.set(turn, id);
+  const copyOf = (message: ChatMessage): string | null =>
+    canonical.has(message.id) ? message.id : (copies.get(message)?.id ?? null);
 
   const before = new Map<string | null, ChatMessage[]>();
   const behind = new Map<string | null, ChatMessage[]>();
@@ -65,7 +51,9 @@ export function mergePlanningMessages(base: readonly ChatMessage[], given: reado
       above = message.id;
     } else {
       const turn = message.workChannelMessageId;
-      const place = (turn !== undefined && lastOfTurn.get(turn)) || above;
+      // A turn goes on after its questions.
+      const isWithin = above !== null && turn !== undefined && canonical.get(above)?.workChannelMessageId === turn;
+      const place = (!isWithin && turn !== undefined && lastOfTurn.get(turn)) || above;
       if (place === null && below !== null) add(before, below, message);
       else add(behind, place, message);
     }

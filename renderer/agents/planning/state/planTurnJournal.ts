@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { serviceNow } from '../../../core/api/serviceClock';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { presentAccountId } from '../../../core/sessionStore';
 import { AtomicJsonStore } from '../../../projects/model/files/atomicJsonStore';
 import { userDataPath } from '../../../projects/model/files/userDataFiles';
 import { ChatContext, chatScopeKey } from '../../sessions/chatSession';
@@ -19,7 +20,7 @@ const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(Ope
 const LONGEST_WAIT_MS = 24 * 60 * 60_000;
 
 const keyOf = ({ accountId, context }: Pick<OpenTurn, 'accountId' | 'context'>) =>
-  JSON.stringify([accountId, chatScopeKey(context)]);
+  JSON.stringify([presentAccountId(accountId), chatScopeKey(context)]);
 
 /**
  * Remembers, over restarts too, the conversations in which something was said whose answer the project doesn't have yet.
@@ -27,7 +28,10 @@ const keyOf = ({ accountId, context }: Pick<OpenTurn, 'accountId' | 'context'>) 
  */
 export class PlanTurnJournal {
   private readonly files: AtomicJsonStore;
-  private turns: Promise<readonly OpenTurn[]> | null = null;
+  /** As the file had them; null until it could be read. */
+  private kept: Promise<readonly OpenTurn[]> | null = null;
+  /** What has been noted since, by conversation: null once it is over. */
+  private readonly notes = new Map<string, OpenTurn | null>();
 
   constructor(private readonly fs: ScopedFileSystem) {
     this.files = new AtomicJsonStore(fs);
@@ -35,7 +39,7 @@ export class PlanTurnJournal {
 
   async list(accountId: string | null): Promise<OpenTurn[]> {
     const since = serviceNow() - LONGEST_WAIT_MS;
-    return (await this.read()).filter((turn) => turn.accountId === accountId && turn.sentAt > since);
+    return (await this.read()).filter((turn) => presentAccountId(turn.accountId) === accountId && turn.sentAt > since);
   }
 
   async find(accountId: string | null, context: ChatContext): Promise<OpenTurn | undefined> {
@@ -44,30 +48,42 @@ export class PlanTurnJournal {
   }
 
   add(turn: OpenTurn): Promise<void> {
-    return this.change(turn, [turn]);
+    return this.note(keyOf(turn), turn);
   }
 
   remove(accountId: string | null, context: ChatContext): Promise<void> {
-    return this.change({ accountId, context }, []);
+    return this.note(keyOf({ accountId, context }), null);
   }
 
-  private read(): Promise<readonly OpenTurn[]> {
-    this.turns ??= this.path()
-      .then((path) => this.files.load(path, OpenTurnsFile))
-      .then((file) => file?.turns ?? [])
-      .catch(() => []);
-    return this.turns;
+  /** Fails while the file can't be reached: nobody may take what it holds for over. */
+  private async read(): Promise<readonly OpenTurn[]> {
+    this.kept ??= this.load();
+    const kept = await this.kept;
+    return [
+      ...kept.filter((turn) => !this.notes.has(keyOf(turn))),
+      ...[...this.notes.values()].flatMap((turn) => turn ?? []),
+    ];
   }
 
-  /** A journal that can't be written is no reason to say nothing: the conversation itself knows as much once it is open. */
-  private async change(of: Pick<OpenTurn, 'accountId' | 'context'>, own: readonly OpenTurn[]): Promise<void> {
-    const before = this.read();
-    this.turns = before.then((turns) => [...turns.filter((turn) => keyOf(turn) !== keyOf(of)), ...own]);
+  private async load(): Promise<readonly OpenTurn[]> {
     try {
-      const turns = await this.turns;
-      if (turns.length > 0 || (await before).length > 0) {
-        await this.files.save(await this.path(), { schemaVersion: 1, turns });
-      }
+      return (await this.files.load(await this.path(), OpenTurnsFile))?.turns ?? [];
+    } catch (error) {
+      this.kept = null;
+      throw error;
+    }
+  }
+
+  /**
+   * A journal that can't be read or written now is no reason to say nothing: the conversation itself knows as much once it is
+   * open. The note goes into the file with the next one.
+   */
+  private async note(key: string, turn: OpenTurn | null): Promise<void> {
+    const before = await this.read().catch(() => null);
+    this.notes.set(key, turn);
+    if (before?.length === 0 && !turn) return;
+    try {
+      await this.files.save(await this.path(), { schemaVersion: 1, turns: await this.read() });
     } catch (error) {
       console.warn('Could not write down which planning turns are open.', error);
     }

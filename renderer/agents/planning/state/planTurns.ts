@@ -173,7 +173,8 @@ export class PlanTurns {
   /** Answers whether the turn is over: it can be that nobody knows. */
   private fail({ said, answerId, text, turnId }: Run, error: unknown): boolean {
     const { messages, documents } = this.parts;
-    const isRefused = turnId === undefined && !said.isTakenUp && !(error instanceof GenerationUnanswered);
+    const hasArrived = turnId !== undefined || error instanceof PlanTurnFailed;
+    const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     // Without a number: nothing that the service has of the turn takes its place.
     const note = { ...agentMessage(newMessageId(), turnFailureText(error)), turnState: 'failed' as const };

@@ -156,13 +156,16 @@ export class PlanningChat {
     const isDeleted = turnId !== undefined && !isFromHistory(last);
     if (!agent.followTurn || isDeleted || this.turns.doubts(turnId)) return;
     const follow = agent.followTurn.bind(agent);
+    const questions = before?.kind === 'curation' && before.answers ? before : undefined;
     void this.turns.carry({
       messageId,
-      ...(before?.kind === 'curation' && before.answers && { questionsId: before.id }),
+      ...(questions && { questionsId: questions.id }),
       isTakenUp: true,
       start: async (turn) => {
-        const sent = await journal.find(account.accountId, context);
-        return follow(turn, { text, workChannelMessageId: turnId, sentAt: sent?.sentAt });
+        // Without it nobody can say that the service has never got it.
+        const sent = await journal.find(account.accountId, context).catch(() => undefined);
+        const answered = questions?.park.interactionId;
+        return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt });
       },
     });
   }

@@ -27,6 +27,12 @@ it.each([
     result: ['user 41 Yes', 'user 42 Yes', 'assistant - Offline', 'user - Never', 'assistant - Offline', 'user 43 Yes'],
   },
   {
+    what: 'knows an answer that has the number of its questions',
+    shown: ['user 41 Hi', 'user - Storms'],
+    history: ['user 41 Hi', 'user 41 Storms'],
+    result: ['user 41 Hi', 'user 41 Storms'],
+  },
+  {
     what: 'takes the last message for the service’s next one, however that is worded',
     shown: ['user 41 Hi', 'user - Please see the attached files.'],
     history: ['user 41 Hi', 'user 42 storm.png'],

@@ -1,6 +1,5 @@
 import type { ChatMessage } from '../../sessions/chatMessage';
-
-const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
+import { copiesOf, plain } from './copiesOf';
 
 /**
  * What the user has said can be kept without the number that the service has given it: the application was closed, or the
@@ -11,16 +10,16 @@ export function withMissingTurns(
   shown: readonly ChatMessage[],
   history: readonly ChatMessage[],
 ): readonly ChatMessage[] {
-  const known = new Set(shown.map(({ workChannelMessageId }) => workChannelMessageId));
-  const unclaimed = history.flatMap(({ role, text, workChannelMessageId: turn }) =>
-    role === 'user' && turn !== undefined && !known.has(turn) ? { text: plain(text), turn } : [],
+  const known = new Set([...shown, ...copiesOf(shown, history).values()].map(({ id }) => id));
+  const unclaimed = history.flatMap(({ id, role, text, workChannelMessageId: turn }) =>
+    role === 'user' && turn !== undefined && !known.has(id) ? { text: plain(text), turn } : [],
   );
   let lastTurn = 0;
   return shown.map((message, index) => {
     const { role, workChannelMessageId: turn } = message;
     if (turn !== undefined) lastTurn = Math.max(lastTurn, turn);
     if (turn !== undefined || role !== 'user') return message;
-    const later = unclaimed.filter((copy) => copy.turn > lastTurn);
+    const later = unclaimed.filter((copy) => copy.turn >= lastTurn);
     // The service may word an answer, or a message that was nothing but files, in its own way.
     const isLast = index === shown.length - 1;
     const copy = later.find(({ text }) => text === plain(message.text)) ?? (isLast ? later[0] : undefined);

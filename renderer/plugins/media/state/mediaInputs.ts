@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import { createStore } from 'zustand';
 import type { AppServices } from '../../../core/services';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
@@ -42,6 +43,14 @@ export function isEnough(
   return isWritten && (!referenceRequired || referenceFiles.length > 0);
 }
 
+/** What is entered without the references, which are too large to be kept again with each letter. */
+export const InputsDraft = z.object({
+  prompt: z.string(),
+  dropdowns: z.record(z.string(), z.string()),
+  background: z.boolean(),
+});
+type InputsDraft = z.infer<typeof InputsDraft>;
+
 type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
 
 const isImage = ({ type }: Blob) => type.startsWith('image/');
@@ -56,12 +65,14 @@ export class MediaInputs {
   constructor(
     private readonly files: Files,
     private readonly config: Pick<MediaInputConfig, 'dropdowns' | 'referenceSlots' | 'outputKind'>,
+    /** From before the application was closed. */
+    draft: InputsDraft | null = null,
   ) {
     this.state = createStore<Inputs>(() => ({
-      prompt: '',
+      prompt: draft?.prompt ?? '',
       references: [],
-      dropdownValues: resolveDropdownValues(config.dropdowns),
-      transparentBackground: config.outputKind === 'spritesheet',
+      dropdownValues: resolveDropdownValues(config.dropdowns, draft?.dropdowns),
+      transparentBackground: draft?.background ?? config.outputKind === 'spritesheet',
       curationPreset: null,
       restoreFailureCount: 0,
       unreadableFiles: [],
@@ -146,6 +157,15 @@ export class MediaInputs {
   /** While references are on their way, something would be made without them. */
   areRead(): boolean {
     return this.state.getState().readings.length === 0;
+  }
+
+  /** null where nothing was entered. */
+  draft(): InputsDraft | null {
+    const { prompt, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    const usual = resolveDropdownValues(this.config.dropdowns);
+    const isChosen = Object.entries(dropdowns).some(([id, value]) => value !== usual[id]);
+    const isUsual = prompt === '' && !isChosen && background === (this.config.outputKind === 'spritesheet');
+    return isUsual ? null : { prompt, dropdowns, background };
   }
 
   take(): Entered {

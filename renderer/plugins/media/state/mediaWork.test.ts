@@ -11,6 +11,7 @@ import { MediaWork } from './mediaWork';
 vi.mock('../pictures/referencePicture', () => ({ usablePicture: async (file: File) => file }));
 
 beforeEach(() => {
+  localStorage.clear();
   SessionStore.setState({ accountId: 'ann' });
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:1', revokeObjectURL: () => {} }));
 });
@@ -34,7 +35,7 @@ function startWork(pluginType: string) {
   const category = pluginType.split('.')[0] as 'ui_icon';
   const config = getMediaInputConfig(pluginType, category);
   const plugin = { config, context: { projectId: 'prj_1', pluginType, pluginName: 'Maker', category } };
-  const work = new MediaWork(services, config, 'ann');
+  const work = new MediaWork(services, config, 'ann', pluginType);
   const phase = () => work.state.getState().run.phase;
   return { work, inputs: work.inputs, plugin, requests, analysis, file, phase };
 }
@@ -110,4 +111,17 @@ it('is free as soon as people cancel at a question, and shows nothing of that sh
   expect([phase(), work.state.getState().entries]).toEqual(['idle', []]);
   work.start(plugin);
   expect([phase(), requests.length]).toEqual(['making', 2]);
+});
+
+it('finds the prompt and the options again when the application was closed, for the same account only', () => {
+  const { inputs } = startWork('sound.voice').work;
+  inputs.setPrompt('Halt!');
+  inputs.setDropdown('speed', '1.2');
+  globalThis.dispatchEvent(new Event('pagehide'));
+  expect(startWork('sound.voice').inputs.draft()).toMatchObject({ prompt: 'Halt!', dropdowns: { speed: '1.2' } });
+  SessionStore.setState({ accountId: 'bob' });
+  inputs.setPrompt('Late.');
+  expect(startWork('sound.voice').inputs.draft()).toBeNull();
+  SessionStore.setState({ accountId: 'ann' });
+  expect(startWork('sound.voice').inputs.draft()?.prompt).toBe('Halt!');
 });

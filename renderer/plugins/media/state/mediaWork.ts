@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
+import { DraftsOnDisk } from '../../../core/draftsOnDisk';
 import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
@@ -14,7 +15,7 @@ import type { CurationAnswer, SpriteCurationRequest } from '../../generation/ser
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
 import { type CurationGroup, getMediaInputConfig, type MediaInputConfig } from '../../inputs/mediaInputConfig';
-import { type Entered, isEnough, MediaInputs } from './mediaInputs';
+import { type Entered, InputsDraft, isEnough, MediaInputs } from './mediaInputs';
 
 type Curation = MediaHistoryInputs['curation'];
 
@@ -49,6 +50,8 @@ interface MediaPlugin {
   config: MediaInputConfig;
 }
 
+const drafts = new DraftsOnDisk('quorvel_media_drafts_v1', InputsDraft);
+
 /** What one plugin of a project makes, one thing at a time, from what was entered to the result. It goes on while people are elsewhere. */
 export class MediaWork {
   readonly inputs: MediaInputs;
@@ -60,8 +63,13 @@ export class MediaWork {
     config: MediaInputConfig,
     /** Nobody else pays for what is begun here. */
     private readonly accountId: string | null,
+    /** Where it is, for what is entered there. */
+    place: string,
   ) {
-    this.inputs = new MediaInputs(services, config);
+    this.inputs = new MediaInputs(services, config, drafts.find(place));
+    this.inputs.state.subscribe(() => {
+      if (this.isOwnerHere()) drafts.keep(place, this.inputs.draft());
+    });
   }
 
   /** Asks what is open, if anything is, and generates. */
@@ -110,6 +118,10 @@ export class MediaWork {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
+  private isOwnerHere(): boolean {
+    return SessionStore.getState().accountId === this.accountId;
+  }
+
   private begin(plugin: MediaPlugin, entered: Entered): void {
     const { phase } = this.state.getState().run;
     if (!['idle', 'made', 'failed'].includes(phase) || !isEnough(entered, plugin.config)) return;
@@ -147,7 +159,7 @@ export class MediaWork {
   }
 
   private async generate(order: Order, curation: Curation): Promise<void> {
-    if (SessionStore.getState().accountId !== this.accountId) return this.show({ phase: 'idle' });
+    if (!this.isOwnerHere()) return this.show({ phase: 'idle' });
     const { referenceFiles, creditCost } = order;
     const { context, config } = order.plugin;
     const inputs: MediaHistoryInputs = { ...order.inputs, referenceCount: referenceFiles.length, curation };
@@ -218,13 +230,13 @@ const works = new WeakMap<Services['mediaGeneration'], AccountPlaces<Place, Medi
 /** The work of a project's plugin, whichever screen looks at it. */
 export function mediaWorkAt(services: Services, place: Place): MediaWork {
   const known = works.get(services.mediaGeneration);
+  const keyOf = ({ projectId, pluginType }: Place) => `${projectId}:${pluginType}`;
   const places =
     known ??
-    new AccountPlaces<Place, MediaWork>(
-      ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
-      ({ pluginType, category }, accountId) =>
-        new MediaWork(services, getMediaInputConfig(pluginType, category), accountId),
-    );
+    new AccountPlaces<Place, MediaWork>(keyOf, (place, accountId) => {
+      const config = getMediaInputConfig(place.pluginType, place.category);
+      return new MediaWork(services, config, accountId, keyOf(place));
+    });
   if (!known) works.set(services.mediaGeneration, places);
   return places.at(place);
 }

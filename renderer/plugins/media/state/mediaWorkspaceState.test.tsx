@@ -32,6 +32,9 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 afterEach(() => {
+  // What was entered is written then, and the next test begins without it.
+  globalThis.dispatchEvent(new Event('pagehide'));
+  localStorage.clear();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });

@@ -1,0 +1,35 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import { buildProgram } from '../testing/buildProgram';
+import { lacks } from '../testing/lacks';
+import { ProfileLock } from './profileLock';
+
+it.skipIf(lacks.ownPipes)('lets one of many through that start at once, also after a kill', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-lock-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  // Too long for the address of a socket.
+  const profile = join(folder, 'a-long-name'.repeat(12), 'browser');
+  const program = await buildProgram(
+    `
+      import { ProfileLock } from './profileLock';
+      await ProfileLock.take(process.argv[2], () => true);
+      console.log('taken');
+      setInterval(() => {}, 1000);`,
+    import.meta.dirname,
+    folder,
+  );
+  for (let round = 0; round < 3; round++) {
+    const killed = spawn(process.execPath, [program, profile], { stdio: ['ignore', 'pipe', 'inherit'] });
+    await once(killed.stdout, 'data');
+    killed.kill('SIGKILL');
+    await once(killed, 'exit');
+    const locks = await Promise.all(Array.from({ length: 8 }, () => ProfileLock.take(profile, () => true)));
+    const taken = locks.filter((lock) => lock !== null);
+    expect(taken).toHaveLength(1);
+    taken[0]?.release();
+  }
+});
