@@ -16,6 +16,7 @@ import {
 } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
+import { packageFiles } from './packageFiles.mjs';
 import { ensurePackages, root } from './prepare.mjs';
 
 const { values, positionals } = parseArgs({ options: { built: { type: 'boolean' } }, allowPositionals: true });
@@ -69,6 +70,8 @@ exec "$folder/runtime/node" "$folder/host/main.js" "$@"
   );
   chmodSync(join(folder, launcher), 0o755);
 }
+// Last, since it tells of all the others: the self-check finds what has been lost or changed on the way.
+write('files.json', JSON.stringify(await packageFiles(folder), null, 1));
 console.log(`Packaged: ${relative(process.cwd(), join(folder, launcher))}`);
 
 /** Makes it a program with windows of its own: else Windows opens a black one, whose end is the end of the application. */
