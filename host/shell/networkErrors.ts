@@ -29,7 +29,13 @@ export function networkError(error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
     if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
     const code = errorCode(cause);
-    if (code && code in CODES) return new Error(`net::${CODES[code]}`, { cause: error });
+    // A connection that is lost while a request is under way says so in the words of one that never came about: the
+    // request may have arrived.
+    const { syscall } = cause as NodeJS.ErrnoException;
+    const isCutOff = syscall === 'read' || syscall === 'write';
+    if (code && code in CODES) {
+      return new Error(`net::${isCutOff ? 'ERR_CONNECTION_RESET' : CODES[code]}`, { cause: error });
+    }
     if (code?.startsWith('UND_ERR_') || code?.startsWith('HPE_'))
       return new Error('net::ERR_INVALID_HTTP_RESPONSE', { cause: error });
   }
