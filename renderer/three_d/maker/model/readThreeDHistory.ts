@@ -6,6 +6,7 @@ import { modelEntryId, modelOutput, withExtension } from '../../../plugins/three
 import type { ThreeDHistoryContent, ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { joinConversions } from './joinConversions';
 import { lastUrlSegment, modelsOf } from './modelRules';
 
 const PAGE = 24;
@@ -58,7 +59,7 @@ function toEntry(
 }
 
 function joinHistory(given: readonly ThreeDHistoryItem[], local: readonly MediaHistoryEntry[]): KnownModels {
-  const items = latestItems(given);
+  const items = joinConversions(latestItems(given), local);
   const paths = new Map(local.flatMap(modelsOf).map(({ url, localPath }) => [url, localPath]));
   const entries = items
     .filter(({ role, status, content }) => role === 'assistant' && (status !== 'completed' || content.result))
