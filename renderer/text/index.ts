@@ -46,6 +46,7 @@ export {
   type LocaleCatalogClient,
   type LocaleCatalogItem,
   localeOptionsFromCatalog,
+  localesInStorage,
   parseLocaleCatalog,
   resolveLocaleCode,
 } from './localeCatalog';

@@ -31,10 +31,11 @@ const fakeFiles = () => ({
   prepareRoot: vi.fn(async () => {}),
   buildCodeGraph: vi.fn(async () => emptyCodeGraph(false)),
   reloadTree: vi.fn(async () => {}),
-  applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, beforeWriting) => {
-    await beforeWriting?.();
+  applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, approval) => {
+    await approval?.beforeWriting();
     return [];
   }),
+  takeBackPatch: vi.fn<SourceBundle['takeBackPatch']>(async () => {}),
 });
 
 beforeEach(() => {
@@ -227,8 +228,8 @@ describe('a patch', () => {
 
   it('is made after the last decision, and told of when everybody has left', async () => {
     const writing = gate();
-    files.applyPatch.mockImplementation(async (_, beforeWriting) => {
-      await beforeWriting?.();
+    files.applyPatch.mockImplementation(async (_, approval) => {
+      await approval?.beforeWriting();
       await writing.passed;
       return edits;
     });
@@ -273,6 +274,17 @@ describe('a patch', () => {
     expect((await kept())?.messages[0]).toMatchObject({
       changes: [{ decision: 'conflict', reason: 'The project changed after this patch was generated.' }],
     });
+  });
+
+  it('that was taken back can be decided on again', async () => {
+    const card = { sessionId: 's1', messageId: 'm1' };
+    files.takeBackPatch.mockImplementation(async (reopen) => expect(await reopen(card)).toBe(true));
+    await keep(proposal(change('a.gd', 'approved'), change('b.gd', 'rejected')));
+    const { chat } = await openChat();
+    chat.listen(files as unknown as SourceBundle);
+    await vi.waitFor(async () => expect(await decisions()).toEqual(['', 'rejected']));
+    await chat.decide('m1', 0, true);
+    expect(files.applyPatch).toHaveBeenCalledExactlyOnceWith(expect.anything(), expect.objectContaining({ card }));
   });
 
   it('that was cut off by the end of the application doesn’t count as made', async () => {

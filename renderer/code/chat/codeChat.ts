@@ -90,6 +90,9 @@ export class CodeChat {
   /** Hears the service's agent, until the answer is called. */
   listen(files: SourceBundle): () => void {
     const { agentTurns } = this;
+    this.isRead
+      .then(() => files.takeBackPatch((card) => this.patches.reopen(card)))
+      .catch((error: unknown) => console.warn('Could not take back a patch that was cut off.', error));
     const listening = this.isRead
       .then(() => agentTurns?.listen(files))
       .catch((error: unknown) => console.warn('Could not connect to the Agent event stream.', error));

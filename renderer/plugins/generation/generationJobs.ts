@@ -58,13 +58,18 @@ interface Trace {
  * the service tells of it, and the result in the folder and in the history. Only then has the job succeeded.
  */
 export class GenerationJobs {
-  private readonly running = new Set<string>();
+  /** The project of each job. */
+  private readonly running = new Map<string, string>();
 
   constructor(private readonly ports: GenerationPorts) {}
 
   /** Whether the job is followed now; a look back must leave it alone. */
   isRunning(jobId: string): boolean {
     return this.running.has(jobId);
+  }
+
+  isBusy(projectId: string): boolean {
+    return [...this.running.values()].includes(projectId);
   }
 
   /**
@@ -89,7 +94,7 @@ export class GenerationJobs {
     };
     const stored = await saveJobAndNotify(queue, created, onQueueChanged);
     const job = new RunningJob(this.ports, context, session, stored);
-    this.running.add(stored.id);
+    this.running.set(stored.id, stored.projectId);
     try {
       await stream.ensureStarted();
       const result = await operation(job);

@@ -495,7 +495,7 @@ describe('the history', () => {
       expect.stringMatching(/^ART_GENERATOR_2026-06-1\d_\d\d-00-00_2\.apng$/),
     ]);
     const queries = app.server.to(HISTORY).map(({ path }) => path.split('?')[1]);
-    expect(queries).toEqual(['', '&cursor=9', '&cursor=3'].map((cursor) => `sort_order=desc&limit=50${cursor}`));
+    expect(queries).toEqual(['', '&cursor=9', '&cursor=3'].map((cursor) => `sort_order=desc&limit=100${cursor}`));
   });
 
   it('is deleted only for its own account', async () => {

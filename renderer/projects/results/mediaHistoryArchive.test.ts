@@ -156,6 +156,18 @@ describe('archiveEntry', () => {
     expect(writtenFiles()).toEqual([MANIFEST]);
   });
 
+  it('makes all that a server has given the project’s own', async () => {
+    await archive.archiveEntry(context, entry([output(1)], { origin: 'server' }));
+    await archive.archiveEntry(context, entry([output(2)], { id: 'msg_2', origin: undefined }));
+    await archive.makeOwn(context.projectId);
+    const entries = await openArchive().listEntries(context);
+    expect(entries.map(({ id, origin }) => [id, origin])).toEqual([
+      ['msg_2', 'local'],
+      ['msg_1', 'local'],
+    ]);
+    expect(entries[0]?.outputs[0]).toMatchObject({ localPath: expect.any(String) });
+  });
+
   it('loses no earlier entry and leaves no file without one, wherever it is cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
       await newDisk();

@@ -49,6 +49,7 @@ const MOST_DOWNLOADS = 6;
 
 /** Histories hold these paths, with "/" on every system. */
 const pathBelow = (folder: string, ...names: string[]) => [folder.replace(/[/\\]+$/, ''), ...names].join('/');
+const pluginFolder = (root: string, name: string) => pathBelow(root, METADATA_FOLDER, 'plugins', name);
 
 /**
  * Keeps the history of each project plugin in the project's folder, and its results where people find them. Fails for a
@@ -170,6 +171,15 @@ export class MediaHistoryArchive implements MediaHistory {
     });
   }
 
+  async makeOwn(projectId: string): Promise<void> {
+    const project = await this.findProject(ProjectId.parse(projectId));
+    const root = project && localRoot(project);
+    if (!root) return;
+    const plugins = await this.ports.fs.listDir(pathBelow(root, METADATA_FOLDER, 'plugins'));
+    await Promise.all(plugins.map(({ name }) => this.manifestIn(project.id, root, pluginFolder(root, name)).makeOwn()));
+    announceHistoryChange();
+  }
+
   /** One change of an entry after another; null for a project without a folder. */
   private async change<T>(
     context: GenerationContext,
@@ -194,7 +204,7 @@ export class MediaHistoryArchive implements MediaHistory {
     if (!project) throw new ProjectFolderMissingError();
     const root = localRoot(project);
     if (!root) return null;
-    const folder = pathBelow(root, METADATA_FOLDER, 'plugins', encodedName(pluginType));
+    const folder = pluginFolder(root, encodedName(pluginType));
     const legacyFolder =
       legacyWorkChannelId && pathBelow(root, METADATA_FOLDER, 'workchannels', encodedName(legacyWorkChannelId));
     return {
