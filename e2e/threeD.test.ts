@@ -97,6 +97,9 @@ it('has what was chosen when people come back from elsewhere', async () => {
   await page.goBack();
   await tab('Input').click();
   await page.getByRole('img', { name: 'hero.png' }).waitFor();
+  await button('lowpoly').click();
+  await page.reload();
+  await page.locator('[aria-pressed=true]', { hasText: 'lowpoly' }).waitFor();
 });
 
 it('keeps the number of faces within what the topology allows', async () => {
