@@ -83,8 +83,8 @@ const losses: { loss: string; plan?: object; strike(maker: Maker): Promise<void>
   {
     loss: 'the reply is lost',
     plan: { lostReply: true },
-    async strike() {
-      await isRunning();
+    async strike(maker) {
+      await isTaken(maker);
       await app.control.release();
     },
   },

@@ -17,4 +17,6 @@ export interface UnifiedAgentEvent {
   data: Record<string, unknown>;
   patchDelta?: PatchDelta;
   responseItem?: AgentResponseItem;
+  /** Of a reset: the stream was to begin at a moment. The service has lost none of the events that it has told. */
+  isMomentUnknown?: boolean;
 }

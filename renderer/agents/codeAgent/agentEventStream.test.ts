@@ -84,3 +84,18 @@ it('passes on what it understands', () => {
   send('{"type":"started"}');
   expect(heard).toMatchObject([{ eventName: 'replay_reset', eventId: '5-1' }]);
 });
+
+it('begins at a moment, and says when the service does not know any', async () => {
+  const { host, stream } = openStream();
+  const heard: UnifiedAgentEvent[] = [];
+  stream.subscribe((event) => heard.push(event));
+  await stream.connect(new Date(5000));
+  expect(host.argsOf('unifiedAgentSseAcquire')).toEqual([{ locale: 'en', lastAppliedEventId: '5000-0' }]);
+  const reset = () => host.emit(CHANNEL, { type: 'message', eventId: '7000-1', eventName: 'replay_reset', data: '{}' });
+  reset();
+  reset();
+  await stream.rewind(new Date(6000));
+  await stream.acknowledgeApplied('6000-1');
+  reset();
+  expect(heard.map(({ isMomentUnknown }) => isMomentUnknown)).toEqual([true, undefined, undefined]);
+});

@@ -1,12 +1,21 @@
 // The ids of the agent's events: the moment of each in milliseconds, and its place among those of that moment.
 
-/** For a turn of which nothing has been heard yet: all of it comes after the moment in which it was begun. */
-export const eventIdAt = (moment: string): string => `${Date.parse(moment)}-0`;
+/** Comes before every event from that moment on. The service has never told it, and needn't take it. */
+export const eventIdAt = (moment: Date): string => `${moment.getTime()}-0`;
 
-export function earliestEventId(ids: readonly string[]): string | undefined {
-  const placeOf = (id: string) => id.split('-').map(Number) as [number, number];
-  return ids.toSorted((one, other) => {
-    const [[moment, place], [otherMoment, otherPlace]] = [placeOf(one), placeOf(other)];
-    return moment - otherMoment || place - otherPlace;
-  })[0];
+function inOrder(one: string, other: string): number {
+  const [[moment, place], [otherMoment, otherPlace]] = [placeOf(one), placeOf(other)];
+  return moment - otherMoment || place - otherPlace || (one < other ? -1 : Number(one > other));
+}
+
+const placeOf = (id: string) => id.split('-').map(Number) as [number, number];
+
+/**
+ * From where the stream tells everything. A moment stands for a turn of which nothing was heard, and what the stream has
+ * told of others is older: it counts only where there is no event.
+ */
+export function earliestStart(starts: readonly (string | Date)[]): string | Date | undefined {
+  const events = starts.filter((start) => typeof start === 'string');
+  const moments = starts.filter((start) => start instanceof Date);
+  return events.toSorted(inOrder)[0] ?? moments.toSorted((one, other) => one.getTime() - other.getTime())[0];
 }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import type { AgentOutcome, SummaryResult, TurnListener, UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
@@ -19,11 +19,12 @@ let store: MemoryChatSessionStore;
 let agent: ReturnType<typeof fakeAgent>;
 let files: ReturnType<typeof fakeFiles>;
 
+const nothingKnown = { turns: [], isDamaged: false };
 const fakeAgent = () => ({
   runTurn: vi.fn<UnifiedAgent['runTurn']>(),
   continueInteraction: vi.fn<UnifiedAgent['continueInteraction']>(),
   cancel: vi.fn<UnifiedAgent['cancel']>(),
-  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async () => new Set()),
+  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async (_, { onKnown }) => onKnown(nothingKnown)),
   leaveEditor: vi.fn<UnifiedAgent['leaveEditor']>(async () => {}),
   summarize: vi.fn<UnifiedAgent['summarize']>(),
 });
@@ -76,7 +77,7 @@ const answered = (text: string): AgentOutcome => ({
 async function ask(chat: CodeChat, text: string): Promise<TurnListener> {
   const before = agent.runTurn.mock.calls.length;
   await chat.send({ ...choice, input: says(text) });
-  expect(agent.runTurn).toHaveBeenCalledTimes(before + 1);
+  await vi.waitFor(() => expect(agent.runTurn).toHaveBeenCalledTimes(before + 1));
   return agent.runTurn.mock.lastCall![1];
 }
 
@@ -103,9 +104,9 @@ describe('a turn', () => {
   it('asks nothing of the service while the project cannot keep the question', async () => {
     const { chat } = await openChat();
     vi.spyOn(store, 'save').mockResolvedValueOnce(false);
-    await chat.send({ ...choice, input: says('Jump?') });
+    void chat.send({ ...choice, input: says('Jump?') });
+    await vi.waitFor(() => expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent'));
     expect(agent.runTurn).not.toHaveBeenCalled();
-    expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent');
     expect(chat.isBusy(chat.history.active.id)).toBe(false);
   });
 
@@ -140,11 +141,51 @@ describe('a turn', () => {
   });
 });
 
-it('offers a question again that the application ended before sending', async () => {
-  await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+it('keeps what was written of a stopped answer, and lets the agent go on with it', async () => {
   const { chat } = await openChat();
-  chat.listen(files as unknown as SourceBundle);
-  await vi.waitFor(() => expect(chat.history.active.messages[1]).toMatchObject({ turnState: 'failed' }));
+  const turn = await ask(chat, 'Jump?');
+  turn.onProgress('Half an', { changes: [{ changeIndex: 0, text: '+```\n' }] });
+  await turn.onOutcome({ status: 'cancelled', text: 'Cancelled.' });
+  const written = 'Half an\n\n````diff\n+```\n````\n\nCancelled.';
+  expect(await keptTexts()).toEqual(['Jump?', written]);
+  await ask(chat, 'Continue');
+  expect(agent.runTurn.mock.lastCall?.[0].context).toMatchObject({
+    recentMessages: [{ status: 'completed', user: { text: 'Jump?' }, assistant: { text: written } }],
+  });
+});
+
+describe('a question that nobody answers any more', () => {
+  /** Of an earlier question, which waits for people's answers. */
+  const turns = [{ sessionId: 's1', messageId: 'u0' }];
+  const known = (isDamaged: boolean) =>
+    agent.enterEditor.mockImplementation(async (_, { onKnown }) => onKnown({ turns, isDamaged }));
+
+  it.each([
+    [false, 'failed', 'ended before your message was sent'],
+    [true, 'unconfirmed', 'may have cost credits'],
+  ])('was not sent, unless the record of the turns is damaged (%s)', async (isDamaged, turnState, text) => {
+    known(isDamaged);
+    await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+    const { chat } = await openChat();
+    chat.listen(files as unknown as SourceBundle);
+    const said = { turnState, text: expect.stringContaining(text) };
+    await vi.waitFor(() => expect(chat.history.active.messages[1]).toMatchObject(said));
+  });
+
+  it('is left alone until the disk gives the record', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    agent.enterEditor.mockRejectedValueOnce(new Error('Busy.'));
+    await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+    const { chat } = await openChat();
+    const leave = chat.listen(files as unknown as SourceBundle);
+    await vi.waitFor(() => expect(chat.isReady.getState()).toBe(true));
+    expect(chat.history.active.messages).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(chat.history.active.messages).toHaveLength(2);
+    leave();
+    await vi.waitFor(() => expect(agent.leaveEditor).toHaveBeenCalledOnce());
+  });
 });
 
 describe('the agent’s questions', () => {
@@ -184,9 +225,9 @@ describe('the agent’s questions', () => {
     agent = fakeAgent();
     const next = await openChat();
     const sessionId = next.chat.history.active.id;
-    agent.enterEditor.mockImplementation(async (_, takeUp) => {
+    agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
       takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
-      return new Set([sessionId]);
+      onKnown({ turns: [{ sessionId }], isDamaged: false });
     });
     next.chat.listen(files as unknown as SourceBundle);
     await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));

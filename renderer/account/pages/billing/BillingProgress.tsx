@@ -34,7 +34,7 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
   const explained = (error: unknown) => {
     if (error instanceof UnconfirmedPayment) return t('billing.unconfirmed');
     return error instanceof UnnotedPayment
-      ? `${t('billing.notNoted')} ${failureText(error.cause)}`
+      ? `${t('billing.notNoted')} ${failureText(error.reason)}`
       : `${t('billing.failed')} ${failureText(error)}`;
   };
   switch (phase) {
