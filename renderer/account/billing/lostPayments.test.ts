@@ -35,7 +35,7 @@ const MINUTE = 60_000;
 const endOf = (checkout: Promise<boolean>) => checkout.catch((error: Error) => error.message);
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date', 'performance'] });
 });
 afterEach(() => {
   vi.useRealTimers();
