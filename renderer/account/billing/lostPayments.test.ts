@@ -124,6 +124,7 @@ describe('once the reply is lost', () => {
     ['it never arrived', {}, NO_RECORD],
   ])('the records tell of a plan: %s', async (_, after, outcome) => {
     const { host, records, billing } = startBilling(signs);
+    records.subscription = { ...subscribed, status: 'CANCEL_SCHEDULED' };
     host.replies[ENROLL] = LOST;
     const end = endOf(billing.checkout(plan));
     await vi.advanceTimersByTimeAsync(1000);
