@@ -15,6 +15,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
+import tls from 'node:tls';
 import { parseArgs } from 'node:util';
 import { packageFiles } from './packageFiles.mjs';
 import { ensurePackages, root } from './prepare.mjs';
@@ -49,6 +50,10 @@ copyFileSync(process.execPath, runtime, constants.COPYFILE_FICLONE);
 if (windows) hideConsole(runtime);
 if (process.config.variables.node_shared) {
   console.warn('This Node.js needs libraries of its system: package with one from nodejs.org for other computers.');
+}
+
+if (platform !== 'linux' && !tls.getCACertificates) {
+  console.warn('This Node.js trusts only its own certificate authorities: package with 22.15 or later for companies.');
 }
 
 const launcher = windows ? `${name}.cmd` : name;
