@@ -50,7 +50,13 @@ export {
   parseLocaleCatalog,
   resolveLocaleCode,
 } from './localeCatalog';
-export { compareText, formatLocaleDateTime, formatLocaleNumber, formatShortDate } from './localeFormatters';
+export {
+  compareNames,
+  compareText,
+  formatLocaleDateTime,
+  formatLocaleNumber,
+  formatShortDate,
+} from './localeFormatters';
 export { type AppPreferences, loadAppPreferences, saveAppPreferences } from './preferences';
 export { RichText } from './RichText';
 export { switchUiLanguage, useTranslation, useUiLanguage } from './runtime';

@@ -2,6 +2,16 @@ import type { FeatureLiterals } from './rows';
 
 export const code: FeatureLiterals = {
   english: [
+    [
+      'Bash was not found. Install Git for Windows to use it.',
+      'Bash를 찾을 수 없습니다. 사용하려면 Git for Windows를 설치하세요.',
+      'Bash est introuvable. Installez Git for Windows pour l’utiliser.',
+    ],
+    [
+      'cmd does not work in folders of the network. Use PowerShell here.',
+      'cmd는 네트워크 폴더에서 작동하지 않습니다. 여기서는 PowerShell을 사용하세요.',
+      'cmd ne fonctionne pas dans les dossiers du réseau. Utilisez PowerShell ici.',
+    ],
     ['Hide bottom panel', '하단 패널 접기', 'Masquer le panneau inférieur'],
     ['Show bottom panel', '하단 패널 펼치기', 'Afficher le panneau inférieur'],
     ['Maximize panel', '패널 최대화', 'Agrandir le panneau'],
