@@ -343,7 +343,9 @@ function listen(more: Partial<TurnListener> = {}) {
 const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
   enter: (takeUp: (turn: EarlierTurn) => TurnTaker | null = () => null) =>
-    computer.inPage(() => computer.services.unifiedCodeAgent.enterEditor(coding.editor(), takeUp)),
+    computer.inPage(() =>
+      computer.services.unifiedCodeAgent.enterEditor(coding.editor(), { takeUp, onKnown: () => {} }),
+    ),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
   say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, sessionId = 's', more = {}) {
     const { contextManifest, context, mode, model, reasoningEffort } = new CodeFolder(files).startRequest(text);

@@ -59,6 +59,9 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   const picture = join(app.folder, 'hero.png');
   writeFileSync(picture, drawPng(64, 64, 1));
   await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
+  await page.getByRole('img', { name: 'hero.png' }).waitFor();
+  // What was chosen is sent, though another program has written into the file since.
+  writeFileSync(picture, drawPng(64, 64, 2));
   await control.planGeneration({ workChannelId: 9, messageId: 70, hold: true });
   const place = () => page.locator('.production-panel__action button').boundingBox();
   const before = await place();
@@ -83,6 +86,7 @@ it('makes a model from a picture, shows it and saves it in the project', async (
     ['topology', 'quad'],
     'image',
   ]);
+  expect((await control.requests()).filter(({ path }) => path.endsWith('.glb'))).toHaveLength(1);
 });
 
 it('has what was chosen when people come back from elsewhere', async () => {
@@ -93,12 +97,16 @@ it('has what was chosen when people come back from elsewhere', async () => {
   await page.goBack();
   await tab('Input').click();
   await page.getByRole('img', { name: 'hero.png' }).waitFor();
+  await button('lowpoly').click();
+  await page.reload();
+  await page.locator('[aria-pressed=true]', { hasText: 'lowpoly' }).waitFor();
 });
 
 it('keeps the number of faces within what the topology allows', async () => {
+  const { page } = app;
   await tab('Remesh').click();
   await button('triangle').click();
-  const faces = app.page.getByRole('spinbutton', { name: 'Face count' });
+  const faces = page.getByRole('spinbutton', { name: 'Face count' });
   await faces.fill('1000000');
   await button('quad').click();
   expect(await faces.inputValue()).toBe('150000');
@@ -106,6 +114,13 @@ it('keeps the number of faces within what the topology allows', async () => {
   expect(await faces.inputValue()).toBe('150000');
   await faces.fill('1234.6');
   await faces.press('Enter');
+  expect(await faces.inputValue()).toBe('1235');
+  await faces.click();
+  const turned = page.evaluate(
+    () => new Promise<void>((done) => addEventListener('wheel', () => setTimeout(done), { once: true })),
+  );
+  await page.mouse.wheel(0, 100);
+  await turned;
   expect(await faces.inputValue()).toBe('1235');
 });
 
@@ -235,10 +250,11 @@ it('shows a failed job once, and lets people try again', async () => {
   await page.getByRole('alert').getByText('The generation ended as planned: failed.').waitFor();
   expect(await generate().isEnabled()).toBe(true);
 
-  // The service has never got it: nothing keeps people from the next try.
-  await control.answer({ method: 'POST', path: '/plugins/3d-generator', body: '{"workChannelId": 9, "wor' });
+  // The service hasn't taken it: nothing keeps people from the next try.
+  const busy = { message: 'Too many models are being made.' };
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 503, body: busy });
   await generate().click();
-  await page.getByText('The reply could not be read. Try again later.').waitFor();
+  await page.getByRole('alert').getByText(busy.message).waitFor();
   await tab('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
 
@@ -266,6 +282,7 @@ it('asks before it deletes models', async () => {
   expect(await tiles.count()).toBe(count);
   await ask('Delete');
   await waitFor(async () => (await tiles.count()) === count - 1, 'the shorter history');
+  expect(await page.locator('.maker-tile:focus').count()).toBe(1);
 });
 
 it('takes a picture from another plugin', async () => {

@@ -1,4 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { errorMessage } from '../shared/errorMessage';
 import { RENDERER_ORIGIN } from './rendererFiles';
 import { resolveProductUrl } from './urlPolicy';
 
@@ -24,11 +26,19 @@ interface ProductAddressesOptions {
   env: NodeJS.ProcessEnv;
 }
 
+function readConfig(file: string): ProductConfig {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch (error) {
+    throw new Error(`${basename(file)} is damaged: ${errorMessage(error)}`, { cause: error });
+  }
+}
+
 /** Fails when an address isn't safe to use; the application then doesn't start. */
 export function resolveProductAddresses(options: ProductAddressesOptions): ProductAddresses {
   const { packaged, selfCheck, configFile, env } = options;
   const strict = packaged && !selfCheck;
-  const config: ProductConfig = packaged && existsSync(configFile) ? JSON.parse(readFileSync(configFile, 'utf8')) : {};
+  const config = packaged && existsSync(configFile) ? readConfig(configFile) : {};
   const webUrl = resolveProductUrl(env.QUORVEL_WEB_URL || config.webUrl || DEFAULT_WEB_URL, strict);
   return {
     webUrl,

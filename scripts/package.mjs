@@ -15,7 +15,9 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
+import tls from 'node:tls';
 import { parseArgs } from 'node:util';
+import { packageFiles } from './packageFiles.mjs';
 import { ensurePackages, root } from './prepare.mjs';
 
 const { values, positionals } = parseArgs({ options: { built: { type: 'boolean' } }, allowPositionals: true });
@@ -50,6 +52,10 @@ if (process.config.variables.node_shared) {
   console.warn('This Node.js needs libraries of its system: package with one from nodejs.org for other computers.');
 }
 
+if (platform !== 'linux' && !tls.getCACertificates) {
+  console.warn('This Node.js trusts only its own certificate authorities: package with 22.15 or later for companies.');
+}
+
 const launcher = windows ? `${name}.cmd` : name;
 if (windows) {
   // Whoever has it check itself waits for how it ends; nobody else wants this window to stay.
@@ -69,6 +75,8 @@ exec "$folder/runtime/node" "$folder/host/main.js" "$@"
   );
   chmodSync(join(folder, launcher), 0o755);
 }
+// Last, since it tells of all the others: the self-check finds what has been lost or changed on the way.
+write('files.json', JSON.stringify(await packageFiles(folder), null, 1));
 console.log(`Packaged: ${relative(process.cwd(), join(folder, launcher))}`);
 
 /** Makes it a program with windows of its own: else Windows opens a black one, whose end is the end of the application. */

@@ -7,6 +7,7 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writ
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { parseArgs } from 'node:util';
+import { emptyHome } from './emptyHome.mjs';
 import { ensureBrowser, ensurePackages, fail, root, run } from './prepare.mjs';
 import { removeFolder } from './removeFolder.mjs';
 import { writeStandInRuntimes } from './standInRuntimes.mjs';
@@ -27,6 +28,7 @@ let stopped = false;
 const environment = {
   ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('QUORVEL_'))),
   QUORVEL_BROWSER: ensureBrowser(),
+  HOME: emptyHome(),
 };
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => void stop());

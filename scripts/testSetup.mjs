@@ -1,4 +1,7 @@
 import { vi } from 'vitest';
+import { emptyHome } from './emptyHome.mjs';
+
+process.env.HOME = emptyHome();
 
 const { waitFor } = vi;
 /** A busy machine needs longer than the default second. */

@@ -33,7 +33,9 @@ export const requestRules: MiddlewareHandler<ServiceEnv> = async (c, next) => {
   if (!openToAll.includes(path)) {
     const accepted = streams.test(path) ? 'text/event-stream' : 'application/json';
     if (c.req.header('accept') !== accepted) refuse(406, `Accept must be ${accepted}.`);
-    const needed = ['accept-language', ...(streams.test(path) ? [] : ['origin', 'x-request-id'])];
+    // Browsers leave the origin out when they only read.
+    const needed = ['accept-language', ...(streams.test(path) ? [] : ['x-request-id'])];
+    if (c.req.method !== 'GET') needed.push('origin');
     for (const name of needed) if (!c.req.header(name)) refuse(400, `The header ${name} is missing.`);
     const hasBody = Number(c.req.header('content-length') ?? 0) > 0;
     const type = c.req.header('content-type') ?? '';

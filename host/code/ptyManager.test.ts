@@ -6,6 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { lacks } from '../testing/lacks';
 import { PtyManager } from './ptyManager';
 import type { PtyProcess, PtyStartOptions } from './ptyProcess';
+import { assertWorksIn } from './shellRefusals';
 import { watchProcesses } from './testing/testProcessWatch';
 import { TestTerminalPage } from './testing/testTerminalPage';
 
@@ -263,5 +264,15 @@ describe('PtyManager', () => {
     expect(await setUp('win32', 'cmd')).toMatchObject({ started: { program: 'cmd.exe', args: [] }, typed: '' });
     expect(await setUp('win32', 'bash', env)).toMatchObject({ started: { program: gitBash, args: [] } });
     expect(await setUp('win32', 'bash')).toMatchObject({ started: { program: 'bash.exe', args: [] } });
+  });
+
+  it('says what Windows lacks for a shell', async () => {
+    const start = async () => {
+      throw new Error('File not found: ');
+    };
+    const { ops } = new PtyManager({ platform: 'win32', env: {}, start });
+    await expect(ops.ptyCreate({ root: folder, shell: 'bash' }, page)).rejects.toThrow('Install Git for Windows');
+    await expect(ops.ptyCreate({ root: folder, shell: 'cmd' }, page)).rejects.toThrow('File not found');
+    expect(() => assertWorksIn('cmd', String.raw`\\server\games`, 'win32')).toThrow('Use PowerShell here');
   });
 });

@@ -15,6 +15,7 @@ import type { PageSender } from '../shell/shell';
 import { findGitBash } from './gitBash';
 import { startPty } from './ptyProcess';
 import { INITIAL_SIZE, PtySession } from './ptySession';
+import { assertWorksIn, BASH_MISSING } from './shellRefusals';
 
 interface ShellKind {
   windowsProgram: (env: NodeJS.ProcessEnv) => string;
@@ -106,6 +107,7 @@ export class PtyManager {
     const windows = this.#platform === 'win32';
     const shell = textArg(args.shell) || (windows ? 'powershell' : 'bash');
     if (!isShell(shell)) throw new Error('Unsupported shell');
+    assertWorksIn(shell, root, this.#platform);
     const { windowsProgram, args: shellArgs, promptWrapper } = SHELLS[shell];
 
     const process = await this.#start({
@@ -113,6 +115,8 @@ export class PtyManager {
       args: shellArgs,
       cwd: root,
       ...INITIAL_SIZE,
+    }).catch((error: unknown) => {
+      throw windows && shell === 'bash' ? new Error(BASH_MISSING, { cause: error }) : error;
     });
     const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
     const session = new PtySession({ root, shell, process, send });

@@ -11,6 +11,7 @@ import {
   type TerminalOps,
   type TerminalSessionView,
 } from '../../shared/bridge';
+import { errorCode } from '../errorCode';
 import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg } from '../ops';
 import { endWithHost } from '../programs/endWithHost';
@@ -19,6 +20,7 @@ import { startProgram } from '../programs/startProgram';
 import type { PageSender } from '../shell/shell';
 import { buildInvocation } from './commandInvocation';
 import { CommandOutput, type CommandReport, sentinelToken } from './commandOutput';
+import { assertWorksIn, BASH_MISSING } from './shellRefusals';
 import { TerminalLog } from './terminalLog';
 
 interface TerminalSession {
@@ -140,6 +142,7 @@ export class TerminalManager {
   async #start(session: TerminalSession, command: string): Promise<void> {
     // Deleted since the last command. The system would say that there is no such shell.
     if (!(await isDirectory(session.cwd))) throw unavailable(session.cwd);
+    assertWorksIn(session.shellType, session.cwd, this.#platform);
     if (!this.#sessions.has(session.id)) throw new Error('This terminal has been closed.');
     const nonce = randomUUID().replaceAll('-', '');
     const { program, args, verbatim } = buildInvocation(session.shellType, command, nonce, {
@@ -169,7 +172,10 @@ export class TerminalManager {
       child[kind]?.setEncoding('utf8').on('data', (chunk: string) => takeBreath(child[kind], () => output.push(chunk)));
       return output;
     });
-    child.on('error', (error) => session.log.push({ kind: 'stderr', text: error.message }));
+    child.on('error', (error) => {
+      const lacksBash = this.#platform === 'win32' && session.shellType === 'bash' && errorCode(error) === 'ENOENT';
+      session.log.push({ kind: 'stderr', text: lacksBash ? BASH_MISSING : error.message });
+    });
     child.on('close', async (code) => {
       for (const output of outputs) output.flush();
       if (report && (await isDirectory(report.cwd))) session.cwd = report.cwd;

@@ -1,7 +1,10 @@
+import { errorMessage } from '../../shared/errorMessage';
 import { networkError } from '../shell/networkErrors';
 
 /** Slow connections say something all the time. After the computer's sleep a dead one seems to be there, for ever silent. */
 const SILENCE_MS = 30_000;
+
+const NOT_TRUSTED = "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.";
 
 /** There was no connection, or it broke off: another one may bring the file. */
 export class ConnectionLost extends Error {
@@ -20,7 +23,10 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
       return await said;
     } catch (error) {
       signal.throwIfAborted();
-      throw new ConnectionLost(networkError(error));
+      const failure = networkError(error);
+      // Another connection would meet the same certificate.
+      if (errorMessage(failure).startsWith('net::ERR_CERT_')) throw new Error(NOT_TRUSTED, { cause: failure });
+      throw new ConnectionLost(failure);
     } finally {
       clearTimeout(timer);
     }

@@ -81,11 +81,14 @@ it('gives up what the page had open when people let it go, and nothing of other 
   // Somebody has turned away before it was open again.
   await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
   await keep('open');
+  const stays = { work: 'half done', index: 'half done', pieces: [], outlivesPage: true };
+  await copies.ops.keepUnsavedWork(stays, page);
   page.confirmUnload();
   // The page was still writing.
   await keep('open');
   await copies.finish();
   expect(await copies.ops.readUnsavedWork({ work: 'open' }, page)).toEqual({ index: null });
+  expect(await copies.ops.readUnsavedWork({ work: 'half done' }, page)).toEqual({ index: 'half done' });
   expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });
   page.reload();
   page.destroy();

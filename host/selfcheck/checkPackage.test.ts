@@ -1,23 +1,31 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { dirname, join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import { packageFiles } from '../../scripts/packageFiles.mjs';
 import { checkPackage } from './checkPackage';
 import type { SelfCheck } from './selfCheck';
 
-it('finds a part or a configuration that a package lacks', async () => {
+it('finds what a package has lost, what is only half there and what is foreign', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-package-'));
-  const config = join(folder, 'product-config.json');
-  const dist = join(folder, 'dist');
-  mkdirSync(join(dist, 'assets'), { recursive: true });
-  const check = () => checkPackage({ shell: { resourcesDir: folder, appDir: folder } } as SelfCheck);
-  writeFileSync(config, JSON.stringify({ apiBaseUrl: 'https://quorvel.example/external-api' }));
-  writeFileSync(join(dist, 'index.html'), '<script src="/assets/index-a1B2c3D4.js"></script>');
-  writeFileSync(join(dist, 'assets/index-a1B2c3D4.js'), 'load("./text-Zz_90-1a.woff2")');
-  await expect(check()).rejects.toThrow('lacks parts of its page: text-Zz_90-1a.woff2');
-  writeFileSync(join(dist, 'assets/text-Zz_90-1a.woff2'), '');
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const write = (file: string, text: string) => {
+    mkdirSync(dirname(join(folder, file)), { recursive: true });
+    writeFileSync(join(folder, file), text);
+  };
+  const check = () => checkPackage({ shell: { appDir: folder } } as SelfCheck);
+  const config = JSON.stringify({ apiBaseUrl: 'https://quorvel.example/external-api' });
+  write('resources/product-config.json', '{}');
+  write('dist/assets/index.js', 'start()');
+  write('host/main.js', 'open()');
+  write('files.json', JSON.stringify(await packageFiles(folder)));
+
+  write('resources/product-config.json', config.slice(0, 20));
+  await expect(check()).rejects.toThrow(/no usable product-config\.json: .*product-config\.json is damaged/);
+  write('resources/product-config.json', config);
+  write('resources/godot/godot', 'a runtime of the deployment');
   await check();
-  rmSync(config);
-  await expect(check()).rejects.toThrow('no usable product-config.json');
-  rmSync(folder, { recursive: true });
+  write('host/main.js', 'op');
+  write('dist/foreign.js', 'steal()');
+  await expect(check()).rejects.toThrow('foreign: host/main.js, dist/foreign.js');
 });

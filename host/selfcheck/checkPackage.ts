@@ -1,25 +1,29 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { packageFiles } from '../../scripts/packageFiles.mjs';
 import { resolveProductAddresses } from '../productAddresses';
 import { demand, failureOf, type SelfCheck } from './selfCheck';
 
-/** How the build names what the page's own files load: the name holds a mark of the contents. */
-const PART = /[\w.-]+-[\w-]{8}\.(?:js|css|woff2|ttf|wasm|png|webp|svg|mp3)\b/g;
+/** Deployments set their service here, and may bring runtimes of their own beside it. */
+const CONFIG = 'resources/product-config.json';
+const MAY_HAVE_MORE = /^(resources\/|[^/]+$)/;
+/** As many as somebody reads. */
+const MOST_TOLD = 5;
 
-/** A package that lacks a part starts all the same: only who needs the part would find out. */
-export async function checkPackage({ shell }: SelfCheck): Promise<void> {
-  const configFile = join(shell.resourcesDir, 'product-config.json');
+/** A package that has lost a part, or a half of it, starts all the same: only who needs the part would find out. */
+export async function checkPackage({ shell }: Pick<SelfCheck, 'shell'>): Promise<void> {
+  const configFile = join(shell.appDir, CONFIG);
   const start = async () => resolveProductAddresses({ packaged: true, selfCheck: false, configFile, env: {} });
   const refusal = await failureOf(start());
   demand(refusal === undefined, `The package has no usable product-config.json: ${refusal}`);
 
-  const page = join(shell.appDir, 'dist');
-  const files = await readdir(page, { recursive: true });
-  const present = new Set(files.map((file) => basename(file)));
-  const missing = new Set<string>();
-  for (const file of files.filter((name) => /\.(html|js|css)$/.test(name))) {
-    const text = await readFile(join(page, file), 'utf8');
-    for (const [part] of text.matchAll(PART)) if (!present.has(part)) missing.add(part);
-  }
-  demand(missing.size === 0, `The package lacks parts of its page: ${[...missing].join(', ')}`);
+  const listed: Record<string, string> = JSON.parse(await readFile(join(shell.appDir, 'files.json'), 'utf8'));
+  const present = await packageFiles(shell.appDir);
+  const differing = [
+    ...Object.keys(listed).filter((file) => file !== CONFIG && present[file] !== listed[file]),
+    ...Object.keys(present).filter((file) => !(file in listed) && !MAY_HAVE_MORE.test(file)),
+  ];
+  const told = differing.slice(0, MOST_TOLD).join(', ');
+  const rest = differing.length > MOST_TOLD ? ` and ${differing.length - MOST_TOLD} more` : '';
+  demand(differing.length === 0, `Files of the package are missing, changed or foreign: ${told}${rest}`);
 }

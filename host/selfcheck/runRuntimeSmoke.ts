@@ -23,7 +23,21 @@ export async function runRuntimeSmoke(check: SelfCheck): Promise<RuntimeSmokeRes
   } finally {
     await page.invoke('quorvel:code', 'terminalDispose', { sessionId });
   }
+  await demandPseudoTerminal(check);
   return { terminalExecutionAndReplay: true, languageServers: await runLanguageServerSmoke(check) };
+}
+
+/** It needs the part of the package that isn't JavaScript. */
+async function demandPseudoTerminal(check: SelfCheck): Promise<void> {
+  const { id } = await check.page.invoke('quorvel:code', 'ptyCreate', { root: userDataOf(check), shell: '' });
+  const showsPrompt = async () => (await check.page.invoke('quorvel:code', 'ptySnapshot', { id })).data !== '';
+  try {
+    for (const end = Date.now() + COMMAND_MS; !(await showsPrompt()); await pause(100)) {
+      demand(Date.now() < end, 'The shell of a packaged terminal showed no prompt.');
+    }
+  } finally {
+    await check.page.invoke('quorvel:code', 'ptyDispose', { id });
+  }
 }
 
 async function hasPrinted(page: CheckedPage, sessionId: string): Promise<boolean> {

@@ -13,10 +13,14 @@ const CODES: Record<string, string> = {
   ENETUNREACH: 'ERR_INTERNET_DISCONNECTED',
   ENETDOWN: 'ERR_INTERNET_DISCONNECTED',
   CERT_HAS_EXPIRED: 'ERR_CERT_DATE_INVALID',
+  CERT_NOT_YET_VALID: 'ERR_CERT_DATE_INVALID',
+  CERT_REVOKED: 'ERR_CERT_REVOKED',
+  CERT_UNTRUSTED: 'ERR_CERT_AUTHORITY_INVALID',
   ERR_TLS_CERT_ALTNAME_INVALID: 'ERR_CERT_COMMON_NAME_INVALID',
   DEPTH_ZERO_SELF_SIGNED_CERT: 'ERR_CERT_AUTHORITY_INVALID',
   SELF_SIGNED_CERT_IN_CHAIN: 'ERR_CERT_AUTHORITY_INVALID',
   UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'ERR_CERT_AUTHORITY_INVALID',
+  UNABLE_TO_GET_ISSUER_CERT: 'ERR_CERT_AUTHORITY_INVALID',
   UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'ERR_CERT_AUTHORITY_INVALID',
 };
 
@@ -25,7 +29,13 @@ export function networkError(error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
     if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
     const code = errorCode(cause);
-    if (code && code in CODES) return new Error(`net::${CODES[code]}`, { cause: error });
+    // A connection that is lost while a request is under way says so in the words of one that never came about: the
+    // request may have arrived.
+    const { syscall } = cause as NodeJS.ErrnoException;
+    const isCutOff = syscall === 'read' || syscall === 'write';
+    if (code && code in CODES) {
+      return new Error(`net::${isCutOff ? 'ERR_CONNECTION_RESET' : CODES[code]}`, { cause: error });
+    }
     if (code?.startsWith('UND_ERR_') || code?.startsWith('HPE_'))
       return new Error('net::ERR_INVALID_HTTP_RESPONSE', { cause: error });
   }

@@ -43,7 +43,10 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const api = hasBackend ? apiClient : null;
   const curation = createCurationServices();
   const { curationSessions } = curation;
-  const projectServices = createProjectServices({ useDesktop, scopedFs, auth, plugins, curationSessions, api });
+  const projectServices = createProjectServices({
+    ...{ useDesktop, scopedFs, auth, plugins, curationSessions, api },
+    keepHistory: (projectId) => generation.mediaHistory.makeOwn(projectId),
+  });
   const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
   const generation = createGenerationServices({
     useDesktop,

@@ -19,7 +19,7 @@ import { AuthRetryApiClient } from '../core/api/authRetryApiClient';
 import { DesktopApiClient } from '../core/api/desktopApiClient';
 import { FetchApiClient } from '../core/api/fetchApiClient';
 import { invokeApi } from '../core/desktopBridge';
-import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
+import { endSession } from '../core/guards/sessionEnd';
 import type { RuntimeConfig } from '../core/runtimeConfig';
 import { SessionStore } from '../core/sessionStore';
 
@@ -62,8 +62,7 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
     refresh: () => transport.get(ApiRoutes.members.root, z.unknown()),
     skipPaths: authRetrySkipPaths,
     getSessionEpoch: () => SessionStore.getState().sessionEpoch,
-    hasUnsavedWork,
-    guardedNavigate,
+    letGo: endSession,
   });
 
   const member = new MemberSession(client, session, async () => {

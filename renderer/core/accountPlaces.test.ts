@@ -19,3 +19,13 @@ it('keeps the work of each account apart, and gives it back to its own', () => {
   places.forget(own);
   expect(places.own()).toEqual([{ folder: 'b', accountId: 'mina' }]);
 });
+
+it('keeps what can be read again for the places that were asked for last, and for busy ones', () => {
+  const places = new AccountPlaces(
+    (path: string) => path,
+    (path) => ({ path }),
+    { groupOf: (path) => path[0]!, most: 2, isBusy: (path) => path === 'b/busy' },
+  );
+  for (const path of ['a/1', 'a/2', 'b/1', 'b/busy', 'a/1', 'c/1']) places.at(path);
+  expect(places.own().map(({ path }) => path)).toEqual(['a/2', 'b/busy', 'a/1', 'c/1']);
+});

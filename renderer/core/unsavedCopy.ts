@@ -38,6 +38,17 @@ export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): 
 interface Place {
   projectId: string;
   editor: string;
+  /** It isn't for people to give up when they leave the page. */
+  outlivesPage?: boolean;
+}
+
+/** No later reading will make it sound. */
+export class DamagedCopyError extends Error {
+  override readonly name = 'DamagedCopyError';
+
+  constructor(cause: unknown) {
+    super('The copy is damaged.', { cause });
+  }
 }
 
 /** What becomes of unsaved work that can't be read: the next copy would replace it. */
@@ -65,6 +76,7 @@ export async function readOrAsk<Left>(
  */
 export class UnsavedCopy {
   private readonly work: string;
+  private readonly keep: (copy: Parameters<UnsavedWork['keep']>[1]) => Promise<void>;
   /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
   private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
@@ -75,13 +87,14 @@ export class UnsavedCopy {
 
   constructor(
     private readonly store: UnsavedWork,
-    { projectId, editor }: Place,
+    { projectId, editor, outlivesPage = false }: Place,
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
     const { accountId, otherId } = SessionStore.getState();
     const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
     this.work = workOf(accountId);
+    this.keep = (copy) => store.keep(this.work, outlivesPage ? { ...copy, outlivesPage } : copy);
     this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
@@ -110,19 +123,27 @@ export class UnsavedCopy {
     try {
       return { index: schema.parse(JSON.parse(text)), readPiece };
     } catch (cause) {
-      throw new Error('The copy is damaged.', { cause });
+      throw new DamagedCopyError(cause);
     }
   }
 
   /** There is something new to keep. */
   changed(): void {
-    this.timer ??= setTimeout(() => this.write(), WRITE_AFTER_MS);
+    this.timer ??= setTimeout(() => this.writeSoon(), WRITE_AFTER_MS);
   }
 
   /** Writes at once what waits for its moment: the screen or the page is about to go. */
   flush(): Promise<void> {
-    if (this.timer !== undefined) this.write();
+    if (this.timer !== undefined) this.writeSoon();
     return this.last;
+  }
+
+  /** For what has to be on the disk before anything else happens: fails when it can't be written. */
+  write(): Promise<void> {
+    this.stopWaiting();
+    const writing = this.last.then(() => this.writeLatest());
+    this.last = writing.catch(() => {});
+    return writing;
   }
 
   /** People have saved, discarded or replaced it. */
@@ -144,46 +165,50 @@ export class UnsavedCopy {
     this.earlierWork = null;
   }
 
-  private write(): void {
+  private writeSoon(): void {
     this.stopWaiting();
     const { answers } = this;
     void this.next(async () => {
-      if (answers !== this.answers) return;
-      // As late as possible: it may have gone on since.
-      const contents = this.take();
-      if (!contents) {
-        this.written = new Set();
-        return this.dropAll();
-      }
-      const names = [...contents.pieces.keys()];
-      const reading = [...contents.pieces]
-        .filter(([name]) => !this.written.has(name))
-        .map(async ([name, read]) => ({ name, bytes: await read() }));
-      // Told when their turn comes.
-      for (const piece of reading) piece.catch(() => {});
-      let pieces: { name: string; bytes: Uint8Array }[] = [];
-      let size = 0;
-      for (const next of reading) {
-        const piece = await next;
-        if (answers !== this.answers) return;
-        pieces.push(piece);
-        size += piece.bytes.length;
-        if (size < MOST_BYTES_AT_ONCE) continue;
-        await this.store.keep(this.work, { pieces });
-        pieces = [];
-        size = 0;
-      }
-      if (answers !== this.answers) return;
-      await this.store.keep(this.work, { index: JSON.stringify(contents.index), pieces, uses: names });
-      if (answers === this.answers) this.written = new Set(names);
-      await this.dropEarlier();
+      if (answers === this.answers) await this.writeLatest();
     });
+  }
+
+  private async writeLatest(): Promise<void> {
+    const { answers } = this;
+    // As late as possible: it may have gone on since.
+    const contents = this.take();
+    if (!contents) {
+      this.written = new Set();
+      return this.dropAll();
+    }
+    const names = [...contents.pieces.keys()];
+    const reading = [...contents.pieces]
+      .filter(([name]) => !this.written.has(name))
+      .map(async ([name, read]) => ({ name, bytes: await read() }));
+    // Told when their turn comes.
+    for (const piece of reading) piece.catch(() => {});
+    let pieces: { name: string; bytes: Uint8Array }[] = [];
+    let size = 0;
+    for (const next of reading) {
+      const piece = await next;
+      if (answers !== this.answers) return;
+      pieces.push(piece);
+      size += piece.bytes.length;
+      if (size < MOST_BYTES_AT_ONCE) continue;
+      await this.keep({ pieces });
+      pieces = [];
+      size = 0;
+    }
+    if (answers !== this.answers) return;
+    await this.keep({ index: JSON.stringify(contents.index), pieces, uses: names });
+    if (answers === this.answers) this.written = new Set(names);
+    await this.dropEarlier();
   }
 
   private next(run: () => Promise<void>): Promise<void> {
     this.last = this.last.then(run).catch((error: unknown) => {
       console.warn('Could not keep a copy of unsaved work.', error);
-      this.timer ??= setTimeout(() => this.write(), TRY_AGAIN_AFTER_MS);
+      this.timer ??= setTimeout(() => this.writeSoon(), TRY_AGAIN_AFTER_MS);
     });
     return this.last;
   }

@@ -19,8 +19,9 @@ import { SidebarBrand } from './frame/SidebarBrand';
 import { SidebarNavigation, SignInItem } from './frame/SidebarNavigation';
 import { useCreditBalanceSync } from './main/useCreditBalanceSync';
 import { useGenerationStream } from './main/useGenerationStream';
+import { SessionEndNotice } from './prompts/SessionEndNotice';
 import { ShellContent } from './ShellContent';
-import { isSignInPage, shownSignInForm } from './signInPages';
+import { isSignInPage } from './signInPages';
 import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
 import { useScreenChange } from './useScreenChange';
@@ -42,7 +43,7 @@ export function DesktopShell() {
 
   const content = useRef<HTMLElement>(null);
   const ownName = ScreenNameStore((state) => state.name);
-  const name = ownName ?? screenName(route, shownSignInForm(route, session.phase), { t, translate });
+  const name = ownName ?? screenName(route, { t, translate });
   useScreenChange(content, route, name);
 
   const listPath = route.name === 'public' ? publicPageLabel(route.pathname)?.listPath : undefined;
@@ -60,6 +61,7 @@ export function DesktopShell() {
           ? { label: translate('목록으로'), onClick: () => guardedNavigate(() => navigateTo(listPath)) }
           : undefined
       }
+      notice={<SessionEndNotice />}
       sidebar={
         <SidebarNavigation
           brand={

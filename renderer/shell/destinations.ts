@@ -3,7 +3,6 @@ import type { AppRoute } from '../core/appRoute';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
 import { routeNavKey } from '../core/routes/routePaths';
-import type { SignInForm } from './signInPages';
 
 type Go = () => void;
 
@@ -75,15 +74,11 @@ export function pageTitle(route: AppRoute, { t, translate }: Translators): strin
   return publicItem ? translate(publicItem.label) : t('nav.home');
 }
 
-const SIGN_IN_LABELS: Record<SignInForm, string> = {
-  login: 'auth.signIn',
-  signup: 'auth.signUp',
-  forgot: 'auth.forgotPassword',
-};
-
-/** What the window is called while a screen shows. The top bar calls a project and an unknown page "Home". */
-export function screenName(route: AppRoute, signInForm: SignInForm | undefined, translators: Translators): string {
-  if (signInForm) return translators.t(SIGN_IN_LABELS[signInForm]);
+/**
+ * What the window is called while a screen shows that has no name of its own. The top bar calls a project and an unknown page
+ * "Home".
+ */
+export function screenName(route: AppRoute, translators: Translators): string {
   if (route.name === 'project' || route.name === 'workchannel') return translators.t('nav.projects');
   return route.name === 'public' && !publicPageLabel(route.pathname) ? 'QUORVEL' : pageTitle(route, translators);
 }

@@ -23,10 +23,18 @@ export type DateValue = Date | string | number | null | undefined;
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
-// Not so for dates: a formatter keeps the time zone in which it was made.
 const numberFormat = rememberFormat(
   (locale, options?: Intl.NumberFormatOptions) => new Intl.NumberFormat(locale, options),
 );
+
+/** A formatter of dates keeps the time zone in which it was made, and people travel: each zone has its own. */
+const dateFormat = rememberFormat(
+  (locale, [options]: [options?: Intl.DateTimeFormatOptions, zone?: string] = []) =>
+    new Intl.DateTimeFormat(locale, options),
+);
+
+/** By its winter and its summer, which is quicker than to ask for its name. */
+const currentZone = () => [0, 6].map((month) => new Date(2027, month).getTimezoneOffset()).join();
 
 export function formatNumber(value: unknown, locale: string, options?: Intl.NumberFormatOptions): string {
   return isFiniteNumber(value) ? numberFormat(locale, options).format(value) : NOTHING;
@@ -83,7 +91,7 @@ export function formatDuration(seconds: unknown, twoDigitMinutes = false): strin
 
 export function formatDate(value: DateValue, options: Intl.DateTimeFormatOptions, locale: string): string {
   const date = toDate(value);
-  return Number.isNaN(date.getTime()) ? NOTHING : new Intl.DateTimeFormat(locale, options).format(date);
+  return Number.isNaN(date.getTime()) ? NOTHING : dateFormat(locale, [options, currentZone()]).format(date);
 }
 
 function toDate(value: DateValue): Date {

@@ -46,10 +46,17 @@ export {
   type LocaleCatalogClient,
   type LocaleCatalogItem,
   localeOptionsFromCatalog,
+  localesInStorage,
   parseLocaleCatalog,
   resolveLocaleCode,
 } from './localeCatalog';
-export { compareText, formatLocaleDateTime, formatLocaleNumber, formatShortDate } from './localeFormatters';
+export {
+  compareNames,
+  compareText,
+  formatLocaleDateTime,
+  formatLocaleNumber,
+  formatShortDate,
+} from './localeFormatters';
 export { type AppPreferences, loadAppPreferences, saveAppPreferences } from './preferences';
 export { RichText } from './RichText';
 export { switchUiLanguage, useTranslation, useUiLanguage } from './runtime';

@@ -4,6 +4,7 @@ import {
   fetchLocaleLoader,
   hostLocaleLoader,
   localeOptionsFromCatalog,
+  localesInStorage,
   parseLocaleCatalog,
   resolveLocaleCode,
 } from './localeCatalog';
@@ -80,22 +81,27 @@ describe('client', () => {
     expect(await client.resolve('ko')).toBe('ko-KP');
   });
 
-  it('holds requests up for half a second in all, with a service that is silent', async () => {
-    let answer: (body: unknown) => void = () => {};
-    const client = createLocaleCatalogClient(() => new Promise((resolve) => (answer = resolve)));
+  it('holds requests up for the very first list only', async () => {
+    const answers: ((body: unknown) => void)[] = [];
+    const load = () => new Promise<unknown>((resolve) => answers.push(resolve));
+    const kept = localesInStorage('test_locales');
+    const client = createLocaleCatalogClient(load, kept);
     const first = client.resolve('ko');
-    await vi.advanceTimersByTimeAsync(499);
+    await vi.advanceTimersByTimeAsync(4_999);
     expect(await Promise.race([first, 'waiting'])).toBe('waiting');
-    await vi.advanceTimersByTimeAsync(1);
-    expect(await Promise.all([first, client.resolve('ko')])).toEqual(['ko', 'ko']);
-    answer(body('ko-KP'));
-    await client.list();
-    expect(await client.resolve('ko')).toBe('ko-KP');
-    // The last list serves while the next one is late.
+    answers[0]?.(body('ko-KP'));
+    expect(await first).toBe('ko-KP');
+
     vi.advanceTimersByTime(60_000);
-    const later = client.resolve('ko');
-    await vi.advanceTimersByTimeAsync(500);
-    expect(await later).toBe('ko-KP');
+    expect(await client.resolve('ko')).toBe('ko-KP');
+    answers[1]?.(body('ko-KR'));
+    await client.list();
+    expect(await client.resolve('ko')).toBe('ko-KR');
+
+    const nextStart = createLocaleCatalogClient(load, kept);
+    expect(await nextStart.resolve('ko')).toBe('ko-KR');
+    expect(answers).toHaveLength(3);
+    localStorage.clear();
   });
 
   it('ends the wait of the caller that aborts, and of no other', async () => {

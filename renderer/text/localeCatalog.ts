@@ -6,8 +6,6 @@ import { normalizeLanguage, type UiLanguage } from './language';
 const FRESH_MS = 60_000;
 const RETRY_AFTER_MS = 5_000;
 const LOAD_TIMEOUT_MS = 5_000;
-/** How long requests wait for a load; it runs on without them. */
-const PATIENCE_MS = 500;
 const UNAVAILABLE = 'Locale catalog unavailable';
 
 const LocaleCatalogItem = z.object({
@@ -62,25 +60,51 @@ export function localeOptionsFromCatalog(items: readonly LocaleCatalogItem[]): L
   return [...options.values()];
 }
 
+/** The list of the last start. */
+interface KeptLocales {
+  read(): readonly LocaleCatalogItem[] | undefined;
+  write(items: readonly LocaleCatalogItem[]): void;
+}
+
+export function localesInStorage(key: string): KeptLocales {
+  return {
+    read: () => {
+      try {
+        return parseLocaleCatalog(JSON.parse(localStorage.getItem(key) ?? ''));
+      } catch {
+        return undefined;
+      }
+    },
+    write: (items) => {
+      try {
+        localStorage.setItem(key, JSON.stringify({ items }));
+      } catch {} // the next start waits for its own
+    },
+  };
+}
+
 export interface LocaleCatalogClient {
   list(): Promise<readonly LocaleCatalogItem[]>;
   /** The code to send for a language. Fails only when the signal aborts. */
   resolve(language: string, signal?: AbortSignal): Promise<string>;
 }
 
-/** Shares one load among all callers and keeps its result for a minute. */
-export function createLocaleCatalogClient(load: () => Promise<unknown>): LocaleCatalogClient {
-  let items: readonly LocaleCatalogItem[] | undefined;
+/**
+ * Shares one load among all callers and keeps its result for a minute. Requests wait for the very first list only: any later
+ * one is loaded beside them, while they use the last.
+ */
+export function createLocaleCatalogClient(load: () => Promise<unknown>, kept?: KeptLocales): LocaleCatalogClient {
+  let items = kept?.read();
   let freshUntil = 0;
   let blockedUntil = 0;
   let loading: Promise<readonly LocaleCatalogItem[]> | undefined;
-  let patience = Promise.resolve();
 
   async function reload(): Promise<readonly LocaleCatalogItem[]> {
     try {
       const loaded = parseLocaleCatalog(await load());
       items = loaded;
       freshUntil = Date.now() + FRESH_MS;
+      kept?.write(loaded);
       return loaded;
     } catch (error) {
       blockedUntil = Date.now() + RETRY_AFTER_MS;
@@ -91,18 +115,15 @@ export function createLocaleCatalogClient(load: () => Promise<unknown>): LocaleC
   async function list(): Promise<readonly LocaleCatalogItem[]> {
     if (items && Date.now() < freshUntil) return items;
     if (Date.now() < blockedUntil) throw new Error(UNAVAILABLE);
-    if (!loading) {
-      patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
-      loading = reload().finally(() => {
-        loading = undefined;
-      });
-    }
+    loading ??= reload().finally(() => {
+      loading = undefined;
+    });
     return loading;
   }
 
   async function resolveCode(language: string): Promise<string> {
     const listed = list().catch(() => items);
-    const known = await Promise.race([listed, patience.then(() => items)]);
+    const known = items ?? (await listed);
     return known ? resolveLocaleCode(language, known) : language;
   }
 

@@ -26,8 +26,14 @@ export function formatShortDate(value: DateValue): string {
 }
 
 const collator = rememberFormat((locale) => new Intl.Collator(locale, { sensitivity: 'base' }));
+const nameCollator = rememberFormat((locale) => new Intl.Collator(locale, { sensitivity: 'base', numeric: true }));
 
 /** Orders texts as readers of the language expect; letters that differ in case or accent only are equal. */
 export function compareText(a: string, b: string, locale: string = getCurrentLanguage()): number {
   return collator(locale).compare(a, b);
+}
+
+/** The same for names that people number: "Level 2" stands before "Level 10". */
+export function compareNames(a: string, b: string, locale: string = getCurrentLanguage()): number {
+  return nameCollator(locale).compare(a, b);
 }

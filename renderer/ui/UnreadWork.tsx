@@ -12,21 +12,23 @@ interface UnreadWorkProps {
 export function UnreadWork({ error, onAnswer }: UnreadWorkProps) {
   const { t } = useTranslation();
   return (
-    <ContentState
-      state="error"
-      message={t('unsavedCopy.unread')}
-      action={
-        <div className="flex flex-wrap justify-center gap-2">
-          <Button size="sm" onClick={() => onAnswer('again')}>
-            {t('unsavedCopy.again')}
-          </Button>
-          <Button size="sm" variant="subtle" onClick={() => onAnswer('without')}>
-            {t('unsavedCopy.without')}
-          </Button>
-        </div>
-      }
-    >
-      <p className="text-label text-muted">{failureText(error)}</p>
-    </ContentState>
+    <div className="m-auto">
+      <ContentState
+        state="error"
+        message={t('unsavedCopy.unread')}
+        action={
+          <div className="flex flex-wrap justify-center gap-2">
+            <Button size="sm" onClick={() => onAnswer('again')}>
+              {t('unsavedCopy.again')}
+            </Button>
+            <Button size="sm" variant="subtle" onClick={() => onAnswer('without')}>
+              {t('unsavedCopy.without')}
+            </Button>
+          </div>
+        }
+      >
+        <p className="text-label text-muted">{failureText(error)}</p>
+      </ContentState>
+    </div>
   );
 }

@@ -27,6 +27,8 @@ interface UnsavedChangesDialogProps {
   fileCount: number;
   /** What needs the files saved or discarded first: leaving them, or a patch of the agent that changes them too. */
   mode?: keyof typeof TEXTS;
+  /** Why the files have to be left, where people haven't asked for it. */
+  reason?: string | null;
   /** The files are being saved. Cancelling stays possible. */
   busy?: boolean;
   /** Why the last save failed. */
@@ -41,6 +43,7 @@ export function UnsavedChangesDialog({
   fileName,
   fileCount,
   mode = 'close',
+  reason,
   busy = false,
   error,
   onSave,
@@ -77,6 +80,7 @@ export function UnsavedChangesDialog({
         </>
       }
     >
+      {reason && <p className="mb-2">{reason}</p>}
       <p className="break-words text-muted">{t(texts.body, { subject })}</p>
       {error && (
         <p role="alert" className="mt-3 break-words text-label text-danger">

@@ -1,6 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { z } from 'zod';
 import { ApiError } from '../core/api/apiError';
+import { assertOk } from '../core/api/http';
 import { setCurrentLanguage } from '../text';
 import { failureText } from './failureText';
 
@@ -13,13 +14,26 @@ it('tells people that the server was out of reach, and not what the transport wr
   expect(failureText(offline)).toBe('서버에 연결하지 못했습니다. 연결을 확인하세요.');
 });
 
+it('says that a certificate was refused, which is no fault of the connection', () => {
+  const diagnostic = { requestId: '1', method: 'GET', path: '/members', networkCode: 'ERR_CERT_AUTHORITY_INVALID' };
+  expect(failureText(new ApiError('NETWORK_ERROR', 0, diagnostic, 'NETWORK_ERROR'))).toContain('certificate');
+});
+
 it('says in their language that the server failed, unless it says more itself', () => {
   setCurrentLanguage('fr-FR');
-  expect(failureText(new ApiError('Bad Gateway', 502, '<html>'))).toBe(
-    'Le serveur n’a pas pu répondre. Réessayez plus tard.',
-  );
+  const told = (status: number, statusText: string, body: unknown, withoutWords?: string) => {
+    try {
+      return assertOk(status, statusText, body);
+    } catch (error) {
+      return failureText(error, withoutWords);
+    }
+  };
+  expect(told(502, 'Bad Gateway', '<html>')).toBe('Le serveur n’a pas pu répondre. Réessayez plus tard.');
   const message = 'Maintenance jusqu’à 4 h.';
-  expect(failureText(new ApiError(message, 503, { message }))).toBe(message);
+  expect(told(503, 'Service Unavailable', { message })).toBe(message);
+  expect(told(422, 'Unprocessable Entity', null)).toBe('Le serveur a refusé cela sans donner de raison.');
+  expect(told(422, 'Unprocessable Entity', null, 'Rien n’a été enregistré.')).toBe('Rien n’a été enregistré.');
+  expect(told(401, 'Unauthorized', null)).toBe('Connexion requise.');
 });
 
 it('tells in their language what the system refuses, and where, also when only the message is left', () => {

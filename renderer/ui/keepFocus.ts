@@ -69,7 +69,7 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
   };
 }
 
-function neighboursOf(control: HTMLElement, home: HTMLElement | null): Neighbour[] {
+export function neighboursOf(control: Element, home: HTMLElement | null): Neighbour[] {
   const neighbours: Neighbour[] = [];
   for (let element: Element | null = control; element && element !== home; element = element.parentElement) {
     const { nextElementSibling: after, previousElementSibling: before } = element;
@@ -79,7 +79,11 @@ function neighboursOf(control: HTMLElement, home: HTMLElement | null): Neighbour
   return neighbours;
 }
 
-function nearestStop(neighbours: readonly Neighbour[], dialog: HTMLElement | undefined): HTMLElement | undefined {
+/** The first that is still there, within the dialog on top. */
+export function nearestStop(
+  neighbours: readonly Neighbour[],
+  dialog: HTMLElement | undefined,
+): HTMLElement | undefined {
   for (const { element, side } of neighbours) {
     if (!element.isConnected || (dialog && !dialog.contains(element))) continue;
     const stop = focusableElements(element).at(side === 'after' ? 0 : -1);

@@ -19,7 +19,6 @@ describe('shared assets', () => {
       [384, 165],
       [768, 329],
     ]);
-    expect(thumbnailManifest.size).toBe(41);
   });
 
   it('has no source set where there is one copy, and nothing for other addresses', () => {

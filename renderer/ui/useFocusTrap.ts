@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect } from 'react';
 import { focusableElements } from './focusableElements';
-import { isTopModal, pushModal, removeModal } from './modalStack';
+import { nearestStop, neighboursOf } from './keepFocus';
+import { isTopModal, pushModal, removeModal, topModal } from './modalStack';
 
 interface FocusTrapOptions {
   enabled?: boolean;
@@ -56,6 +57,7 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
     const element = container.current;
     if (!enabled || !element) return;
     const opener = document.activeElement;
+    const besideOpener = opener ? neighboursOf(opener, document.body) : [];
     const keepFocusInside = (event: FocusEvent) => {
       if (isTopModal(element) && !element.contains(event.target as Node)) focusInside(element);
     };
@@ -72,7 +74,10 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
       removeModal(element);
       window.removeEventListener('keydown', onKeyDown);
       document.removeEventListener('focusin', keepFocusInside);
-      if (wasTop && opener instanceof HTMLElement && opener.isConnected) opener.focus();
+      if (!wasTop || !(opener instanceof HTMLElement)) return;
+      // What was done in the dialog may have taken the opener away.
+      const next = opener.isConnected ? opener : nearestStop(besideOpener, topModal(document));
+      next?.focus();
     };
   }, [container, enabled]);
 }

@@ -136,6 +136,8 @@ export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
   pieces: { name: string; bytes: Uint8Array }[];
   /** All pieces that the index needs; others are removed. */
   uses?: string[];
+  /** Nobody gives it up with the page: the next start needs it. */
+  outlivesPage?: boolean;
 }
 interface UnsavedPieceArgs extends UnsavedWorkArgs {
   name: string;

@@ -55,8 +55,9 @@ export interface AuthService {
    * Ends when the browser's page is open. The sign-in then completes by itself, or with the code that the person pastes
    * (`completeNativeSignIn`); watch the session to learn of it.
    */
-  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<void>;
-  beginNativeSignIn(onError: SignInErrorListener): Promise<void>;
+  /** Answers the address that the system's browser opens; null when the attempt was given up meanwhile. */
+  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<string | null>;
+  beginNativeSignIn(onError: SignInErrorListener): Promise<string | null>;
   beginWebSignIn(): Promise<void>;
   completeNativeSignIn(code: string): Promise<AuthSession>;
   cancelNativeSignIn?(): Promise<void>;

@@ -145,11 +145,11 @@ export class HttpAuthService implements AuthService {
     );
   }
 
-  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<void> {
+  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<string | null> {
     return this.browserSignIn.start(onError, provider);
   }
 
-  beginNativeSignIn(onError: SignInErrorListener): Promise<void> {
+  beginNativeSignIn(onError: SignInErrorListener): Promise<string | null> {
     return this.browserSignIn.start(onError);
   }
 

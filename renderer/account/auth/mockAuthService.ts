@@ -141,12 +141,15 @@ export class MockAuthService implements AuthService {
     required(this.state && currentPassword && newPassword, 'Password change unavailable.');
   }
 
-  async beginOAuthSignIn(provider: OAuthProvider): Promise<void> {
+  async beginOAuthSignIn(provider: OAuthProvider): Promise<null> {
     await this.signInWithEmail(`${provider}@${MOCK_DOMAIN}`, provider);
+    return null;
   }
 
-  async beginNativeSignIn(): Promise<void> {
-    openExternalUrl(webPageUrl('nativeLogin'));
+  async beginNativeSignIn(): Promise<string> {
+    const address = webPageUrl('nativeLogin');
+    openExternalUrl(address);
+    return address;
   }
 
   async beginWebSignIn(): Promise<void> {

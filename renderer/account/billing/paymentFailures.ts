@@ -9,7 +9,13 @@ export class UnconfirmedPayment extends Error {
 
 /** Nothing was paid: a payment that can't be noted on this computer could be forgotten, and paid for once more. */
 export class UnnotedPayment extends Error {
+  /** What the system said. */
+  readonly reason: unknown;
+
   constructor(cause: unknown) {
     super('The payment could not be noted on this computer.', { cause });
+    let reason = cause;
+    while (reason instanceof Error && reason.cause) reason = reason.cause;
+    this.reason = reason;
   }
 }

@@ -2,12 +2,15 @@ import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
 import { createHttpServices } from '../../boot/testing/createHttpServices';
+import { ScreenNameStore } from '../../core/screenName';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import type { AuthService } from '../auth/authService';
 import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { AuthScreen } from './AuthScreen';
+
+const PAGE = 'https://web.example/auth/login?redirect=native';
 
 function show(auth: Partial<AuthService>) {
   const services = { auth, config: { quorvelWebUrl: 'https://web.example/' } } as AppServices;
@@ -70,7 +73,7 @@ describe('signing in through the browser', () => {
     let report: (failure: unknown) => void = () => {};
     const beginOAuthSignIn = vi.fn((_provider, onError) => {
       report = onError;
-      return opened.passed;
+      return opened.passed.then(() => PAGE);
     });
     show({ beginOAuthSignIn, cancelNativeSignIn });
     await press('Login with Kakao');
@@ -88,9 +91,10 @@ describe('signing in through the browser', () => {
   });
 
   it('gives up the attempt with its panel, also where the service has nothing to cancel', async () => {
-    const { unmount } = show({ beginOAuthSignIn: async () => {} });
+    const { unmount } = show({ beginOAuthSignIn: async () => PAGE });
     await press('Sign in with Google');
     await screen.findByRole('textbox', { name: 'One-time sign-in code' });
+    expect(screen.getByRole('textbox', { name: 'Web address' })).toHaveProperty('value', PAGE);
     await press('Cancel');
     expect(screen.queryByRole('textbox', { name: 'One-time sign-in code' })).toBeNull();
     unmount();
@@ -100,7 +104,9 @@ describe('signing in through the browser', () => {
 it('creates an account once everything required is given', async () => {
   const signUp = vi.fn().mockRejectedValueOnce(new Error()).mockResolvedValue(undefined);
   const { user } = show({ signUp });
+  expect(ScreenNameStore.getState().name).toBe('Sign in');
   await press('Sign up');
+  expect(ScreenNameStore.getState().name).toBe('Sign up');
   expect(screen.getByRole('link', { name: 'Marketing terms' })).toHaveProperty(
     'href',
     'https://web.example/terms/marketing',

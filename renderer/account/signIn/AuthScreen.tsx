@@ -1,5 +1,6 @@
 // The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
 import { type ComponentPropsWithRef, useState } from 'react';
+import { useScreenName } from '../../core/screenName';
 import { useServices } from '../../core/services';
 import { useTranslation } from '../../text';
 import { FormAlert } from '../formMessages';
@@ -13,10 +14,17 @@ import { SocialSignInButtons } from './SocialSignInButtons';
 import { useBrowserSignIn } from './useBrowserSignIn';
 
 type Screen = 'login' | 'signup' | 'forgot';
+const NAMES: Record<Screen, string> = {
+  login: 'auth.signIn',
+  signup: 'auth.signUp',
+  forgot: 'auth.forgotPassword',
+};
 
 export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen }) {
   const [screen, setScreen] = useState(initialScreen);
   const [email, setEmail] = useState('');
+  const { t } = useTranslation();
+  useScreenName(t(NAMES[screen]));
   const goToSignIn = (knownEmail = '') => {
     setEmail(knownEmail);
     setScreen('login');
@@ -84,8 +92,13 @@ function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
       }
       extension={
         <>
-          {browser.awaitsCode && (
-            <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
+          {browser.page && (
+            <OneTimeCodePanel
+              page={browser.page}
+              busy={browser.busy}
+              onSubmit={browser.complete}
+              onCancel={browser.reset}
+            />
           )}
           {browser.error && <FormAlert>{browser.error}</FormAlert>}
         </>

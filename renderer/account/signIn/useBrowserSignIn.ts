@@ -13,7 +13,7 @@ export function useBrowserSignIn() {
   const { t } = useTranslation();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [awaitsCode, setAwaitsCode] = useState(false);
+  const [page, setPage] = useState<string | null>(null);
   const attempt = useRef(0);
 
   useEffect(
@@ -43,19 +43,19 @@ export function useBrowserSignIn() {
   return {
     busy,
     error,
-    /** Whether the browser's page is open, so that there may be a code to paste. */
-    awaitsCode,
+    /** The address of the browser's page while it is open, so that there may be a code to paste. */
+    page,
     start(provider: OAuthProvider) {
       attempt.current += 1;
       return run(async (isCurrent) => {
-        await auth.beginOAuthSignIn(provider, (failure) => isCurrent() && showFailure(failure));
-        if (isCurrent()) setAwaitsCode(true);
+        const opened = await auth.beginOAuthSignIn(provider, (failure) => isCurrent() && showFailure(failure));
+        if (isCurrent()) setPage(opened);
       });
     },
     complete: (code: string) => run(() => auth.completeNativeSignIn(code)),
     async reset() {
       attempt.current += 1;
-      setAwaitsCode(false);
+      setPage(null);
       setError(null);
       await auth.cancelNativeSignIn?.();
     },

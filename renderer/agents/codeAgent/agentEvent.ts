@@ -17,4 +17,6 @@ export interface UnifiedAgentEvent {
   data: Record<string, unknown>;
   patchDelta?: PatchDelta;
   responseItem?: AgentResponseItem;
+  /** Of a reset: the stream was begun somewhere before all that is wanted. Nothing is lost that anybody has heard of. */
+  isStartUnknown?: boolean;
 }

@@ -1,11 +1,21 @@
+import { z } from 'zod';
+import { DraftsOnDisk } from '../../core/draftsOnDisk';
 import { logAgentError } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import type { AgentOperation } from './agentOperation';
+import type { EarlyStart } from './eventIds';
+
+/** The last event that each account has heard, for the next start: a service may know no other place to begin at. */
+const heard = new DraftsOnDisk('quorvel_agent_events_v1', z.string());
+const STREAM = 'agent';
+
+/** The host is told that often how far the page has come: a change of a file can be hundreds of events. */
+const ACKNOWLEDGE_AFTER_MS = 100;
 
 /**
  * Brings each event to the operation that it is of. They are applied one at a time, in the order in which they came, and
- * each is acknowledged afterwards: what wasn't applied comes again.
+ * acknowledged a moment later: after a reconnect some come again, and change nothing.
  */
 export class AgentEventFeed {
   /** The last event that was applied here, and after which the stream tells everything that is still to come. */
@@ -15,9 +25,16 @@ export class AgentEventFeed {
   private readonly operations = new Set<AgentOperation>();
   private queue: Promise<void> = Promise.resolve();
   private era = 0;
+  private acknowledging: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'subscribe' | 'acknowledgeApplied'>) {
+  constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'subscribe' | 'acknowledgeApplied' | 'rewind'>) {
     this.end = stream.subscribe((event) => this.enqueue(() => this.handle(event)));
+  }
+
+  /** Before all that is told of what nobody has heard of yet; null until the account has heard something at all. */
+  get earlyStart(): EarlyStart | null {
+    const before = heard.find(STREAM);
+    return before ? { before } : null;
   }
 
   add(operation: AgentOperation): void {
@@ -32,6 +49,9 @@ export class AgentEventFeed {
   startAfresh(): void {
     this.era += 1;
     this.lastEventId = null;
+    // Its place in the stream means nothing in that of the next account.
+    clearTimeout(this.acknowledging);
+    this.acknowledging = undefined;
     this.operations.clear();
   }
 
@@ -45,15 +65,30 @@ export class AgentEventFeed {
 
   private async handle(event: UnifiedAgentEvent): Promise<void> {
     const { era } = this;
-    if (event.eventName === 'replay_reset') {
+    const { eventId } = event;
+    if (event.isStartUnknown) {
+      const start = this.lastEventId ?? eventId;
+      for (const operation of this.operations) operation.missBeginning(start);
+      // Others had come as far as this before the stream was begun again.
+      if (this.lastEventId !== null) return this.stream.rewind(this.lastEventId);
+    } else if (event.eventName === 'replay_reset') {
       for (const operation of [...this.operations]) operation.loseHistory();
     } else {
       const operation = this.find(event);
       if (operation?.hears(event)) await this.apply(operation, event);
     }
-    if (era !== this.era || event.eventId === null) return;
-    this.lastEventId = event.eventId;
-    await this.stream.acknowledgeApplied(event.eventId);
+    if (era === this.era && eventId !== null) this.acknowledge(eventId);
+  }
+
+  private acknowledge(eventId: string): void {
+    this.lastEventId = eventId;
+    this.acknowledging ??= setTimeout(() => {
+      this.acknowledging = undefined;
+      heard.keep(STREAM, this.lastEventId);
+      this.stream
+        .acknowledgeApplied(this.lastEventId ?? eventId)
+        .catch((error: unknown) => logAgentError('unified Agent acknowledgement', error));
+    }, ACKNOWLEDGE_AFTER_MS);
   }
 
   private async apply(operation: AgentOperation, event: UnifiedAgentEvent): Promise<void> {

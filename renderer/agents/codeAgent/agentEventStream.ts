@@ -1,10 +1,14 @@
 import type { UnifiedAgentStreamEvent } from '../../../shared/bridge';
 import { localeCatalog } from '../../core/api/localeCatalog';
+import { serviceNow } from '../../core/api/serviceClock';
 import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
 import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
-import { logAgentDebug } from './agentDebugLog';
+import { logAgentDebug, logAgentError } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
+import { eventIdAt, isEarly, isLater, type StreamStart } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
+
+const LONGEST_OPENING_MS = 5000;
 
 /**
  * The page's end of the stream that tells what the code agent does for the signed-in user. The host reads it as long as
@@ -19,6 +23,11 @@ export class UnifiedAgentEventStream {
   /** The stream's language as the host has it. */
   private language: UiLanguage | null = null;
   private isListening = false;
+  /** Where it was begun, while no event has been acknowledged since. */
+  private start: StreamStart = null;
+  /** Since when the service tells what happens, by its own clock. */
+  private liveSince: Date | null = null;
+  private onLive: (() => void)[] = [];
   private readonly listeners = new Set<(event: UnifiedAgentEvent) => void>();
   /** Opening and closing run one after another on this chain. */
   private lifecycle: Promise<void> = Promise.resolve();
@@ -27,10 +36,10 @@ export class UnifiedAgentEventStream {
     return this.references > 0;
   }
 
-  /** Whoever opens the stream says after which event it begins; whoever joins takes it as it is. */
-  async connect(lastAppliedEventId: string | null): Promise<void> {
+  /** Whoever opens the stream says where it begins; whoever joins takes it as it is. */
+  async connect(start: StreamStart): Promise<void> {
     this.references += 1;
-    this.opening ??= this.enqueue(() => this.open(lastAppliedEventId));
+    this.opening ??= this.enqueue(() => this.open(start));
     const { opening } = this;
     try {
       await opening;
@@ -44,11 +53,11 @@ export class UnifiedAgentEventStream {
     }
   }
 
-  /** Tells everything after this event again, for somebody who comes to a stream that others hold. */
-  rewind(eventId: string): Promise<void> {
+  /** Tells everything from there again, for somebody who comes to a stream that others hold. */
+  rewind(start: Exclude<StreamStart, null>): Promise<void> {
     this.opening = this.enqueue(async () => {
       await this.close();
-      await this.open(eventId);
+      await this.open(start);
     });
     return this.opening;
   }
@@ -69,7 +78,20 @@ export class UnifiedAgentEventStream {
   }
 
   async acknowledgeApplied(eventId: string): Promise<void> {
-    await invokeApi('unifiedAgentSseAck', { eventId });
+    const { start } = this;
+    this.start = eventId;
+    // The host only ever goes forward, and the service may count its time in another way than we do.
+    if (isEarly(start) && !isLater(eventId, start.before)) await this.rewind(eventId);
+    else await invokeApi('unifiedAgentSseAck', { eventId });
+  }
+
+  /** Resolves once the service tells what happens, or after a while in which it can't be reached. */
+  async whenLive(): Promise<void> {
+    if (this.liveSince) return;
+    await new Promise<void>((resolve) => {
+      this.onLive.push(resolve);
+      setTimeout(resolve, LONGEST_OPENING_MS);
+    });
   }
 
   private enqueue(step: () => Promise<void>): Promise<void> {
@@ -78,7 +100,7 @@ export class UnifiedAgentEventStream {
     return done;
   }
 
-  private async open(lastAppliedEventId: string | null): Promise<void> {
+  private async open(start: StreamStart): Promise<void> {
     this.listen();
     this.language = getCurrentLanguage();
     const locale = await localeCatalog.resolve(this.language);
@@ -86,6 +108,8 @@ export class UnifiedAgentEventStream {
     // The host still reads for the page as it was before a reload, and is past the events that are wanted now.
     if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
     this.isFirst = false;
+    this.start = start;
+    const lastAppliedEventId = isEarly(start) ? start.before : start;
     await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
     this.isOpen = true;
     // It may have changed while the stream opened.
@@ -95,6 +119,7 @@ export class UnifiedAgentEventStream {
   private async close(): Promise<void> {
     if (!this.isOpen) return;
     this.isOpen = false;
+    this.liveSince = null;
     await invokeApi('unifiedAgentSseRelease');
   }
 
@@ -121,12 +146,7 @@ export class UnifiedAgentEventStream {
 
   private receive(event: UnifiedAgentStreamEvent): void {
     if (event.type === 'status') {
-      logAgentDebug(`SSE [unified] ${event.state}${event.detail ? ` — ${event.detail}` : ''}`);
-      // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
-      if (event.state === 'closed' && this.isOpen) {
-        this.isOpen = false;
-        this.opening = null;
-      }
+      this.receiveStatus(event);
       return;
     }
     if (typeof event.data !== 'string') return;
@@ -138,6 +158,28 @@ export class UnifiedAgentEventStream {
       return;
     }
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
-    if (agentEvent) for (const listener of [...this.listeners]) listener(agentEvent);
+    if (!agentEvent) return;
+    if (agentEvent.eventName === 'replay_reset' && isEarly(this.start)) {
+      this.start = null;
+      agentEvent.isStartUnknown = true;
+    }
+    for (const listener of [...this.listeners]) listener(agentEvent);
+  }
+  private receiveStatus({ state, detail }: Extract<UnifiedAgentStreamEvent, { type: 'status' }>): void {
+    logAgentDebug(`SSE [unified] ${state}${detail ? ` — ${detail}` : ''}`);
+    const { liveSince } = this;
+    this.liveSince = state === 'open' ? new Date(serviceNow()) : null;
+    if (state === 'open') {
+      for (const resolve of this.onLive.splice(0)) resolve();
+    } else if (state === 'closed' && this.isOpen) {
+      // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
+      this.isOpen = false;
+      this.opening = null;
+    } else if (state === 'reconnecting' && this.start === null && liveSince && this.isHeld) {
+      // The host has no event to resume after, and would miss what happens until it is back.
+      this.rewind({ before: eventIdAt(liveSince) }).catch((error: unknown) =>
+        logAgentError('unified Agent stream', error),
+      );
+    }
   }
 }

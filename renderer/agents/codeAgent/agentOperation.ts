@@ -1,5 +1,6 @@
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
+import type { StreamStart } from './eventIds';
 
 const MINUTE_MS = 60_000;
 /** So many minutes without a word from the service end whatever it was asked for. */
@@ -24,6 +25,8 @@ export abstract class AgentOperation {
   abstract fail(error: unknown): void;
   /** The service no longer knows what has happened since the last event. */
   abstract loseHistory(): void;
+  /** The service tells nothing that came before this event. What comes after it can still be heard. */
+  missBeginning(_eventId: string | null): void {}
   /** Called after every minute of silence. */
   protected abstract hearNothing(minutes: number): void;
 
@@ -38,8 +41,8 @@ export abstract class AgentOperation {
   }
 
   /** Holds the stream until `stopWaiting`, whoever else leaves it. Fails when nothing could be heard. */
-  listen(lastEventId: string | null): Promise<void> {
-    this.listening ??= this.stream.connect(lastEventId);
+  listen(start: StreamStart): Promise<void> {
+    this.listening ??= this.stream.connect(start);
     return this.listening;
   }
 

@@ -3,6 +3,7 @@ import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';
+import { MessageNotKept } from '../sessions/chatSession';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { AgentEventFeed } from './agentEventFeed';
 import type { UnifiedAgentEventStream } from './agentEventStream';
@@ -10,13 +11,13 @@ import { AgentOperation, LONGEST_SILENCE, newAgentRequestId } from './agentOpera
 import { answerQuestions } from './agentQuestions';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
-import { eventIdAt } from './eventIds';
+import { type EarlyStart, eventIdAt } from './eventIds';
 import { type Fields, textOf } from './fields';
 import { settlementFromEventData } from './parseResponseItem';
 import type { AgentAnswer, AgentResponseItem, CodeRequestItem, HistoryRequestItem } from './responseItems';
 import { sendContinue } from './sendContinue';
 import { mergePatchDelta } from './streamingPatch';
-import type { AgentOutcome, AgentPhase, TurnListener } from './unifiedAgent';
+import type { AgentOutcome, AgentPhase, TurnListener, TurnTaker } from './unifiedAgent';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
 const REPLAY_RESET = 'EVENT_REPLAY_RESET';
@@ -47,7 +48,8 @@ export class AgentTurn extends AgentOperation {
   private patch: StreamingPatch | undefined;
   private answer: AgentAnswer | null = null;
   private pendingInteractionId: string | null = null;
-  private isReplying = false;
+  /** The reply to an answer can take long: the next questions may come before it. */
+  private replyingTo: string | null = null;
   /** Questions that the service has its answers to. The stream asks them again after a restart. */
   private readonly answered: Set<string>;
   private endWork: () => void = () => {};
@@ -59,8 +61,10 @@ export class AgentTurn extends AgentOperation {
   /** The service has said something of it. */
   private isConfirmed: boolean;
   private lastEventId: string | null = null;
-  /** After this event the stream tells the whole turn; null while nothing was heard. */
-  private knownStartId: string | null;
+  /** After this event the stream tells the whole turn; null while the service has told none. */
+  private startEventId: string | null;
+  /** The service has told a part of it that nobody heard, and doesn't tell it again. */
+  private hasGap = false;
   /** By the clock of the service. */
   private readonly createdAt: string;
 
@@ -70,15 +74,15 @@ export class AgentTurn extends AgentOperation {
     private listener: TurnListener,
     /** How far it had come when the application was closed. The stream has to tell all of it again. */
     private readonly earlier?: AgentTaskJournalEntry,
-    /** The user had answered its questions, and nobody knows whether the answers have left. */
-    isAnswered = false,
+    { isAnswered = false, isDoubtful = false }: Omit<TurnTaker, 'listener'> = {},
   ) {
     super(parts.stream);
-    this.knownStartId = earlier?.resumeEventId ?? parts.feed.lastEventId;
+    this.startEventId = earlier ? (earlier.resumeEventId ?? null) : parts.feed.lastEventId;
     this.createdAt = earlier?.createdAt ?? new Date(serviceNow()).toISOString();
     this.taskId = earlier?.taskId ?? null;
     this.operationId = earlier?.operationId ?? null;
-    this.isConfirmed = this.taskId !== null;
+    this.isConfirmed = this.taskId !== null && !isDoubtful;
+    if (isDoubtful) this.outcome = { status: 'unconfirmed' };
     this.answered = new Set(earlier?.answeredInteractionIds);
     for (const id of earlier?.requestIds ?? [newAgentRequestId('req-agent')]) this.requestIds.add(id);
     if (earlier?.phase === 'waiting_curation') {
@@ -96,8 +100,9 @@ export class AgentTurn extends AgentOperation {
     return startId;
   }
 
-  get resumeEventId(): string {
-    return this.knownStartId ?? eventIdAt(this.createdAt);
+  /** From where the stream tells all of it. */
+  get start(): string | EarlyStart {
+    return this.startEventId ?? this.parts.feed.earlyStart ?? { before: eventIdAt(new Date(this.createdAt)) };
   }
 
   get isOver(): boolean {
@@ -111,7 +116,11 @@ export class AgentTurn extends AgentOperation {
 
   /** Sends the request that begins the turn. Its events tell what has become of it, whatever becomes of the reply. */
   async begin(send: () => Promise<AgentAccepted>): Promise<void> {
-    await this.record();
+    // Without it a later start couldn't tell whether it was sent.
+    await this.record().catch((error: unknown) => {
+      console.warn('Could not write the Agent task journal.', error);
+      throw new MessageNotKept();
+    });
     if (this.isOver) return;
     this.startWaiting();
     try {
@@ -122,7 +131,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   awaits(interactionId: string): boolean {
-    return this.taskId !== null && this.pendingInteractionId === interactionId && !this.isReplying;
+    return this.taskId !== null && this.pendingInteractionId === interactionId && this.replyingTo !== interactionId;
   }
 
   /** The user has answered the questions. What was said before them stands in the conversation. */
@@ -134,7 +143,7 @@ export class AgentTurn extends AgentOperation {
   ): Promise<void> {
     if (this.phase === 'waiting_curation') this.beginAfresh();
     this.phase = 'running';
-    this.isReplying = true;
+    this.replyingTo = interactionId;
     this.owner.messageId = messageId;
     this.listener = listener;
     this.startWaiting();
@@ -144,7 +153,7 @@ export class AgentTurn extends AgentOperation {
     } catch (error) {
       this.fail(error);
     }
-    this.isReplying = false;
+    if (this.replyingTo === interactionId) this.replyingTo = null;
   }
 
   async apply({
@@ -156,9 +165,10 @@ export class AgentTurn extends AgentOperation {
     data,
     ...event
   }: UnifiedAgentEvent): Promise<void> {
+    // A later run does without what comes first, unless that asks or answers something.
+    const isStart = this.startEventId === null && this.lastEventId === null && !event.responseItem;
+    if (isStart) this.startEventId = eventId;
     this.lastEventId = eventId ?? this.lastEventId;
-    const isFirst = this.knownStartId === null;
-    this.knownStartId ??= eventId;
     this.taskId ??= taskId;
     this.isConfirmed = true;
     switch (eventName) {
@@ -183,8 +193,8 @@ export class AgentTurn extends AgentOperation {
         break;
     }
     // Words needn't be counted: a later run hears all of them again. Questions are, once they are kept.
-    const isNews = eventName !== 'delta' || event.responseItem || isFirst;
-    if (isNews && this.phase !== 'waiting_curation') void this.record();
+    const isNews = eventName !== 'delta' || event.responseItem || isStart;
+    if (isNews && this.phase !== 'waiting_curation') this.note();
   }
 
   fail(error: unknown): void {
@@ -193,6 +203,18 @@ export class AgentTurn extends AgentOperation {
 
   loseHistory(): void {
     this.failWith('The Agent event history could not be resumed. Please send the request again.', REPLAY_RESET);
+  }
+
+  override missBeginning(eventId: string | null): void {
+    if (this.startEventId !== null) return;
+    this.startEventId = eventId;
+    this.hasGap = true;
+    if (this.earlier && this.phase === 'running') {
+      // It may have ended while the application was closed.
+      this.isConfirmed = false;
+      this.startWaiting();
+    }
+    this.note();
   }
 
   cancel(): void {
@@ -217,7 +239,7 @@ export class AgentTurn extends AgentOperation {
   /** A connection can die without a word. What the service has said meanwhile comes with the next one. */
   private hearAgain(): void {
     const { stream, feed } = this.parts;
-    stream.rewind(feed.lastEventId ?? this.resumeEventId).catch((error: unknown) => {
+    stream.rewind(feed.lastEventId ?? this.start).catch((error: unknown) => {
       console.warn('Could not open the Agent event stream again.', error);
     });
   }
@@ -227,7 +249,16 @@ export class AgentTurn extends AgentOperation {
     this.taskId = taskId;
     this.isConfirmed = true;
     this.requestIds.add(requestId);
-    void this.record();
+    this.note();
+  }
+
+  /** The turn itself doesn't need what is noted once it has been sent. */
+  private note(written = this.record()): void {
+    written.catch((error: unknown) => console.warn('Could not write the Agent task journal.', error));
+  }
+
+  private async forget(): Promise<void> {
+    await this.parts.journal?.clear(this.owner, this.startId);
   }
 
   /** What a later run has to know to hear the rest. */
@@ -248,7 +279,7 @@ export class AgentTurn extends AgentOperation {
       createdAt: this.createdAt,
       updatedAt: nowIso(),
       ...(accountId && { accountId }),
-      resumeEventId: this.resumeEventId,
+      ...(this.startEventId && { resumeEventId: this.startEventId }),
     });
   }
 
@@ -311,7 +342,7 @@ export class AgentTurn extends AgentOperation {
     this.answered.add(interactionId);
     if (this.pendingInteractionId === interactionId) this.pendingInteractionId = null;
     if (accepted) this.accepted(accepted);
-    else void this.record();
+    else this.note();
   }
 
   private knownTaskId(): string {
@@ -322,7 +353,8 @@ export class AgentTurn extends AgentOperation {
   private complete(data: Fields): void {
     const { answer, text, operationId } = this;
     if (!answer) {
-      this.failWith('The Agent completed without an answer.');
+      if (this.hasGap) this.loseHistory();
+      else this.failWith('The Agent completed without an answer.');
       return;
     }
     const told = settlementFromEventData(data);
@@ -349,7 +381,7 @@ export class AgentTurn extends AgentOperation {
     if (outcome.status === 'unconfirmed') return;
     if (outcome.status === 'needs_curation') {
       this.stopWaiting();
-      void kept.then(() => this.record());
+      void kept.then(() => this.note());
     } else {
       this.end(kept, outcome.status === 'error' ? outcome.code : undefined);
     }
@@ -359,8 +391,6 @@ export class AgentTurn extends AgentOperation {
   private end(kept: Promise<unknown> = Promise.resolve(), code?: string): void {
     this.abandon();
     this.parts.onEnd(this);
-    void kept.then(() =>
-      code === REPLAY_RESET ? this.record(code) : this.parts.journal?.clear(this.owner, this.startId),
-    );
+    void kept.then(() => this.note(code === REPLAY_RESET ? this.record(code) : this.forget()));
   }
 }

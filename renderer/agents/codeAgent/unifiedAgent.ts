@@ -95,6 +95,23 @@ export interface TurnTaker {
   listener: TurnListener;
   /** The questions that it waits with: send the answers again, since they may not have left. */
   isAnswered?: boolean;
+  /** People were told before that nobody knows of it. */
+  isDoubtful?: boolean;
+}
+
+/** What the record of a folder's turns says. */
+interface KnownTurns {
+  /** Another account's too. */
+  turns: readonly Pick<EarlierTurn, 'sessionId' | 'messageId'>[];
+  /** It can't be read any more: any message may have had a turn. */
+  isDamaged: boolean;
+}
+
+export interface EditorListener {
+  /** Called for every turn that the application was closed in. null when nobody waits for it. */
+  takeUp(turn: EarlierTurn): TurnTaker | null;
+  /** Called when all were taken up, and before anything is heard of them. */
+  onKnown(known: KnownTurns): void;
 }
 
 export interface UnifiedAgent {
@@ -102,10 +119,10 @@ export interface UnifiedAgent {
   getModelOptions(): AgentModelOption[];
   refreshModelOptions(): Promise<AgentModelOption[]>;
   /**
-   * Listens to the service for as long as a workbench is open, and goes on with the turns that `takeUp` has a listener for.
-   * Gives the sessions that have turns, another account's too.
+   * Listens to the service until `leaveEditor`. Fails when it can't, or when nobody knows which turns there were; then there
+   * is nothing to leave.
    */
-  enterEditor(scope: EditorScope, takeUp: (turn: EarlierTurn) => TurnTaker | null): Promise<ReadonlySet<string>>;
+  enterEditor(scope: EditorScope, listener: EditorListener): Promise<void>;
   leaveEditor(): Promise<void>;
   /** Ends the session's turn before. */
   runTurn(turn: AgentTurnInput, listener: TurnListener): void;

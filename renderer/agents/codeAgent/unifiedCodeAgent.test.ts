@@ -6,7 +6,7 @@ import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import type { AgentTaskJournal } from './agentTaskJournal';
 import { normalizeAgentEvent } from './parseAgentEvent';
-import type { AgentOutcome, AgentTurnInput, TurnListener } from './unifiedAgent';
+import type { AgentOutcome, AgentTurnInput, EditorListener, TurnListener } from './unifiedAgent';
 import { UnifiedAgentApi } from './unifiedAgentApi';
 import { UnifiedCodeAgent } from './unifiedCodeAgent';
 
@@ -18,25 +18,29 @@ let server: ScriptedServer;
 let agent: UnifiedCodeAgent;
 let emit: (event: Record<string, unknown>) => void;
 const stream = {
-  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn() },
+  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn(), whenLive: vi.fn() },
   isHeld: false,
 };
 const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };
 
 beforeEach(() => {
+  // The last event that was heard is kept for the next start.
+  window.dispatchEvent(new Event('pagehide'));
+  localStorage.clear();
   vi.clearAllMocks();
-  const calls = [stream.connect, stream.disconnect, stream.acknowledgeApplied, stream.rewind, journal.save];
+  const { connect, disconnect, acknowledgeApplied, rewind } = stream;
+  const calls = [connect, disconnect, acknowledgeApplied, rewind, journal.save, journal.clear];
   for (const call of calls) call.mockResolvedValue(undefined);
-  journal.load.mockResolvedValue([]);
+  journal.load.mockResolvedValue({ entries: [], isDamaged: false });
   server = new ScriptedServer()
     .on('GET', '/agent/models', () => ({ models: [MODEL] }))
     .on('POST', '/agent', () => accepted);
   let sequence = 0;
   const subscribe = (listener: (event: UnifiedAgentEvent) => void) => {
-    emit = (event) => {
+    emit = ({ isStartUnknown, ...event }) => {
       sequence += 1;
       const whole = { taskId: 'task_1', sequence, eventId: `9-${sequence}`, ...event };
-      listener(normalizeAgentEvent(whole, null, null)!);
+      listener({ ...normalizeAgentEvent(whole, null, null)!, ...(isStartUnknown === true && { isStartUnknown }) });
     };
     return () => {};
   };
@@ -146,7 +150,7 @@ it.each([
 ])('ends a turn with an error after %s, and knows it no more', async (_what, events, error) => {
   const { outcomes, texts } = await startedTurn();
   for (const event of [...events, { type: 'delta', data: { text: 'late' } }]) emit(event);
-  await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenCalledTimes(events.length + 1));
+  await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenLastCalledWith(`9-${events.length + 1}`));
   expect([outcomes, texts]).toEqual([[{ status: 'error', ...error }], []]);
   expect(journal.clear).toHaveBeenCalled();
 });
@@ -321,14 +325,21 @@ it('answers again for as long as the line is cut, and knows when its first answe
   expect(sent()[5]).toEqual(sent()[1]);
 });
 
-it('writes down where the stream begins to tell of a turn, whatever this computer’s clock says', async () => {
+it('writes down when a turn began at the service, whatever this computer’s clock says', async () => {
   const there = Date.now() - 86_400_000;
   readServiceClock(new Date(there).toUTCString());
   onTestFinished(() => readServiceClock(new Date().toUTCString()));
   turn();
   await vi.waitFor(() => expect(journal.save).toHaveBeenCalled());
-  const [moment = 0] = journal.save.mock.lastCall?.[0].resumeEventId.split('-').map(Number) ?? [];
-  expect(Math.abs(moment - there)).toBeLessThan(3_600_000);
+  const createdAt = Date.parse(journal.save.mock.lastCall?.[0].createdAt);
+  expect(Math.abs(createdAt - there)).toBeLessThan(3_600_000);
+});
+
+it('sends nothing that it could not write down before', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  journal.save.mockRejectedValueOnce(new Error('Full.'));
+  expect(await turn().outcome()).toMatchObject({ status: 'error', text: expect.stringContaining('was not sent') });
+  expect(sent()).toEqual([]);
 });
 
 describe('after a restart', () => {
@@ -337,9 +348,9 @@ describe('after a restart', () => {
     ...{ createdAt: '', updatedAt: '', taskId: 'task_1', operationId: null, requestIds: ['r1'], phase: 'running' },
     ...{ pendingInteractionId: null, resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
   };
-  const enter = (entries: object[], takeUp: Parameters<UnifiedCodeAgent['enterEditor']>[1]) => {
-    journal.load.mockResolvedValue(entries);
-    return agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, takeUp);
+  const enter = (entries: object[], takeUp: EditorListener['takeUp']) => {
+    journal.load.mockResolvedValue({ entries, isDamaged: false });
+    return agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, { takeUp, onKnown: () => {} });
   };
 
   it('hears all of its turns again, and repeats no answer', async () => {
@@ -358,6 +369,56 @@ describe('after a restart', () => {
     emit(answer());
     emit({ type: 'completed' });
     expect(await told.outcome()).toMatchObject({ status: 'completed', text: 'Done.' });
+  });
+
+  describe('that came before the service had told of anything', () => {
+    const early = { ...entry, resumeEventId: undefined, createdAt: '2027-01-01T12:00:00.000Z' };
+    const reset = { type: 'replay_reset', taskId: null, isStartUnknown: true };
+
+    it('hears the service from the moment of its turn on, or from now on if it doesn’t know it', async () => {
+      vi.useFakeTimers({ shouldAdvanceTime: true });
+      const told = listen();
+      await enter([early], () => told);
+      expect(stream.connect).toHaveBeenCalledWith({ before: '1798804800000-0' });
+      emit(reset);
+      await vi.waitFor(() =>
+        expect(journal.save).toHaveBeenCalledWith(expect.objectContaining({ resumeEventId: '9-1' })),
+      );
+      // The answer may have been told while nobody heard it.
+      await vi.advanceTimersByTimeAsync(MINUTE);
+      expect(told.outcomes).toEqual([{ status: 'unconfirmed' }]);
+      emit(answer({ displayText: 'Done.' }));
+      emit({ type: 'completed' });
+      expect(await told.outcome(1)).toMatchObject({ status: 'completed', text: 'Done.' });
+    });
+
+    it('hears what came after the last event of an earlier start', async () => {
+      await startedTurn();
+      emit({ type: 'delta', data: { text: 'Wait' } });
+      await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenCalledWith('9-1'));
+      await enter([{ ...early, requestIds: ['r2'] }], () => listen());
+      expect(stream.connect).toHaveBeenCalledWith({ before: '9-1' });
+    });
+
+    it('loses nothing of the turns that others wait for', async () => {
+      const other = await startedTurn({ sessionId: 'other' });
+      emit({ type: 'delta', data: { text: 'Wait' } });
+      await vi.waitFor(() => expect(other.texts).toEqual(['Wait']));
+      stream.isHeld = true;
+      await enter([{ ...early, taskId: 'task_2' }], () => listen());
+      stream.isHeld = false;
+      expect(stream.rewind).toHaveBeenCalledOnce();
+      emit(reset);
+      await vi.waitFor(() => expect(stream.rewind).toHaveBeenLastCalledWith('9-1'));
+      expect(other.outcomes).toEqual([]);
+    });
+
+    it('ends a turn when the service has lost what it had told', async () => {
+      const told = listen();
+      await enter([entry], () => told);
+      emit({ ...reset, isStartUnknown: false });
+      expect(await told.outcome()).toMatchObject({ status: 'error', code: 'EVENT_REPLAY_RESET' });
+    });
   });
 
   it('has the stream begin again for a turn that others did not wait for', async () => {
@@ -390,14 +451,14 @@ describe('after a restart', () => {
 it('leaves the stream only where it was entered', async () => {
   const opening = gate();
   stream.connect.mockReturnValueOnce(opening.passed).mockRejectedValueOnce(new Error('No host.'));
-  const enter = () => agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, () => null);
+  const listener = { takeUp: () => null, onKnown: () => {} };
+  const enter = () => agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, listener);
   const entered = enter();
   const left = agent.leaveEditor();
   const refused = enter();
-  const nothing = agent.leaveEditor();
   await vi.waitFor(() => expect(stream.connect).toHaveBeenCalledTimes(1));
   expect(stream.disconnect).not.toHaveBeenCalled();
   opening.open();
-  await Promise.all([entered, left, expect(refused).rejects.toThrow('No host.'), nothing]);
+  await Promise.all([entered, left, expect(refused).rejects.toThrow('No host.')]);
   expect(stream.disconnect).toHaveBeenCalledTimes(1);
 });

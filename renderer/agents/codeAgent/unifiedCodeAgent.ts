@@ -6,11 +6,12 @@ import { newAgentRequestId } from './agentOperation';
 import type { AgentModelOption, AgentTurnRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
 import { AgentTurn, type TurnParts } from './agentTurn';
-import { earliestEventId } from './eventIds';
+import { earliestStart } from './eventIds';
 import { SummaryRun } from './summaryRun';
 import type {
   AgentTurnInput,
   ContinuedInteraction,
+  EditorListener,
   EditorScope,
   SummaryResult,
   TurnListener,
@@ -26,8 +27,6 @@ interface AgentParts {
   session: ReadSession;
 }
 
-type TakeUp = Parameters<UnifiedAgent['enterEditor']>[1];
-
 export class UnifiedCodeAgent implements UnifiedAgent {
   private readonly feed: AgentEventFeed;
   private readonly turnParts: TurnParts;
@@ -38,9 +37,8 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   private readonly usageGroups = new Map<string, string>();
   private modelOptions: AgentModelOption[] = [];
   private refreshing: Promise<AgentModelOption[]> | null = null;
-  /** Workbenches open and close in turn. For each that is open: whether it holds the stream. */
+  /** Workbenches open and close in turn. */
   private editors: Promise<void> = Promise.resolve();
-  private readonly holdsStream: boolean[] = [];
 
   constructor(private readonly parts: AgentParts) {
     const { api, stream, journal } = parts;
@@ -59,36 +57,29 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return this.refreshing;
   }
 
-  enterEditor(scope: EditorScope, takeUp: TakeUp): Promise<ReadonlySet<string>> {
+  enterEditor(scope: EditorScope, listener: EditorListener): Promise<void> {
     return this.inTurn(async () => {
-      const { stream } = this.parts;
-      let isHeld = false;
-      const earlier: AgentTurn[] = [];
+      const { stream, journal } = this.parts;
+      const { entries = [], isDamaged = false } = (await journal?.load(scope)) ?? {};
+      const own = entries.filter((entry) => this.canGoOn(entry));
+      const earlier = own.flatMap((entry) => this.takeUp(entry, listener));
+      listener.onKnown({ turns: entries, isDamaged });
+      const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
+      const start = earliestStart(running.map((turn) => turn.start));
       try {
-        const written = (await this.parts.journal?.load(scope)) ?? [];
-        const entries = written.filter((entry) => this.canGoOn(entry));
-        earlier.push(...entries.flatMap((entry) => this.takeUp(entry, takeUp)));
-        const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
-        const from = earliestEventId(running.map(({ resumeEventId }) => resumeEventId));
         // Whoever holds the stream hears some of it again, and knows it.
-        if (from && stream.isHeld) await stream.rewind(from);
-        await stream.connect(from ?? entries[0]?.lastEventId ?? null);
-        isHeld = true;
-        await Promise.all(running.map((turn) => turn.listen(null)));
-        return new Set(written.map(({ sessionId }) => sessionId));
+        if (start && stream.isHeld) await stream.rewind(start);
+        await Promise.all(running.map((turn) => turn.listen(start ?? null)));
+        await stream.connect(own[0]?.lastEventId ?? this.feed.lastEventId ?? this.feed.earlyStart);
       } catch (error) {
         for (const turn of earlier) this.drop(turn);
         throw error;
-      } finally {
-        this.holdsStream.push(isHeld);
       }
     });
   }
 
   leaveEditor(): Promise<void> {
-    return this.inTurn(async () => {
-      if (this.holdsStream.shift()) await this.parts.stream.disconnect();
-    });
+    return this.inTurn(() => this.parts.stream.disconnect());
   }
 
   runTurn(input: AgentTurnInput, listener: TurnListener): void {
@@ -167,6 +158,8 @@ export class UnifiedCodeAgent implements UnifiedAgent {
       uploadFile: (file) => api.uploadFile(localProjectId, file),
       discard: (ids) => this.discard(ids),
     });
+    // Without an event to resume after, nobody would hear how it begins.
+    if (this.feed.lastEventId === null) await this.parts.stream.whenLive();
     await turn.begin(async () => {
       const usageGroupId = this.usageGroups.get(sessionId);
       const accepted = await api.start({
@@ -205,14 +198,14 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return !failureCode && (presentAccountId(accountId) ?? current) === current;
   }
 
-  private takeUp(entry: AgentTaskJournalEntry, takeUp: TakeUp): AgentTurn[] {
-    const { accountId, localProjectId, pluginType, sessionId, messageId, resumeEventId, requestIds, phase } = entry;
+  private takeUp(entry: AgentTaskJournalEntry, listener: EditorListener): AgentTurn[] {
+    const { accountId, localProjectId, pluginType, sessionId, messageId, requestIds, phase } = entry;
     const isKnown = [...this.turns].some(({ startId }) => startId === requestIds[0]);
-    if (isKnown || !accountId || !resumeEventId) return [];
-    const taker = takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
+    if (isKnown || !accountId) return [];
+    const taker = listener.takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
     if (!taker) return [];
     const owner = { sessionId, localProjectId, pluginType, accountId: presentAccountId(accountId), messageId };
-    const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker.isAnswered);
+    const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker);
     this.add(turn);
     return [turn];
   }

@@ -16,7 +16,7 @@ function newsOf(message: ChatMessage | undefined): string {
   const { turnState } = message.kind === 'text' ? message : {};
   // People know what they have ended themselves.
   if (turnState === 'cancelled') return '';
-  return turnState === 'failed' ? 'The agent could not answer.' : 'The agent has answered.';
+  return turnState ? 'The agent could not answer.' : 'The agent has answered.';
 }
 
 /** Tells those who can't see it that the agent's turn has ended. The answer itself is theirs to read. */

@@ -6,13 +6,16 @@ export function diffLineKind(line: string): LineKind {
   return line.startsWith('-') ? 'removed' : 'same';
 }
 
+/** So many lines are laid out again when one is added to them. */
+const LONGEST_RUN = 60;
+
 /** Neighbouring lines of one kind are one element: a diff can have thousands. */
 function runsOf(diff: string): { kind: LineKind; text: string; line: number }[] {
   const runs: { kind: LineKind; text: string; line: number }[] = [];
   for (const [line, text] of diff.replace(/\n$/, '').split('\n').entries()) {
     const kind = diffLineKind(text);
     const last = runs.at(-1);
-    if (last?.kind === kind) last.text += `\n${text}`;
+    if (last?.kind === kind && line - last.line < LONGEST_RUN) last.text += `\n${text}`;
     else runs.push({ kind, text, line });
   }
   return runs;

@@ -146,8 +146,8 @@ export interface StreamingPatch {
 
 export type AssistantTextMessage = z.infer<typeof AssistantText> & {
   streamingPatch?: StreamingPatch;
-  /** Set where a turn has ended without an answer. */
-  turnState?: 'failed' | 'cancelled';
+  /** Set where a turn has ended without an answer; "unconfirmed" where nobody knows whether there is one. */
+  turnState?: 'failed' | 'cancelled' | 'unconfirmed';
 };
 
 export type ChatMessage =

@@ -22,6 +22,8 @@ interface Parts extends Pick<AppServices, 'auth'> {
   curationSessions: MemoryCurationSessionRepository;
   /** null without the backend. */
   api: ApiClient | null;
+  /** For a project that gets a new side on the server. */
+  keepHistory(projectId: string): Promise<void>;
 }
 
 type StoredProjects = Pick<
@@ -42,10 +44,19 @@ type ProjectServices = StoredProjects &
   Pick<AppServices, 'queue' | 'assets' | 'artifacts' | 'persistCoordinator' | 'localVault' | 'libraryCatalog'>;
 
 /** Everything that the room of the projects has in the application's record. */
-export function createProjectServices({ auth, plugins, api, curationSessions, ...runtime }: Parts): ProjectServices {
+export function createProjectServices({
+  auth,
+  plugins,
+  api,
+  keepHistory,
+  curationSessions,
+  ...runtime
+}: Parts): ProjectServices {
   const database = new MockDatabase();
   const localAssets = new MemoryLocalAssetRepository();
-  const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], plugins, api);
+  const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], {
+    ...{ plugins, api, keepHistory },
+  });
   const stores = createStoreServices({ ...runtime, database });
   return {
     ...stored,
@@ -58,8 +69,7 @@ export function createProjectServices({ auth, plugins, api, curationSessions, ..
 function createStoredProjects(
   runtime: ProjectRuntime,
   otherRecords: Parameters<typeof createProjectRepositories>[1],
-  plugins: PluginCatalog,
-  api: ApiClient | null,
+  { plugins, api, keepHistory }: Pick<Parts, 'plugins' | 'api' | 'keepHistory'>,
 ): StoredProjects {
   const {
     projectImportTransaction: imports,
@@ -85,7 +95,7 @@ function createStoredProjects(
   return {
     ...local,
     ...guarded,
-    projectSync: new ProjectSyncService({ ...link, storedWorkChannels: repositories.workChannels }),
+    projectSync: new ProjectSyncService({ ...link, keepHistory, storedWorkChannels: repositories.workChannels }),
     projectImport: imports && new ProjectImportService({ ...link, plugins, imports }),
   };
 }

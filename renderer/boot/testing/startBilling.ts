@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import type { PaymentCallbackResult } from '../../../shared/bridge';
 import { BillingService } from '../../account/billing/billingService';
 import { DesktopPaymentAuthorizer } from '../../account/billing/paymentAuthorizer';
-import { PaymentJournal, type SentPayment } from '../../account/billing/paymentJournal';
+import { type PaymentFile, PaymentJournal, type SentPayment } from '../../account/billing/paymentJournal';
 import { PaymentTracker } from '../../account/billing/paymentTracker';
 import type { CheckoutSelection } from '../../account/billing/priceList';
 import { installAccountHost, memberSnapshot } from '../../account/testing/accountHost';
@@ -71,11 +71,11 @@ export function startBilling(
     }),
   };
   /** The service as it is after a start of the application. */
-  const start = () => {
+  const start = (payments: PaymentFile = file) => {
     const billing = new BillingService({
       api,
       authorizer: new DesktopPaymentAuthorizer('https://web.example/'),
-      payments: new PaymentTracker(api, new PaymentJournal(file)),
+      payments: new PaymentTracker(api, new PaymentJournal(payments)),
       onChanged,
     });
     billing.changeAccount('cus_ana');

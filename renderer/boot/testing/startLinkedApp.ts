@@ -36,6 +36,7 @@ export async function startLinkedApp() {
   let current = { accountId: 'ann' as string | null, sessionEpoch: 1 };
   const session = () => current;
   const onProjectsChanged = vi.fn();
+  const keepHistory = vi.fn(async () => {});
 
   const build = () => {
     const stored = createLocalRepositories(disk);
@@ -47,6 +48,7 @@ export async function startLinkedApp() {
       api: server,
       session,
       onProjectsChanged,
+      keepHistory,
     });
     return { stored, ...guarded, sync };
   };
@@ -56,6 +58,7 @@ export async function startLinkedApp() {
     server,
     session,
     onProjectsChanged,
+    keepHistory,
     ...build(),
     restart: build,
     signIn(accountId: string | null) {

@@ -2,6 +2,7 @@ import { ChevronDown, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { ConfirmDialog, IconButton, Popover, placeAtControl, type Surroundings, useRovingFocus } from '../../ui';
+import { hasNoTitleYet } from './chatRecords';
 
 interface ChatSummary {
   id: string;
@@ -36,7 +37,9 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
   const [renaming, setRenaming] = useState<string | null>(null);
   const [deleting, setDeleting] = useState<ChatSummary | null>(null);
   const roving = useRovingFocus(list);
-  const title = sessions.find(({ id }) => id === activeId)?.title || t('code.newChat');
+  const titleOf = (session?: ChatSummary) =>
+    !session?.title || hasNoTitleYet(session) ? t('code.newChat') : session.title;
+  const title = titleOf(sessions.find(({ id }) => id === activeId));
 
   const close = () => {
     setOpen(false);
@@ -82,7 +85,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                 autoFocus
                 spellCheck={false}
                 aria-label={t('code.rename')}
-                defaultValue={session.title}
+                defaultValue={titleOf(session)}
                 className="h-9 w-full rounded-lg border border-accent bg-background px-2.5 text-body"
                 onKeyDown={(event) => {
                   // The menu's own keys mean the text here; Ctrl+S still saves.
@@ -93,7 +96,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                   trigger.current?.focus();
                 }}
                 onBlur={({ target }) => {
-                  onRename(session.id, target.value);
+                  if (target.value !== target.defaultValue) onRename(session.id, target.value);
                   setRenaming(null);
                 }}
               />
@@ -105,18 +108,18 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                   className="quorvel-option min-w-0 flex-1 aria-[current=true]:bg-accent-soft"
                   onClick={choose(() => onSwitch(session.id))}
                 >
-                  <span className="truncate">{session.title || t('code.newChat')}</span>
+                  <span className="truncate">{titleOf(session)}</span>
                 </button>
                 <span className="flex flex-none opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
                   <IconButton
                     size="sm"
-                    label={`${t('code.rename')} ${session.title}`}
+                    label={`${t('code.rename')} ${titleOf(session)}`}
                     icon={<Pencil aria-hidden />}
                     onClick={() => setRenaming(session.id)}
                   />
                   <IconButton
                     size="sm"
-                    label={`${t('code.delete')} ${session.title}`}
+                    label={`${t('code.delete')} ${titleOf(session)}`}
                     icon={<Trash2 aria-hidden />}
                     onClick={() => {
                       close();
@@ -135,7 +138,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
         open={deleting !== null}
         tone="danger"
         title={t('code.deleteChatTitle')}
-        message={t('code.deleteChatBody', { title: deleting?.title ?? '' })}
+        message={t('code.deleteChatBody', { title: titleOf(deleting ?? undefined) })}
         confirmLabel={t('code.delete')}
         onConfirm={() => {
           if (deleting) onDelete(deleting.id);

@@ -1,13 +1,21 @@
 import { ArrowDown, Square } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
-import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import { type ReactNode, useState } from 'react';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
+import { keptDraft } from '../../agents/composer/keptDrafts';
 import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useTranslation, useUiText } from '../../text';
-import { BaseButton, ContentState, MessageListSkeleton, Spinner, ToolbarSelect, useFollowScroll } from '../../ui';
+import {
+  BaseButton,
+  ConfirmDialog,
+  ContentState,
+  MessageListSkeleton,
+  Spinner,
+  ToolbarSelect,
+  useFollowScroll,
+} from '../../ui';
 import { ChatSessionMenu } from './ChatSessionMenu';
 import type { useCodeAgentChat } from './useCodeAgentChat';
 
@@ -30,20 +38,24 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
   const scroll = useFollowScroll(activeSessionId, messages);
   const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
-  /** What was sent last in each session, files and all. */
-  const sent = useRef(new Map<string, ComposerMessage>());
+  /** People are asked whether the last question may take the place of what they have written since. */
+  const [isReplacing, setIsReplacing] = useState(false);
   const isEmpty = messages.length === 0;
   const conversation = `${scope}:${activeSessionId}`;
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
   const lastQuestion = messages.findLast(({ role }) => role === 'user')?.text;
-  const editAgain = () => setDraftRequest({ id: Date.now(), text: lastQuestion ?? '' });
+  const editAgain = () => {
+    setIsReplacing(false);
+    setDraftRequest({ id: Date.now(), text: lastQuestion ?? '' });
+  };
+  const askToEdit = () => (keptDraft(conversation)?.text.trim() ? setIsReplacing(true) : editAgain());
   const retry = () => {
-    const message = sent.current.get(activeSessionId);
+    const message = chat.lastSent();
     if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
     else if (message) void chat.sendInput(message);
-    else editAgain();
+    else askToEdit();
   };
 
   return (
@@ -102,8 +114,8 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
       {scroll.detached && (
         <button
           type="button"
-          // Else messages, which are layers of their own, lie above it.
-          className="relative mx-auto -mt-10 mb-2 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
+          // With room of its own: nothing that is said, or can be approved, lies below it.
+          className="mx-auto my-1 flex h-8 items-center gap-1.5 rounded-full border border-line bg-surface-raised px-3 text-label font-semibold shadow-card"
           onClick={scroll.jumpToLatest}
         >
           <ArrowDown aria-hidden className="size-3.5" />
@@ -115,10 +127,12 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
         <TurnControls chat={chat} />
         {!busy && turnState && lastQuestion !== undefined && (
           <div className="flex gap-2">
-            <BaseButton size="sm" variant="subtle" onClick={retry}>
-              {text(turnState === 'cancelled' ? 'Continue' : 'Retry')}
-            </BaseButton>
-            <BaseButton size="sm" variant="ghost" onClick={editAgain}>
+            {turnState !== 'unconfirmed' && (
+              <BaseButton size="sm" variant="subtle" onClick={retry}>
+                {text(turnState === 'cancelled' ? 'Continue' : 'Retry')}
+              </BaseButton>
+            )}
+            <BaseButton size="sm" variant="ghost" onClick={askToEdit}>
               {text('Edit and resend')}
             </BaseButton>
           </div>
@@ -134,13 +148,18 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
-            onSendInput={(message) => {
-              sent.current.set(activeSessionId, message);
-              void chat.sendInput(message);
-            }}
+            onSendInput={chat.sendInput}
           />
         )}
       </footer>
+      <ConfirmDialog
+        open={isReplacing}
+        title={text('Replace what you have written?')}
+        message={text('Your last question takes its place in the message box.')}
+        confirmLabel={text('Replace')}
+        onConfirm={editAgain}
+        onCancel={() => setIsReplacing(false)}
+      />
     </section>
   );
 }

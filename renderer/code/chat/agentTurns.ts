@@ -2,16 +2,25 @@ import type {
   AgentOutcome,
   AgentTurnInput,
   EarlierTurn,
+  EditorListener,
   TurnListener,
   UnifiedAgent,
 } from '../../agents/codeAgent/unifiedAgent';
-import type { CurationMessage, StreamingPatch } from '../../agents/sessions/chatMessage';
+import type { CurationMessage } from '../../agents/sessions/chatMessage';
 import { type ChatContext, MessageNotKept } from '../../agents/sessions/chatSession';
 import type { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { SourceBundle } from '../model/sourceBundle';
 import { AgentContextBuilder } from './agentContextBuilder';
 import type { ChatHistory } from './chatHistory';
-import { agentAnswers, failureMessage, outcomeToMessage, unsentMessage } from './chatRecords';
+import {
+  agentAnswers,
+  failureMessage,
+  outcomeToMessage,
+  stoppedMessage,
+  unknownMessage,
+  unsentMessage,
+  type Written,
+} from './chatRecords';
 import { CompletedTurns } from './completedTurns';
 import { type RunningTurns, type Turn, turnOf } from './runningTurns';
 
@@ -87,39 +96,57 @@ export class AgentTurns {
     agent.continueInteraction({ sessionId, interactionId, messageId, input }, this.listenerOf(turn, files));
   }
 
-  /** Hears the agent until `leaveEditor`, and goes on with the turns that the application was closed in. */
-  async listen(files: SourceBundle): Promise<void> {
+  /**
+   * Hears the agent until `leaveEditor`, and goes on with the turns that the application was closed in. Fails when it can't;
+   * `onKnown` is called as soon as all turns are shown that are under way.
+   */
+  async listen(files: SourceBundle, onKnown: () => void): Promise<void> {
     const { projectId: localProjectId, pluginType, legacyWorkChannelId: legacyChannelId } = this.parts.context;
     const answered: [sessionId: string, questions: CurationMessage][] = [];
-    const known = await this.parts.agent.enterEditor({ localProjectId, pluginType, legacyChannelId }, (earlier) => {
-      const { turn, said } = this.find(earlier) ?? {};
-      if (!turn) return null;
-      const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
-      if (isAnswered) answered.push([turn.sessionId, said]);
-      else if (!earlier.isWaiting) this.parts.running.show(turn, { phase: 'waiting' });
-      return { listener: this.listenerOf(isAnswered ? turnAfter(turn.sessionId, said) : turn, files), isAnswered };
-    });
+    await this.parts.agent.enterEditor(
+      { localProjectId, pluginType, legacyChannelId },
+      {
+        takeUp: (earlier) => {
+          const { turn, said } = this.find(earlier) ?? {};
+          if (!turn) return null;
+          const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
+          const next = isAnswered ? turnAfter(turn.sessionId, said) : turn;
+          if (isAnswered) answered.push([turn.sessionId, said]);
+          // Nobody has to wait again for what they were told of.
+          const isDoubtful = said?.kind === 'text';
+          if (isAnswered || !(earlier.isWaiting || isDoubtful)) this.parts.running.show(next, { phase: 'waiting' });
+          return { listener: this.listenerOf(next, files), isAnswered, isDoubtful };
+        },
+        onKnown: (known) => {
+          this.findUnanswered(known);
+          onKnown();
+        },
+      },
+    );
     for (const answers of answered) void this.answer(...answers, files);
-    this.findUnsent(known);
   }
 
-  /** Questions that nobody answers any more: a turn is written down before it is sent. */
-  private findUnsent(known: ReadonlySet<string>): void {
+  /** Questions that nobody answers any more. A turn is written down before it is sent. */
+  private findUnanswered({ turns, isDamaged }: Parameters<EditorListener['onKnown']>[0]): void {
     const { history, running } = this.parts;
     for (const { id, messages } of history.state.getState().sessions) {
       const last = messages.at(-1);
-      const isUnsent = last?.role === 'user' && !running.of(id) && !known.has(id);
-      if (isUnsent) history.put(id, unsentMessage(turnOf(id, last.id, '').answerId));
+      if (last?.role !== 'user' || running.of(id)?.questionId === last.id) continue;
+      if (turns.some(({ sessionId, messageId = last.id }) => sessionId === id && messageId === last.id)) continue;
+      const { answerId } = turnOf(id, last.id, '');
+      history.put(id, isDamaged ? unknownMessage(answerId) : unsentMessage(answerId));
     }
   }
 
   stop(sessionId: string): void {
-    const turn = this.parts.running.of(sessionId);
+    const { agent, history, running } = this.parts;
+    const turn = running.of(sessionId);
     if (turn?.phase === 'preparing' || turn?.phase === 'reading') {
       // The agent has heard nothing that it could continue: the message is offered again instead.
-      void this.take(turn, { status: 'error', text: 'Cancelled.' });
+      history.put(sessionId, stoppedMessage(turn.answerId));
+      running.hide(turn);
     }
-    this.parts.agent.cancel(sessionId);
+    agent.cancel(sessionId);
   }
 
   private find({ sessionId, messageId }: EarlierTurn) {
@@ -134,7 +161,7 @@ export class AgentTurns {
   private listenerOf(turn: Turn, files: SourceBundle): TurnListener {
     const { history, running } = this.parts;
     let frame: ReturnType<typeof setTimeout> | undefined;
-    let latest: { text: string; patch?: StreamingPatch } = { text: '' };
+    let latest: Written = { text: '' };
     return {
       sourceResolver: {
         resolveCodeQueries: (...query) => files.resolveCodeQueries(...query),
@@ -153,27 +180,29 @@ export class AgentTurns {
       onOutcome: (outcome) => {
         clearTimeout(frame);
         frame = undefined;
-        return this.take(turn, outcome);
+        return this.take(turn, outcome, latest);
       },
     };
   }
 
   /** Resolves once the outcome stands in the conversation as the project keeps it. */
-  private async take(turn: Turn, outcome: AgentOutcome): Promise<void> {
+  private async take(turn: Turn, outcome: AgentOutcome, written: Written): Promise<void> {
     const { history, running } = this.parts;
     const { sessionId, questionId, questionText, answerId } = turn;
     const said = history.find(sessionId)?.messages.find(({ id }) => id === answerId);
-    const message = outcomeToMessage(answerId, outcome, questionText);
+    const message = outcomeToMessage(answerId, outcome, questionText, written);
     running.hide(turn);
     // After a restart it can come again, when people have already decided on it.
-    if (!said || said.kind === 'text') history.put(sessionId, message);
-    if (outcome.status === 'completed') {
+    const isNews = !said || said.kind === 'text';
+    if (isNews) history.put(sessionId, message);
+    // What was stopped can be continued: the agent has to know of it.
+    if (outcome.status === 'completed' || outcome.status === 'cancelled') {
       this.completed.add(sessionId, {
         userMessageId: questionId,
         userText: questionText,
         assistantMessageId: answerId,
-        assistantText: message.text,
-        assistantSummary: outcome.summary,
+        assistantText: isNews ? message.text : said.text,
+        assistantSummary: outcome.status === 'completed' ? outcome.summary : '',
       });
     }
     await history.keep();

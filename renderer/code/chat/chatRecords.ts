@@ -14,6 +14,7 @@ import type {
   CurationMessage,
   CurationPrompt,
   MessageAttachment,
+  StreamingPatch,
   UserMessage,
 } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
@@ -61,12 +62,27 @@ export const textMessage = (
 
 const inTheirLanguage = (text: string) => translateUiText(text, getCurrentLanguage());
 
-export function failureMessage(id: string, error: unknown, turnState?: 'failed'): AssistantTextMessage {
+export function failureMessage(
+  id: string,
+  error: unknown,
+  turnState?: AssistantTextMessage['turnState'],
+): AssistantTextMessage {
   return textMessage(id, turnFailureText(error), turnState);
 }
 
 export const unsentMessage = (id: string): AssistantTextMessage =>
-  textMessage(id, inTheirLanguage('The application ended before your message was sent.'), 'failed');
+  failureMessage(id, 'The application ended before your message was sent.', 'failed');
+
+export const unknownMessage = (id: string): AssistantTextMessage =>
+  failureMessage(
+    id,
+    'It can no longer be said whether your message was answered. It may have cost credits.',
+    'unconfirmed',
+  );
+
+/** Before anything was asked of the agent. */
+export const stoppedMessage = (id: string): AssistantTextMessage =>
+  textMessage(id, inTheirLanguage('Cancelled.'), 'failed');
 
 function answerToMessage(id: string, answer: AgentAnswer, outcomeText: string): ChatMessage {
   const text = answer.displayText || outcomeText;
@@ -125,19 +141,38 @@ function curationMessage(id: string, { text, request, taskId }: CurationOutcome,
 const UNCONFIRMED =
   'No answer has come. Your message may have arrived all the same, and cost credits. If an answer comes later, it appears here.';
 
+/** An answer as far as it has come. */
+export interface Written {
+  text: string;
+  patch?: StreamingPatch;
+}
+
+/** People have paid for half an answer, too. */
+function withWritten({ text, patch }: Written, message: AssistantTextMessage): AssistantTextMessage {
+  const changes = patch?.changes.map((change) => fenced(change.text)) ?? [];
+  return { ...message, text: [text, ...changes, message.text].filter((part) => part.trim()).join('\n\n') };
+}
+
+/** As a block of code, which nothing in the diff can end. */
+function fenced(diff: string): string {
+  const marks = Math.max(2, ...Array.from(diff.matchAll(/`+/g), ([found]) => found.length)) + 1;
+  const fence = '`'.repeat(marks);
+  return diff.trim() && `${fence}diff\n${diff.replace(/\n$/, '')}\n${fence}`;
+}
+
 /** What a turn leaves in the conversation. */
-export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: string): ChatMessage {
+export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: string, written: Written): ChatMessage {
   switch (outcome.status) {
     case 'needs_curation':
       return curationMessage(id, outcome, userQuery);
     case 'completed':
       return answerToMessage(id, outcome.answer, outcome.text);
     case 'unconfirmed':
-      return textMessage(id, inTheirLanguage(UNCONFIRMED));
+      return withWritten(written, failureMessage(id, UNCONFIRMED, 'unconfirmed'));
     case 'cancelled':
-      return textMessage(id, inTheirLanguage(outcome.text), 'cancelled');
+      return withWritten(written, textMessage(id, inTheirLanguage(outcome.text), 'cancelled'));
     case 'error':
-      return textMessage(id, inTheirLanguage(outcome.text), 'failed');
+      return withWritten(written, failureMessage(id, outcome.text, 'failed'));
   }
 }
 

@@ -1,6 +1,12 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
-import type { AgentOutcome, SummaryResult, TurnListener, UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type {
+  AgentOutcome,
+  SummaryResult,
+  TurnListener,
+  TurnTaker,
+  UnifiedAgent,
+} from '../../agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import { MockCodeAgent } from '../../agents/offline/mockCodeAgent';
 import type { ChatEdit, ChatMessage, PatchApprovalMessage } from '../../agents/sessions/chatMessage';
@@ -19,11 +25,12 @@ let store: MemoryChatSessionStore;
 let agent: ReturnType<typeof fakeAgent>;
 let files: ReturnType<typeof fakeFiles>;
 
+const nothingKnown = { turns: [], isDamaged: false };
 const fakeAgent = () => ({
   runTurn: vi.fn<UnifiedAgent['runTurn']>(),
   continueInteraction: vi.fn<UnifiedAgent['continueInteraction']>(),
   cancel: vi.fn<UnifiedAgent['cancel']>(),
-  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async () => new Set()),
+  enterEditor: vi.fn<UnifiedAgent['enterEditor']>(async (_, { onKnown }) => onKnown(nothingKnown)),
   leaveEditor: vi.fn<UnifiedAgent['leaveEditor']>(async () => {}),
   summarize: vi.fn<UnifiedAgent['summarize']>(),
 });
@@ -31,10 +38,11 @@ const fakeFiles = () => ({
   prepareRoot: vi.fn(async () => {}),
   buildCodeGraph: vi.fn(async () => emptyCodeGraph(false)),
   reloadTree: vi.fn(async () => {}),
-  applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, beforeWriting) => {
-    await beforeWriting?.();
+  applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, approval) => {
+    await approval?.beforeWriting();
     return [];
   }),
+  takeBackPatch: vi.fn<SourceBundle['takeBackPatch']>(async () => {}),
 });
 
 beforeEach(() => {
@@ -75,7 +83,7 @@ const answered = (text: string): AgentOutcome => ({
 async function ask(chat: CodeChat, text: string): Promise<TurnListener> {
   const before = agent.runTurn.mock.calls.length;
   await chat.send({ ...choice, input: says(text) });
-  expect(agent.runTurn).toHaveBeenCalledTimes(before + 1);
+  await vi.waitFor(() => expect(agent.runTurn).toHaveBeenCalledTimes(before + 1));
   return agent.runTurn.mock.lastCall![1];
 }
 
@@ -102,9 +110,9 @@ describe('a turn', () => {
   it('asks nothing of the service while the project cannot keep the question', async () => {
     const { chat } = await openChat();
     vi.spyOn(store, 'save').mockResolvedValueOnce(false);
-    await chat.send({ ...choice, input: says('Jump?') });
+    void chat.send({ ...choice, input: says('Jump?') });
+    await vi.waitFor(() => expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent'));
     expect(agent.runTurn).not.toHaveBeenCalled();
-    expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent');
     expect(chat.isBusy(chat.history.active.id)).toBe(false);
   });
 
@@ -139,11 +147,72 @@ describe('a turn', () => {
   });
 });
 
-it('offers a question again that the application ended before sending', async () => {
-  await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+it('keeps what was written of a stopped answer, and lets the agent go on with it', async () => {
+  const { chat } = await openChat();
+  const turn = await ask(chat, 'Jump?');
+  turn.onProgress('Half an', { changes: [{ changeIndex: 0, text: '+```\n' }] });
+  await turn.onOutcome({ status: 'cancelled', text: 'Cancelled.' });
+  const written = 'Half an\n\n````diff\n+```\n````\n\nCancelled.';
+  expect(await keptTexts()).toEqual(['Jump?', written]);
+  await ask(chat, 'Continue');
+  expect(agent.runTurn.mock.lastCall?.[0].context).toMatchObject({
+    recentMessages: [{ status: 'completed', user: { text: 'Jump?' }, assistant: { text: written } }],
+  });
+});
+
+it('lets people go on after a restart when they know that an answer may never come', async () => {
+  await keep(
+    { id: 'u1', role: 'user', kind: 'text', text: 'One?' },
+    { id: 'u1_answer', role: 'assistant', kind: 'text', text: 'No answer has come.' },
+    { id: 'u2', role: 'user', kind: 'text', text: 'Two?' },
+  );
+  const turns = [{ sessionId: 's1', messageId: 'u1' }];
+  const takers: (TurnTaker | null)[] = [];
+  agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
+    takers.push(takeUp({ ...turns[0]!, isWaiting: false }));
+    onKnown({ turns, isDamaged: false });
+  });
   const { chat } = await openChat();
   chat.listen(files as unknown as SourceBundle);
-  await vi.waitFor(() => expect(chat.history.active.messages[1]).toMatchObject({ turnState: 'failed' }));
+  await vi.waitFor(() => expect(chat.history.active.messages[3]).toMatchObject({ turnState: 'failed' }));
+  expect(chat.isBusy('s1')).toBe(false);
+  expect(takers).toMatchObject([{ isDoubtful: true }]);
+  await takers[0]?.listener.onOutcome(answered('One.'));
+  expect((await keptTexts())?.slice(0, 3)).toEqual(['One?', 'One.', 'Two?']);
+});
+
+describe('a question that nobody answers any more', () => {
+  /** Of an earlier question, which waits for people's answers. */
+  const turns = [{ sessionId: 's1', messageId: 'u0' }];
+  const known = (isDamaged: boolean) =>
+    agent.enterEditor.mockImplementation(async (_, { onKnown }) => onKnown({ turns, isDamaged }));
+
+  it.each([
+    [false, 'failed', 'ended before your message was sent'],
+    [true, 'unconfirmed', 'may have cost credits'],
+  ])('was not sent, unless the record of the turns is damaged (%s)', async (isDamaged, turnState, text) => {
+    known(isDamaged);
+    await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+    const { chat } = await openChat();
+    chat.listen(files as unknown as SourceBundle);
+    const said = { turnState, text: expect.stringContaining(text) };
+    await vi.waitFor(() => expect(chat.history.active.messages[1]).toMatchObject(said));
+  });
+
+  it('is left alone until the disk gives the record', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    agent.enterEditor.mockRejectedValueOnce(new Error('Busy.'));
+    await keep({ id: 'u1', role: 'user', kind: 'text', text: 'Jump?' });
+    const { chat } = await openChat();
+    const leave = chat.listen(files as unknown as SourceBundle);
+    await vi.waitFor(() => expect(chat.isReady.getState()).toBe(true));
+    expect(chat.history.active.messages).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(chat.history.active.messages).toHaveLength(2);
+    leave();
+    await vi.waitFor(() => expect(agent.leaveEditor).toHaveBeenCalledOnce());
+  });
 });
 
 describe('the agent’s questions', () => {
@@ -183,9 +252,9 @@ describe('the agent’s questions', () => {
     agent = fakeAgent();
     const next = await openChat();
     const sessionId = next.chat.history.active.id;
-    agent.enterEditor.mockImplementation(async (_, takeUp) => {
+    agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
       takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
-      return new Set([sessionId]);
+      onKnown({ turns: [{ sessionId }], isDamaged: false });
     });
     next.chat.listen(files as unknown as SourceBundle);
     await vi.waitFor(() => expect(agent.continueInteraction.mock.lastCall?.[0]).toMatchObject(expected));
@@ -227,8 +296,8 @@ describe('a patch', () => {
 
   it('is made after the last decision, and told of when everybody has left', async () => {
     const writing = gate();
-    files.applyPatch.mockImplementation(async (_, beforeWriting) => {
-      await beforeWriting?.();
+    files.applyPatch.mockImplementation(async (_, approval) => {
+      await approval?.beforeWriting();
       await writing.passed;
       return edits;
     });
@@ -273,6 +342,17 @@ describe('a patch', () => {
     expect((await kept())?.messages[0]).toMatchObject({
       changes: [{ decision: 'conflict', reason: 'The project changed after this patch was generated.' }],
     });
+  });
+
+  it('that was taken back can be decided on again', async () => {
+    const card = { sessionId: 's1', messageId: 'm1' };
+    files.takeBackPatch.mockImplementation(async (reopen) => expect(await reopen(card)).toBe(true));
+    await keep(proposal(change('a.gd', 'approved'), change('b.gd', 'rejected')));
+    const { chat } = await openChat();
+    chat.listen(files as unknown as SourceBundle);
+    await vi.waitFor(async () => expect(await decisions()).toEqual(['', 'rejected']));
+    await chat.decide('m1', 0, true);
+    expect(files.applyPatch).toHaveBeenCalledExactlyOnceWith(expect.anything(), expect.objectContaining({ card }));
   });
 
   it('that was cut off by the end of the application doesn’t count as made', async () => {

@@ -18,6 +18,8 @@ import { OfflineTurns, type WriteAgentFile } from './offlineTurns';
 import { PatchDecisions } from './patchDecisions';
 import { RunningTurns, turnOf } from './runningTurns';
 
+const LISTEN_AGAIN_MS = 5000;
+
 /** What the workbench lends. The agent of the service needs files on the disk. */
 export interface LentWorkbench {
   files: SourceBundle | null;
@@ -44,6 +46,8 @@ export class CodeChat {
   readonly patches: PatchDecisions;
   /** How the next questions are to be answered. */
   readonly choice = createStore<AgentChoice>(() => ({ model: null, mode: 'agent' }));
+  /** Whether it is known which turns are under way: a question asked before would end them. */
+  readonly isReady = createStore(() => false);
   private readonly newId = messageIds();
   private readonly agentTurns: AgentTurns | null;
   private readonly offlineTurns: OfflineTurns;
@@ -73,6 +77,7 @@ export class CodeChat {
       // The account is back, and its agent has yet to find out how its turns went on.
       this.account = new SessionSnapshot(SessionStore.getState);
       this.turns.clear();
+      this.isReady.setState(false, true);
     }
     const running = [this.turns.state, this.patches.underWay].flatMap((work) => Object.keys(work.getState()));
     if (this.views === 0 && running.length === 0) this.isRead = this.history.read();
@@ -89,15 +94,36 @@ export class CodeChat {
 
   /** Hears the service's agent, until the answer is called. */
   listen(files: SourceBundle): () => void {
+    this.isRead
+      .then(() => files.takeBackPatch((card) => this.patches.reopen(card)))
+      .catch((error: unknown) => console.warn('Could not take back a patch that was cut off.', error));
     const { agentTurns } = this;
-    const listening = this.isRead
-      .then(() => agentTurns?.listen(files))
-      .catch((error: unknown) => console.warn('Could not connect to the Agent event stream.', error));
+    const { unifiedCodeAgent } = this.parts;
+    if (!agentTurns || !unifiedCodeAgent) return () => {};
+    const view = { isOpen: true };
+    const entered = this.isRead.then(() => this.enter(agentTurns, files, view));
     return () => {
-      listening
-        .then(() => this.parts.unifiedCodeAgent?.leaveEditor())
+      view.isOpen = false;
+      entered
+        .then((isIn) => (isIn ? unifiedCodeAgent.leaveEditor() : undefined))
         .catch((error: unknown) => console.warn('Could not disconnect from the Agent event stream.', error));
     };
+  }
+
+  /** What is out of reach now may be back in a moment. Answers whether there is something to leave. */
+  private async enter(turns: AgentTurns, files: SourceBundle, view: { isOpen: boolean }): Promise<boolean> {
+    const setReady = () => this.isReady.setState(true, true);
+    while (view.isOpen) {
+      try {
+        await turns.listen(files, setReady);
+        return true;
+      } catch (error) {
+        console.warn('Could not connect to the Agent event stream.', error);
+        setReady();
+        await new Promise((again) => setTimeout(again, LISTEN_AGAIN_MS));
+      }
+    }
+    return false;
   }
 
   isBusy(sessionId: string): boolean {
@@ -105,6 +131,7 @@ export class CodeChat {
     return this.turns.of(sessionId) !== undefined || patches.some((patch) => patch.sessionId === sessionId);
   }
 
+  /** Resolves once the project has the question. Its turn goes on. */
   async send({ input, ...choice }: AgentQuestion): Promise<void> {
     const { files, writeFile } = this.workbench;
     const session = this.history.active;
@@ -117,8 +144,9 @@ export class CodeChat {
     }));
     const turn = turnOf(session.id, question.id, question.text);
     const sent = { ...choice, input: { ...input, displayText: question.text } };
-    if (this.agentTurns && files) await this.agentTurns.ask(turn, sent, files, this.account);
-    else await this.offlineTurns.ask(turn, session, writeFile);
+    if (this.agentTurns && files) void this.agentTurns.ask(turn, sent, files, this.account);
+    else void this.offlineTurns.ask(turn, session, writeFile);
+    await this.history.keep();
   }
 
   /** Gives the text to go on with; nothing when the question was answered before. */

@@ -2,7 +2,7 @@ import { createStore } from 'zustand';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
-import { PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import { type PatchCard, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
 import type { ChatHistory } from './chatHistory';
 import { PatchDecisionPolicy } from './patchDecisionPolicy';
 
@@ -23,6 +23,18 @@ export class PatchDecisions {
     private readonly history: ChatHistory,
     private readonly newId: () => string,
   ) {}
+
+  /** Its files are as they were before: people may approve it again. Answers whether the disk knows that. */
+  async reopen({ sessionId, messageId }: PatchCard): Promise<boolean> {
+    const { history } = this;
+    const message = history.find(sessionId)?.messages.find(({ id }) => id === messageId);
+    if (message?.kind !== 'patchApproval') return true;
+    const changes = message.changes.map(({ decision, ...change }) =>
+      decision === 'rejected' ? { ...change, decision } : { ...change, reason: '' },
+    );
+    history.put(sessionId, { ...message, changes });
+    return history.save();
+  }
 
   async decide(
     files: Pick<SourceBundle, 'applyPatch' | 'reloadTree'>,
@@ -45,11 +57,12 @@ export class PatchDecisions {
 
     this.underWay.setState({ [messageId]: { sessionId, changes } });
     try {
-      const edits = await files.applyPatch(patch, () => {
+      const beforeWriting = () => {
         // Else the next start would offer a half-made patch again.
         keep(changes);
         return history.save();
-      });
+      };
+      const edits = await files.applyPatch(patch, { card: { sessionId, messageId }, beforeWriting });
       if (edits.length > 0) {
         const text = translateKey('code.changesApplied', getCurrentLanguage());
         history.put(sessionId, { id: this.newId(), role: 'assistant', kind: 'edits', text, edits });

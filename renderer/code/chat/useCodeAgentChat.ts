@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
@@ -34,9 +34,15 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const turn = useStore(chat.turns.state, (turns) => turns[activeId]);
   const patches = useStore(chat.patches.underWay);
   const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice);
-  const said = sessions.find(({ id }) => id === activeId)?.messages;
+  const isReady = useStore(chat.isReady) || !agent;
+  const said = isReady ? sessions.find(({ id }) => id === activeId)?.messages : undefined;
+  /** What was sent last in each session, files and all. */
+  const sent = useRef(new Map<string, ComposerMessage>());
 
-  const sendInput = (input: ComposerMessage) => chat.send({ input, model, reasoningEffort: effort, mode: agentMode });
+  const sendInput = (input: ComposerMessage) => {
+    sent.current.set(activeId, input);
+    return chat.send({ input, model, reasoningEffort: effort, mode: agentMode });
+  };
   const sendPrompt = (prompt: string) => {
     const text = prompt.trim();
     if (text)
@@ -51,12 +57,13 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
     messages: useMemo(() => shownMessages(said ?? [], turn, patches), [said, turn, patches]),
     sessions: useMemo(() => sessions.map(({ id, title }) => ({ id, title })).reverse(), [sessions]),
     activeSessionId: activeId,
-    historyLoading: phase === 'reading',
+    historyLoading: phase === 'reading' || !isReady,
     busy: turn !== undefined || Object.values(patches).some(({ sessionId }) => sessionId === activeId),
     streaming: turn?.phase === 'writing',
     activity: turn && ACTIVITIES[turn.phase],
     sendInput,
     sendPrompt,
+    lastSent: () => sent.current.get(activeId),
     chooseOption: (messageId: string, choiceId: string) => {
       const label = chat.choose(messageId, choiceId);
       if (label) sendPrompt(label);

@@ -12,19 +12,23 @@ const SCAFFOLD_FOLDERS: Readonly<Record<string, string>> = { cs: 'Assets/Scripts
 
 /** What the code chat may do with an open folder. */
 export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWorkbench {
-  const { place, rootPath, fs, tree, texts, prepareRoot } = folder;
+  const { place, rootPath, fs, tree, texts, journal, prepareRoot } = folder;
   const sources = new AgentSources(folder);
   return {
     files: folder.onDisk
       ? {
           prepareRoot,
           reloadTree: () => tree.reload({ silent: true }),
-          applyPatch: (patch, beforeWriting) =>
+          applyPatch: (patch, approval) =>
             applyAgentPatch(
-              { folder: place, fs, texts, codeGraph, askAboutUnsaved: (files) => folder.patching.ask(files) },
+              { folder: place, fs, texts, journal, codeGraph, askAboutUnsaved: (files) => folder.patching.ask(files) },
               patch,
-              beforeWriting,
+              approval,
             ),
+          takeBackPatch: async (reopen) => {
+            const card = await folder.takeBackPatch();
+            if (card && (await reopen(card))) await journal.end();
+          },
           buildCodeGraph: () => {
             const openPaths = texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);
             return codeGraph.build({ ...place, overlays: unsavedTexts(rootPath, texts), openPaths });

@@ -15,7 +15,9 @@ import type { ExplorerNode } from '../model/explorerNode';
 import { Failures } from '../model/failures';
 import type { OpenFile, TextPlace } from '../model/openFile';
 import { Question } from '../model/question';
+import type { PatchCard } from '../model/sourceBundle';
 import type { PatchDirtyChoice } from '../patches/applyAgentPatch';
+import { PatchJournal } from '../patches/patchJournal';
 import { onTerminalPrompt } from '../terminal/ptyClient';
 import { FolderTexts } from '../texts/folderTexts';
 import { KeptTexts } from '../texts/keptTexts';
@@ -47,6 +49,7 @@ export class OpenCodeFolder {
   readonly texts: FolderTexts;
   readonly language: LanguageSession;
   readonly imports = new FileImports(this);
+  readonly journal: PatchJournal;
   /** What the explorer says until it works. */
   readonly failures = new Failures();
   /** May a file be overwritten that another program has changed? */
@@ -73,6 +76,7 @@ export class OpenCodeFolder {
       checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
     });
     const editor = `code:${pluginType}:${rootPath}`;
+    this.journal = new PatchJournal(unsavedWork, { projectId, editor: `patch of ${editor}` });
     this.texts = new FolderTexts({
       files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
       kept: new KeptTexts(unsavedWork, { projectId, editor }, () => this.texts.all()),
@@ -121,6 +125,9 @@ export class OpenCodeFolder {
       this.language.start(),
       ...(this.onDisk ? [onTerminalPrompt(lookAgain)] : []),
     ];
+    this.takeBackPatch().catch((error: unknown) =>
+      console.warn('Could not take back a patch that was cut off.', error),
+    );
     rememberTabs();
     const isReady = tree.state.getState().phase === 'ready';
     if (isReady) restore();
@@ -196,6 +203,14 @@ export class OpenCodeFolder {
       this.texts.close([...explorerSubtreeIds(node), ...this.texts.at(node.id).map(({ id }) => id)]);
     });
     this.invalidate();
+  }
+
+  /** One that was cut off. Gives its card, which people may decide on again. */
+  async takeBackPatch(): Promise<PatchCard | null> {
+    if (!this.onDisk) return null;
+    const card = await this.texts.whileNothingIsWritten(() => this.journal.takeBack(this));
+    this.#rereadSoon();
+    return card;
   }
 
   async refresh(): Promise<void> {

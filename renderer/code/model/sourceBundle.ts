@@ -1,7 +1,18 @@
+import { z } from 'zod';
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import type { SourceResolver } from '../../agents/codeAgent/codeQueries';
 import type { ChatEdit } from '../../agents/sessions/chatMessage';
 import type { ProjectCodeGraph } from './projectCodeGraph';
+
+/** The message on which people decide about a patch. */
+export const PatchCard = z.object({ sessionId: z.string(), messageId: z.string() });
+export type PatchCard = z.infer<typeof PatchCard>;
+
+export interface PatchApproval {
+  card: PatchCard;
+  /** Runs once nothing but the disk can stop the patch any more. */
+  beforeWriting(): Promise<unknown>;
+}
 
 /** What the workbench lends the code chat: the code folder with the texts of its open tabs. */
 export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'> {
@@ -9,11 +20,12 @@ export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'>
   /** Fails when there is no folder to work in. */
   prepareRoot(): Promise<void>;
   buildCodeGraph(): Promise<ProjectCodeGraph>;
+  /** Changes all files of the patch or none, and fails with the reason for the user. */
+  applyPatch(patch: AgentPatch, approval?: PatchApproval): Promise<ChatEdit[]>;
   /**
-   * Changes all files of the patch or none, and fails with the reason for the user. `beforeWriting` runs once nothing but
-   * the disk can stop it any more.
+   * Takes a patch back that was cut off. `reopen` lets people decide on it again, and answers whether the disk knows that.
    */
-  applyPatch(patch: AgentPatch, beforeWriting?: () => Promise<unknown>): Promise<ChatEdit[]>;
+  takeBackPatch(reopen: (card: PatchCard) => Promise<boolean>): Promise<void>;
 }
 
 /** People have unsaved edits in the files of a patch, and didn't want it made over them. They can still approve it. */

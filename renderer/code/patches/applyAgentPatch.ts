@@ -4,9 +4,10 @@ import { codeFilePath, isAbsoluteCodeRoot, relativeCodePath } from '../model/cod
 import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
-import { PatchWithheld } from '../model/sourceBundle';
+import { type PatchApproval, PatchWithheld } from '../model/sourceBundle';
 import { applyUnifiedPatches } from './applyUnifiedPatches';
-import { patchFolder } from './patchFolder';
+import { HalfPatchedError, patchFolder } from './patchFolder';
+import type { PatchJournal } from './patchJournal';
 import { patchTarget } from './patchPaths';
 
 export type PatchDirtyChoice = 'save' | 'discard' | 'cancel';
@@ -15,6 +16,7 @@ interface PatchedFolder {
   folder: CodeFolder;
   fs: ExplorerFileSystem;
   texts: OpenTexts;
+  journal: PatchJournal;
   codeGraph: Pick<CodeGraph, 'isCurrent' | 'invalidate'>;
   /** Which of the patch's files have unsaved edits: what about them? */
   askAboutUnsaved(files: readonly OpenFile[]): Promise<PatchDirtyChoice>;
@@ -43,9 +45,9 @@ function patchedText(changes: AgentPatch['changes'], content: string): string | 
 
 /** Makes the changes that people have approved in the files and in the texts that are open. */
 export async function applyAgentPatch(
-  { folder, fs, texts, codeGraph, askAboutUnsaved }: PatchedFolder,
+  { folder, fs, texts, journal, codeGraph, askAboutUnsaved }: PatchedFolder,
   { baseGraphVersion: graphVersion, changes }: AgentPatch,
-  beforeWriting?: () => Promise<unknown>,
+  approval?: PatchApproval,
 ): Promise<ChatEdit[]> {
   const { rootPath } = folder;
   if (!isAbsoluteCodeRoot(rootPath)) throw new Error('Agent patches require a local project folder.');
@@ -71,11 +73,18 @@ export async function applyAgentPatch(
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));
   const results = await texts.whileNothingIsWritten(async () => {
-    const results = await patchFolder({ fs, rootPath }, changes, async () => {
-      await beforeWriting?.();
+    // Its place is needed for this one.
+    await journal.takeBack({ fs, rootPath });
+    const results = await patchFolder({ fs, rootPath }, changes, async (update) => {
+      await journal.begin({ ...update, card: approval?.card ?? null });
+      await approval?.beforeWriting();
       const wasTypedIn = openTargets().some((file) => isFileDirty(file) || known.get(file.id) !== file.content);
       if (wasTypedIn) throw new PatchWithheld();
+    }).catch(async (error: unknown) => {
+      if (!(error instanceof HalfPatchedError)) await journal.end();
+      throw error;
     });
+    await journal.end();
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
     for (const [fileId, content] of contents) {
       const own = changes.filter(({ path }) => fileIdOf(path) === fileId);

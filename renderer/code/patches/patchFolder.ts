@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import { errorMessage } from '../../../shared/errorMessage';
 import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
@@ -13,34 +14,73 @@ interface Folder {
 /** Texts by the target of their path; null for no file. */
 type Texts = ReadonlyMap<string, string | null>;
 
+/** What a patch makes of a folder, by targets, in the order in which it is written. */
+export const FolderUpdate = z.object({
+  files: z.array(z.object({ target: z.string(), earlier: z.string().nullable(), patched: z.string().nullable() })),
+  /** The inner ones first. */
+  newFolders: z.array(z.string()),
+});
+export type FolderUpdate = z.infer<typeof FolderUpdate>;
+
+/** Some files hold the patch's text, others their own. */
+export class HalfPatchedError extends Error {
+  override readonly name = 'HalfPatchedError';
+}
+
 /**
- * Makes all changes in the files of a code folder, or none. Everything is known before the first file is written; one that
- * can't be written gives the others their earlier texts back. Gives one result for each change.
+ * Makes all changes in the files of a code folder, or none. Everything is known before the first file is written; when one
+ * can't be written, the others get their earlier texts back. Gives one result for each change.
  */
 export async function patchFolder(
-  { fs, rootPath }: Folder,
+  folder: Folder,
   changes: readonly ProposedChange[],
   /** The last chance to refuse: it runs right before the first write. */
-  beforeWriting: () => Promise<void> = async () => {},
+  beforeWriting: (update: FolderUpdate) => Promise<void> = async () => {},
 ): Promise<PatchedFile[]> {
-  const earlier = await readTargets({ fs, rootPath }, changes);
+  const earlier = await readTargets(folder, changes);
   const files = [...earlier].flatMap(([path, content]) => (content === null ? [] : { path, content }));
   const results = applyUnifiedPatches(changes, files);
-  await beforeWriting();
-  await new FolderUpdate({ fs, rootPath }, earlier).write(outcomeOf(results));
+  const update = await planUpdate(folder, earlier, outcomeOf(results));
+  await beforeWriting(update);
+  try {
+    for (const { target, patched } of update.files) await put(folder, target, patched);
+  } catch (failure) {
+    await takeBackUpdate(folder, update);
+    throw failure;
+  }
   return results;
 }
 
-async function readTargets({ fs, rootPath }: Folder, changes: readonly ProposedChange[]): Promise<Texts> {
+/** Gives files their earlier texts back, if they still hold what the patch has put there. */
+export async function takeBackUpdate(folder: Folder, { files, newFolders }: FolderUpdate): Promise<void> {
+  const failures: string[] = [];
+  // A file may stand where the patch has had a folder, or the other way round: the last change goes first.
+  for (const { target, earlier, patched } of files.toReversed()) {
+    try {
+      if ((await readTarget(folder, target)) === patched) await put(folder, target, earlier);
+    } catch (failure) {
+      // It keeps no other file from its text.
+      failures.unshift(`${target} (${errorMessage(failure)})`);
+    }
+    await removeEmpty(folder, newFolders);
+  }
+  if (failures.length > 0) throw new HalfPatchedError(`Could not restore ${failures.join(', ')}.`);
+}
+
+async function readTargets(folder: Folder, changes: readonly ProposedChange[]): Promise<Texts> {
   const texts = new Map<string, string | null>();
   for (const target of new Set(changes.map(({ path }) => patchTarget(path)))) {
-    const path = codeFilePath(rootPath, target);
-    const { text, readonlyReason } = (await fs.exists(path)) ? await readSourceFile(fs, path) : { text: null };
-    if (readonlyReason === 'encoding') throw new Error(`File is not UTF-8 text: ${target}.`);
-    if (readonlyReason === 'size') throw new Error(`File is too large to patch: ${target}.`);
-    texts.set(target, text);
+    texts.set(target, await readTarget(folder, target));
   }
   return texts;
+}
+
+async function readTarget({ fs, rootPath }: Folder, target: string): Promise<string | null> {
+  const path = codeFilePath(rootPath, target);
+  const { text, readonlyReason } = (await fs.exists(path)) ? await readSourceFile(fs, path) : { text: null };
+  if (readonlyReason === 'encoding') throw new Error(`File is not UTF-8 text: ${target}.`);
+  if (readonlyReason === 'size') throw new Error(`File is too large to patch: ${target}.`);
+  return text;
 }
 
 /** What becomes of each file in the end: nobody may find it between two changes. */
@@ -55,73 +95,39 @@ function outcomeOf(results: readonly PatchedFile[]): Texts {
   return texts;
 }
 
-class FolderUpdate {
-  private readonly madeFolders: string[] = [];
-
-  constructor(
-    private readonly folder: Folder,
-    private readonly earlier: Texts,
-  ) {}
-
-  async write(texts: Texts): Promise<void> {
-    const written: string[] = [];
-    for (const [target, text] of texts) {
-      if (text === this.earlier.get(target)) continue;
-      try {
-        await this.put(target, text);
-        written.push(target);
-      } catch (failure) {
-        await this.restore(written, target);
-        throw failure;
-      }
-    }
+async function planUpdate({ fs, rootPath }: Folder, earlier: Texts, outcome: Texts): Promise<FolderUpdate> {
+  const files = [...outcome].flatMap(([target, patched]) => {
+    const before = earlier.get(target) ?? null;
+    return patched === before ? [] : { target, earlier: before, patched };
+  });
+  const parents = new Set(files.flatMap(({ target, patched }) => (patched === null ? [] : parentsOf(target))));
+  const newFolders: string[] = [];
+  for (const parent of parents) {
+    // A file that goes may have had its name.
+    if (outcome.get(parent) === null || !(await fs.exists(codeFilePath(rootPath, parent)))) newFolders.push(parent);
   }
+  return { files, newFolders: newFolders.sort((one, other) => other.length - one.length) };
+}
 
-  private async put(target: string, text: string | null): Promise<void> {
-    const { fs, rootPath } = this.folder;
-    const path = codeFilePath(rootPath, target);
-    if (text === null) return fs.delete(path);
-    await this.makeParents(target);
-    await fs.writeFile(path, text);
+/** The outer ones first. */
+function parentsOf(target: string): string[] {
+  const names = target.split('/').slice(0, -1);
+  return names.map((_, place) => names.slice(0, place + 1).join('/'));
+}
+
+async function put({ fs, rootPath }: Folder, target: string, text: string | null): Promise<void> {
+  const path = codeFilePath(rootPath, target);
+  if (text === null) return fs.delete(path);
+  for (const parent of parentsOf(target)) {
+    const folder = codeFilePath(rootPath, parent);
+    if (!(await fs.exists(folder))) await fs.mkdir(folder);
   }
+  await fs.writeFile(path, text);
+}
 
-  private async makeParents(target: string): Promise<void> {
-    const { fs, rootPath } = this.folder;
-    const names = target.split('/').slice(0, -1);
-    for (const place of names.keys()) {
-      const folder = codeFilePath(rootPath, names.slice(0, place + 1).join('/'));
-      if (await fs.exists(folder)) continue;
-      await fs.mkdir(folder);
-      this.madeFolders.unshift(folder);
-    }
-  }
-
-  private async restore(written: readonly string[], failed: string): Promise<void> {
-    // What can't be written can't be restored either, and so has its earlier text.
-    const lost = await this.putBack([...written, failed]);
-    await this.removeMadeFolders();
-    // A folder may have stood where a file belongs.
-    const failures = await this.putBack([...lost.keys()].filter((target) => target !== failed));
-    if (failures.size > 0) {
-      const reasons = [...failures].map(([target, failure]) => `${target} (${errorMessage(failure)})`);
-      throw new Error(`Could not restore ${reasons.join(', ')}.`);
-    }
-  }
-
-  /** In the order of the patch. Gives the failures: none keeps another file from its text. */
-  private async putBack(targets: readonly string[]): Promise<Map<string, unknown>> {
-    const failures = new Map<string, unknown>();
-    for (const target of targets) {
-      await this.put(target, this.earlier.get(target) ?? null).catch((error: unknown) => failures.set(target, error));
-    }
-    return failures;
-  }
-
-  private async removeMadeFolders(): Promise<void> {
-    const { fs } = this.folder;
-    for (const folder of this.madeFolders) {
-      const entries = await fs.listDir(folder).catch(() => null);
-      if (entries?.length === 0) await fs.delete(folder).catch(() => {});
-    }
+async function removeEmpty({ fs, rootPath }: Folder, folders: readonly string[]): Promise<void> {
+  for (const folder of folders.map((target) => codeFilePath(rootPath, target))) {
+    const isEmpty = async () => !(await fs.stat(folder)).isFile && (await fs.listDir(folder)).length === 0;
+    if (await isEmpty().catch(() => false)) await fs.delete(folder).catch(() => {});
   }
 }

@@ -35,7 +35,7 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
     return <UnreadWork error={unread} onAnswer={(answer) => folder.unread.answer(answer)} />;
   }
   return (
-    <>
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
       {isIncomplete && (
         <FailureState
           layout="inline"
@@ -72,7 +72,7 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
         <CloseQuestion folder={folder} id={closingId} onAnswer={() => setClosingId(null)} />
       )}
       <OverwriteQuestion folder={folder} />
-    </>
+    </div>
   );
 }
 

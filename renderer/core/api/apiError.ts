@@ -16,3 +16,12 @@ export class ApiError extends Error {
     super(message);
   }
 }
+
+/** A refusal of which the service says nothing but its status. */
+export class UnexplainedRefusal extends ApiError {}
+
+/** For what the service has nothing of, or no longer. */
+export function unlessNotFound(failure: unknown): null {
+  if (failure instanceof ApiError && failure.status === 404) return null;
+  throw failure;
+}

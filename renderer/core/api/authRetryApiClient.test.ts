@@ -68,25 +68,19 @@ describe('AuthRetryApiClient', () => {
     expect(onAuthFailure).not.toHaveBeenCalled();
   });
 
-  it('asks about unsaved work first, once, and ends the session when the work is saved', async () => {
-    let unsaved = true;
-    let pending: (() => void) | null = null;
-    const guardedNavigate = vi.fn((action: () => void) => {
-      if (unsaved) pending = action;
-      else action();
-    });
-    const { get, session, onAuthFailure, read } = setUp({ hasUnsavedWork: () => unsaved, guardedNavigate });
+  it('ends the session only when the page lets it go, and no later one', async () => {
+    const ends: (() => void)[] = [];
+    const { get, session, onAuthFailure, read } = setUp({ letGo: (end) => ends.push(end) });
     get.mockRejectedValue(refusal);
     await Promise.allSettled([read(), read()]);
-    expect(guardedNavigate).toHaveBeenCalledTimes(1);
     expect(onAuthFailure).not.toHaveBeenCalled();
-
-    unsaved = false;
-    await expect(read()).rejects.toBe(refusal);
+    for (const end of ends) end();
     expect(onAuthFailure).toHaveBeenCalledTimes(1);
 
     session.epoch = 2;
-    (pending as (() => void) | null)?.();
+    await expect(read()).rejects.toBe(refusal);
+    session.epoch = 3;
+    ends.at(-1)?.();
     expect(onAuthFailure).toHaveBeenCalledTimes(1);
   });
 

@@ -10,14 +10,13 @@ const REFUSALS_AT_THE_END = 2;
 export interface AuthRetryOptions {
   /** Ends the session in the page; called at most once in a session epoch. */
   onAuthFailure(): void;
+  /** Calls `end` when the page can let the session go: now, later or never. Asked for each request that finds it over. */
+  letGo?(end: () => void): void;
   /** Requests that belong to no session: signing in, out and up. */
   skipPaths: ReadonlySet<string>;
   getSessionEpoch?(): number;
   /** Asks who is signed in, past this client; the service renews the session with its answer. */
   refresh(): Promise<unknown>;
-  /** Ending the session closes every screen, so it passes the guards of unsaved work like any navigation. */
-  hasUnsavedWork?(): boolean;
-  guardedNavigate?(action: () => void): void;
 }
 
 const isRefusal = (error: unknown) => error instanceof ApiError && error.status === 401;
@@ -28,7 +27,6 @@ const isRefusal = (error: unknown) => error instanceof ApiError && error.status 
  */
 export class AuthRetryApiClient implements ApiClient {
   private renewal: Promise<boolean> | null = null;
-  private askedEpoch: number | null = null;
   private expiredEpoch: number | null = null;
 
   constructor(
@@ -127,11 +125,9 @@ export class AuthRetryApiClient implements ApiClient {
   }
 
   private expire(epoch: number): void {
-    const { onAuthFailure, hasUnsavedWork, guardedNavigate = (action) => action() } = this.options;
-    // People are asked once. Whoever goes on editing is left alone until the work is saved.
-    if (this.isOver(epoch) || (this.askedEpoch === epoch && hasUnsavedWork?.())) return;
-    this.askedEpoch = epoch;
-    guardedNavigate(() => {
+    const { onAuthFailure, letGo = (end) => end() } = this.options;
+    if (this.isOver(epoch)) return;
+    letGo(() => {
       if (this.isOver(epoch)) return;
       this.expiredEpoch = epoch;
       onAuthFailure();

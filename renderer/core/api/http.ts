@@ -2,7 +2,7 @@
 import type { TransportErrorCode } from '../../../shared/bridge';
 import { getCurrentLanguage } from '../../text';
 import type { ApiMultipartForm, ResponseSchema } from './apiClient';
-import { ApiError } from './apiError';
+import { ApiError, UnexplainedRefusal } from './apiError';
 
 const GENERATING_SEGMENTS = new Set([
   'generate',
@@ -44,14 +44,18 @@ export function parseResponseBody(text: string): unknown {
   }
 }
 
-function errorMessageFor(status: number, statusText: string, body: unknown): string {
-  const { message, detail } = (body ?? {}) as { message?: unknown; detail?: unknown };
-  return [message, detail, statusText].find(isNonEmptyText) ?? `HTTP ${status}`;
+/** What the service says of a failure, wherever it puts it; null when it says nothing. */
+function reasonOf(body: unknown): string | null {
+  if (typeof body !== 'object' || body === null) return null;
+  const { message, detail, error, msg } = body as Record<string, unknown>;
+  for (const said of [message, detail, error, msg]) {
+    const reasons = Array.isArray(said) ? said.map(wordsOf).filter(Boolean).join(' ') : wordsOf(said);
+    if (reasons) return reasons;
+  }
+  return null;
 }
 
-function isNonEmptyText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
-}
+const wordsOf = (said: unknown) => (typeof said === 'string' ? said.trim() : reasonOf(said));
 
 export function parseResponse<T>(status: number, statusText: string, body: unknown, schema: ResponseSchema<T>): T {
   assertOk(status, statusText, body);
@@ -59,7 +63,10 @@ export function parseResponse<T>(status: number, statusText: string, body: unkno
 }
 
 export function assertOk(status: number, statusText: string, body: unknown): void {
-  if (status < 200 || status > 299) throw new ApiError(errorMessageFor(status, statusText, body), status, body);
+  if (status >= 200 && status <= 299) return;
+  const reason = reasonOf(body);
+  if (reason) throw new ApiError(reason, status, body);
+  throw new UnexplainedRefusal(statusText || `HTTP ${status}`, status, body);
 }
 
 /** The form as the page itself sends it. */

@@ -52,6 +52,32 @@ describe('the page with a host', () => {
     ]);
   });
 
+  it('fetches an address once for all who need it at the same time', async () => {
+    const answers = new Map<string, (file: { path: string; bytes: number }) => void>();
+    const host = installFakeBridge(({ op, args }) => {
+      const { path = '', sourcePath, targetPath } = args as Record<string, string>;
+      if (op === 'downloadToFile') return new Promise((resolve) => answers.set(path, resolve));
+      if (sourcePath === '/gone.glb') throw new Error('There is no such file.');
+      return { path: targetPath };
+    });
+    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const fetched = () => host.calls.flatMap(({ op, args }) => (op === 'downloadToFile' ? args.path : []));
+    const [first, second] = ['/a.glb', '/b.glb'].map((path) => scopedFs.downloadToFile('https://x/a', path));
+    await vi.waitFor(() => expect(fetched()).toEqual(['/a.glb']));
+    answers.get('/a.glb')?.({ path: '/a.glb', bytes: 7 });
+    expect(await Promise.all([first, second])).toEqual([
+      { path: '/a.glb', bytes: 7 },
+      { path: '/b.glb', bytes: 7 },
+    ]);
+
+    const [, third] = ['/gone.glb', '/c.glb'].map((path) => scopedFs.downloadToFile('https://x/a', path));
+    await vi.waitFor(() => expect(answers.has('/gone.glb')).toBe(true));
+    answers.get('/gone.glb')?.({ path: '/gone.glb', bytes: 7 });
+    await vi.waitFor(() => expect(answers.has('/c.glb')).toBe(true));
+    answers.get('/c.glb')?.({ path: '/c.glb', bytes: 7 });
+    expect(await third).toEqual({ path: '/c.glb', bytes: 7 });
+  });
+
   it('starts the code workbench and no other program', async () => {
     const answers = [
       { launched: true, pid: 42 },

@@ -1,9 +1,15 @@
+import type { FsDownloadResult } from '../../../shared/bridge';
+import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
+import { errorCode } from '../errorCode';
 import type { ScopedFileSystem } from './scopedFileSystem';
 
 /** The host's file system. Scope checks, dialogs and failures are the host's. */
 export class DesktopScopedFileSystem implements ScopedFileSystem {
+  /** Those that are on their way, by their addresses. */
+  private readonly downloads = new Map<string, Promise<FsDownloadResult>>();
+
   async readTextFile(path: string) {
     return (await invokeFs('readTextFile', { path })).contents;
   }
@@ -28,8 +34,24 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
     return (await invokeFs('copyFile', { sourcePath, targetPath })).path;
   }
 
-  downloadToFile(url: string, path: string) {
-    return invokeFs('downloadToFile', { url, path });
+  /** One download of an address at a time: whoever else needs the file meanwhile gets a copy. */
+  async downloadToFile(url: string, path: string): Promise<FsDownloadResult> {
+    const running = this.downloads.get(url);
+    if (running) {
+      try {
+        const arrived = await running;
+        return { ...arrived, path: await this.copyFile(arrived.path, path) };
+      } catch {
+        // The first one has failed, or something is there already, whose place a copy doesn't take: it is fetched anew.
+      }
+    }
+    const download = invokeFs('downloadToFile', { url, path });
+    this.downloads.set(url, download);
+    try {
+      return await download;
+    } finally {
+      if (this.downloads.get(url) === download) this.downloads.delete(url);
+    }
   }
 
   async revealInFolder(path: string) {
@@ -58,6 +80,16 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
 
   async rename(oldPath: string, newPath: string) {
     return (await invokeFs('rename', { oldPath, newPath })).path;
+  }
+
+  async moveToNew(oldPath: string, newPath: string) {
+    try {
+      await invokeFs('renameExplorerEntry', { oldPath, newPath });
+      return true;
+    } catch (error) {
+      if (errorCode(error) === 'EEXIST' || errorMessage(error) === 'NAME_CONFLICT') return false;
+      throw error;
+    }
   }
 
   async vaultCacheDir() {

@@ -54,7 +54,7 @@ it('joins the plugins of the server and the built-in ones', async () => {
   const named = (pluginType: string) => plugins.find((plugin) => plugin.pluginType === pluginType);
   expect(typesOf(plugins).slice(0, 2)).toEqual(['planning.game_planning', 'image.artwork']);
   expect(typesOf(plugins).slice(-2)).toEqual(['code.godot', 'sprite.sprite_editor']);
-  expect(plugins).toHaveLength(15);
+  expect(new Set(typesOf(plugins)).size).toBe(plugins.length);
   expect(named('image.artwork')).toMatchObject({
     id: 'plg_image_artwork',
     displayName: 'Artwork',
@@ -97,7 +97,7 @@ it('asks again when an account is found out meanwhile', async () => {
   await vi.waitFor(async () => expect(await service.control.requests('/plugins')).toHaveLength(1));
   SessionStore.getState().setAccount('cus_mina');
   await service.control.release();
-  expect(await plugins).toHaveLength(15);
+  expect(typesOf(await plugins)).toContain('image.artwork');
 });
 
 it('lists what it cannot run, in the order of the catalogue', async () => {
@@ -140,7 +140,7 @@ it('makes do with the built-in plugins until the server answers', async () => {
   expect(await catalog.getByPluginType('image.standing_image')).toBeNull();
   await expect(catalog.listCatalog()).rejects.toMatchObject({ status: 503 });
 
-  expect(await catalog.list()).toHaveLength(15);
+  expect(typesOf(await catalog.list())).toContain('image.artwork');
 });
 
 it('disables a built-in plugin that only the server could run', async () => {

@@ -56,8 +56,8 @@ async function collectCursorPages<Item, Cursor>(
 const PAGE_SIZE = 50;
 
 /** Newest first, from the cursor on. */
-export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number) {
-  return api.get(workChannelHistoryPath(workChannelId, PAGE_SIZE, { cursor }), WorkChannelHistoryPage);
+export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number, limit = PAGE_SIZE) {
+  return api.get(workChannelHistoryPath(workChannelId, limit, { cursor }), WorkChannelHistoryPage);
 }
 
 /** What the channel holds, newest first, as far down as is enough. */

@@ -13,6 +13,7 @@ import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
+import { OutcomeUnknown } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
@@ -58,13 +59,18 @@ interface Trace {
  * the service tells of it, and the result in the folder and in the history. Only then has the job succeeded.
  */
 export class GenerationJobs {
-  private readonly running = new Set<string>();
+  /** The project of each job. */
+  private readonly running = new Map<string, string>();
 
   constructor(private readonly ports: GenerationPorts) {}
 
   /** Whether the job is followed now; a look back must leave it alone. */
   isRunning(jobId: string): boolean {
     return this.running.has(jobId);
+  }
+
+  isBusy(projectId: string): boolean {
+    return [...this.running.values()].includes(projectId);
   }
 
   /**
@@ -89,13 +95,14 @@ export class GenerationJobs {
     };
     const stored = await saveJobAndNotify(queue, created, onQueueChanged);
     const job = new RunningJob(this.ports, context, session, stored);
-    this.running.add(stored.id);
+    this.running.set(stored.id, stored.projectId);
     try {
       await stream.ensureStarted();
       const result = await operation(job);
       const kept = job.keep(result.made).finally(() => this.running.delete(stored.id));
       return { ...result, kept };
     } catch (failure) {
+      if (failure instanceof OutcomeUnknown) failure.jobId = stored.id;
       await job.end(afterFailure(job.record, failure));
       this.running.delete(stored.id);
       throw failure;

@@ -495,7 +495,7 @@ describe('the history', () => {
       expect.stringMatching(/^ART_GENERATOR_2026-06-1\d_\d\d-00-00_2\.apng$/),
     ]);
     const queries = app.server.to(HISTORY).map(({ path }) => path.split('?')[1]);
-    expect(queries).toEqual(['', '&cursor=9', '&cursor=3'].map((cursor) => `sort_order=desc&limit=50${cursor}`));
+    expect(queries).toEqual(['', '&cursor=9', '&cursor=3'].map((cursor) => `sort_order=desc&limit=100${cursor}`));
   });
 
   it('is deleted only for its own account', async () => {
@@ -615,6 +615,29 @@ describe('after the application was killed', () => {
     const sent = { action, workChannelId: 5, workChannelMessageId: 40, interactionId: 'i1' };
     expect(app.server.to(SPRITE).at(-1)?.body).toMatchObject(answers ? { ...sent, input: { answers } } : sent);
     expect(await latestJob()).toMatchObject({ status });
+  });
+
+  it('finds a sprite sheet that goes on in another message, though the reply to the answer was lost', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    void generate('sprite.sprite', { onSpriteCuration: async () => [] });
+    await whenRunning();
+    const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
+    const asked = { type: 'curation_request', interactionId: 'i1', expiresAt: '', questions };
+    app.server.on('POST', SPRITE, () => new Promise(() => {}));
+    app.stream.emit('streaming', 40, asked);
+    await vi.waitFor(() => expect(app.server.to(SPRITE)).toHaveLength(2));
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    app.server.on('POST', SPRITE, () => 400);
+    const listed = { categoryCode: 'IMAGE_GENERATION', role: 'assistant', workChannelId: 5, status: 'completed' };
+    app.server
+      .on('GET', HISTORY, () => ({ items: [message(43), message(40, { content: asked })] }))
+      .on('GET', PROJECT_HISTORY, () => ({
+        items: [{ ...listed, id: '43', createdAt: '2026-06-18T12:00:00Z', content: { prompt: 'a hero' } }],
+      }));
+    await service.recoverPendingResults();
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
   });
 
   it('drops an answer that comes for another account', async () => {

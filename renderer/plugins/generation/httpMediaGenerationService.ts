@@ -1,9 +1,11 @@
+import { unlessNotFound } from '../../core/api/apiError';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
+import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import type { HistoryReading } from '../history/historyReading';
 import { awaitGenerationOutcome } from './awaitOutcome';
 import { deleteMessages, findResult, lookUpEvent } from './channelHistory';
@@ -29,8 +31,8 @@ export class HttpMediaGenerationService implements MediaGeneration {
   private readonly histories;
 
   constructor(private readonly ports: GenerationPorts) {
-    this.histories = resultHistories(ports.api);
     this.jobs = new GenerationJobs(ports);
+    this.histories = resultHistories(ports.api, (projectId) => this.jobs.isBusy(projectId));
     this.recovery = new JobRecovery(ports, this.jobs, new MediaSearch(ports));
   }
 
@@ -82,16 +84,17 @@ export class HttpMediaGenerationService implements MediaGeneration {
   async listHistory(context: GenerationContext, reading?: HistoryReading): Promise<MediaHistoryEntry[] | null> {
     const binding = await readPluginBinding(this.ports.projects, context);
     if (binding?.remoteWorkspaceId === undefined) return null;
-    const { pluginType } = context;
-    const history = this.histories.at({ pluginType, workChannelId: binding.remoteWorkspaceId });
-    const messages = await history.read(reading);
-    return messages.flatMap(({ entry }) => entry ?? []);
+    const { projectId, pluginType } = context;
+    const history = this.histories.at({ projectId, pluginType, workChannelId: binding.remoteWorkspaceId });
+    const messages = await history.read(reading).catch(unlessNotFound);
+    return messages?.flatMap(({ entry }) => entry ?? []) ?? null;
   }
 
-  async deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void> {
-    // Refuses what belongs to another account.
-    await readPluginBinding(this.ports.projects, context);
-    await deleteMessages(this.ports.api, messageIds);
+  async deleteHistory({ projectId }: GenerationContext, messageIds: readonly number[]): Promise<void> {
+    const project = await this.ports.projects.getById(projectId);
+    assertProjectRemoteAccess(project);
+    // What an earlier server side had is the project's own now.
+    if (project?.remoteProjectId !== undefined) await deleteMessages(this.ports.api, messageIds);
   }
 
   recheckResult(job: { projectId: string; id: string }): Promise<boolean> {

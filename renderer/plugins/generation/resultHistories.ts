@@ -1,13 +1,14 @@
 import { AccountPlaces } from '../../core/accountPlaces';
 import type { ApiClient } from '../../core/api/apiClient';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
-import { ServerHistory } from '../history/serverHistory';
+import { MOST_PROJECTS, pageSizeFor, ServerHistory } from '../history/serverHistory';
 import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
 import { holdsQuestion, messageIdOf, readChannelPage } from './channelHistory';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 
 interface Place {
+  projectId: string;
   pluginType: string;
   workChannelId: number;
 }
@@ -20,8 +21,8 @@ interface AnsweredRequest {
   entry: MediaHistoryEntry | null;
 }
 
-/** What the server keeps of each plugin's work. */
-export const resultHistories = (api: ApiClient) =>
+/** What the server keeps of each plugin's work. Of projects that nobody visits any more, only the busy ones stay known. */
+export const resultHistories = (api: ApiClient, isBusy: (projectId: string) => boolean) =>
   new AccountPlaces<Place, ServerHistory<AnsweredRequest, number>>(
     ({ pluginType, workChannelId }) => `${pluginType}:${workChannelId}`,
     ({ pluginType, workChannelId }) => {
@@ -38,10 +39,11 @@ export const resultHistories = (api: ApiClient) =>
         api,
         version: () => bindingsRevision([workChannelId]),
         onSurprise: () => historyBindingsStore.getState().invalidate(workChannelId),
-        readPage: async (cursor) => {
-          const { items, ...page } = await readChannelPage(api, workChannelId, cursor);
+        readPage: async (cursor, missing) => {
+          const { items, ...page } = await readChannelPage(api, workChannelId, cursor, pageSizeFor(missing));
           return { ...page, messages: items.flatMap(read), hasNext: page.hasNext !== false && items.length > 0 };
         },
       });
     },
+    { groupOf: ({ projectId }) => projectId, most: MOST_PROJECTS, isBusy: ({ projectId }) => isBusy(projectId) },
   );

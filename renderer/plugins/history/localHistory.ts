@@ -1,14 +1,26 @@
+import { AccountPlaces } from '../../core/accountPlaces';
 import type { AppServices } from '../../core/services';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { mediaHistoryRevisionStore, ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { MOST_PROJECTS } from './serverHistory';
 
 interface Reading {
   version: string;
   entries: Promise<MediaHistoryEntry[]>;
 }
 
-const readings = new WeakMap<Pick<MediaHistory, 'listEntries'>, Map<string, Reading>>();
+type Place = Pick<GenerationContext, 'projectId' | 'pluginType' | 'legacyWorkChannelId'>;
+type Readings = AccountPlaces<Place, { latest?: Reading }>;
+
+const readings = new WeakMap<Pick<MediaHistory, 'listEntries'>, Readings>();
+
+const createReadings = (): Readings =>
+  new AccountPlaces(
+    ({ projectId, pluginType, legacyWorkChannelId = '' }) => [projectId, pluginType, legacyWorkChannelId].join(':'),
+    () => ({}),
+    { groupOf: ({ projectId }) => projectId, most: MOST_PROJECTS },
+  );
 
 /**
  * What the project keeps of a plugin's results. Whoever asks before it has changed gets the same reading: long histories
@@ -18,17 +30,15 @@ export function readLocalHistory(
   { mediaHistory }: Pick<AppServices, 'mediaHistory'>,
   context: GenerationContext,
 ): Promise<readonly MediaHistoryEntry[]> {
-  const { projectId, pluginType, legacyWorkChannelId = '' } = context;
-  const key = [projectId, pluginType, legacyWorkChannelId].join(':');
   const version = `${mediaHistoryRevisionStore.getState().revision}:${ProjectDataRevisionStore.getState().revision}`;
-  const known = readings.get(mediaHistory) ?? new Map<string, Reading>();
+  const known = readings.get(mediaHistory) ?? createReadings();
   readings.set(mediaHistory, known);
-  const earlier = known.get(key);
-  if (earlier?.version === version) return earlier.entries;
+  const place = known.at(context);
+  if (place.latest?.version === version) return place.latest.entries;
   const reading = { version, entries: mediaHistory.listEntries(context) };
-  known.set(key, reading);
+  place.latest = reading;
   reading.entries.catch(() => {
-    if (known.get(key) === reading) known.delete(key);
+    if (place.latest === reading) place.latest = undefined;
   });
   return reading.entries;
 }

@@ -42,14 +42,15 @@ export function indexEntries(entries: readonly MediaHistoryEntry[]): LocalIndex 
 
 /**
  * The server's entries with what the project knows of their files, and the entries that only the project has. Others are
- * no longer on the server, and aren't shown.
+ * no longer on the server, and aren't shown. Where no server can be asked, the project's own history is all there is.
  */
 export function mergeHistoryEntries(
   server: readonly MediaHistoryEntry[] | null | undefined,
   local: readonly MediaHistoryEntry[],
 ): MediaHistoryEntry[] {
+  if (!server) return local.toSorted(newestFirst);
   const { byId, byUrl } = indexEntries(local);
-  const merged = (server ?? []).map((entry): MediaHistoryEntry => {
+  const merged = server.map((entry): MediaHistoryEntry => {
     const sameUrl = entry.outputs.find(({ url }) => url && byUrl.has(url))?.url;
     const twin = byId.get(entry.id) ?? (sameUrl ? byUrl.get(sameUrl)?.[0] : undefined);
     return { ...(twin ? withLocalFiles(entry, twin) : entry), origin: 'server' };

@@ -2,16 +2,13 @@ import { AccountPlaces } from '../../core/accountPlaces';
 import type { ApiClient } from '../../core/api/apiClient';
 import type { ProjectHistoryQuery } from '../../core/api/apiRoutes';
 import { historyBindingsStore } from '../historyBindingsStore';
-import { type HistoryPage, ServerHistory, type ServerMessage } from './serverHistory';
+import { type HistoryPage, MOST_PROJECTS, pageSizeFor, ServerHistory, type ServerMessage } from './serverHistory';
 
 interface ProjectCategory {
   remoteProjectId: number;
   /** As the server calls it. */
   category: string;
 }
-
-const SMALLEST_PAGE = 24;
-const LARGEST_PAGE = 100;
 
 /** What the server keeps of whole projects, a history for each category. `readPage` says what is remembered of it. */
 export const projectHistories = <Message extends ServerMessage>(
@@ -28,9 +25,7 @@ export const projectHistories = <Message extends ServerMessage>(
         api,
         version: () => historyBindingsStore.getState().revision,
         onSurprise: () => historyBindingsStore.getState().invalidate(),
-        readPage: (cursor, missing) => {
-          const limit = Math.max(SMALLEST_PAGE, Math.min(missing, LARGEST_PAGE));
-          return readPage(remoteProjectId, { category, cursor, limit });
-        },
+        readPage: (cursor, missing) => readPage(remoteProjectId, { category, cursor, limit: pageSizeFor(missing) }),
       }),
+    { groupOf: ({ remoteProjectId }) => String(remoteProjectId), most: MOST_PROJECTS },
   );

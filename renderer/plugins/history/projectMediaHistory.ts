@@ -2,6 +2,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { ApiClient } from '../../core/api/apiClient';
+import { unlessNotFound } from '../../core/api/apiError';
 import { pluginKeyToType, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { useServices } from '../../core/services';
 import { extensionFromUrl, resultFileName } from '../../projects/model/files/fileNames';
@@ -103,7 +104,9 @@ export function useProjectMediaHistory(projectId: string, category: string) {
       const { remoteProjectId } = (await projects.getById(projectId)) ?? {};
       if (!remoteProjectId) return { items: [], hasMore: false };
       const history = projectMediaHistory(apiClient, remoteProjectId, category);
-      const items = await history.read({ atLeast: count, signal });
+      // Deleted there, the project has its own history left.
+      const items = await history.read({ atLeast: count, signal }).catch(unlessNotFound);
+      if (!items) return { items: [], hasMore: false };
       return { items: items.slice(0, count), hasMore: items.length > count || !history.isWhole };
     },
     gcTime: 0,

@@ -23,7 +23,8 @@ it('shows each result once, with its file, and none that the server no longer ha
   const merged = mergeHistoryEntries(server, local);
   expect(idsOf(merged)).toEqual(['edit_a', 'msg_7', 'msg_1']);
   expect(merged[1]).toMatchObject({ origin: 'server', outputs: [{ id: 'out_1', localPath: '/game/2d/hero.png' }] });
-  expect(idsOf(mergeHistoryEntries(null, local))).toEqual(['edit_a']);
+  // No server can be asked.
+  expect(idsOf(mergeHistoryEntries(null, local))).toEqual(['edit_a', 'msg_1', 'msg_2']);
 });
 
 it('never lets an older page of the server hide a finished result', () => {
@@ -69,6 +70,8 @@ function renderSave({ isInProject }: { isInProject: boolean }) {
     mkdir: async () => {},
     selectExportDirectory: vi.fn(async () => '/desktop'),
     downloadToFile: async (_url: string, path: string) => void files.add(path),
+    moveToNew: async (from: string, to: string) => !files.has(to) && files.delete(from) && files.add(to).has(to),
+    delete: async (path: string) => files.delete(path),
     revealInFolder: vi.fn(async () => {}),
   };
   const artifacts = { save: vi.fn(async (_artifact: Artifact) => {}) };

@@ -53,6 +53,15 @@ const begin = <Message extends ServerMessage, Cursor>(): Known<Message, Cursor> 
   reading: null,
 });
 
+/** Of so many projects, those that were visited last, the histories stay in memory. */
+export const MOST_PROJECTS = 4;
+
+const SMALLEST_PAGE = 24;
+/** What the service gives at most. */
+const LARGEST_PAGE = 100;
+
+export const pageSizeFor = (missing: number): number => Math.max(SMALLEST_PAGE, Math.min(missing, LARGEST_PAGE));
+
 /** What is pending for longer never ends, and every reading would go down to it. */
 const LONGEST_WORK_MS = 24 * 60 * 60_000;
 const MOST_PAGES = 1000;

@@ -1,8 +1,10 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type AppServices, useServices } from '../../core/services';
+import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { PluginCategory, PluginDefinition } from '../../projects/model/pluginDefinition';
+import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { usePluginMetadata } from '../../projects/model/usePluginMetadata';
 import { useScopedFallbackData } from '../../projects/model/useScopedFallbackData';
@@ -102,16 +104,27 @@ async function readOthers(
         fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read, signal);
       const [local, server] = await Promise.all([
         source('local', () => readLocalHistory(services, context)),
-        source(
-          'server',
-          async ({ signal }) => (await services.mediaGeneration.listHistory?.(context, { signal })) ?? null,
-        ),
+        source('server', ({ signal }) => listServerHistory(services, context, signal)),
       ]);
       const entries = mergeHistoryEntries(server.data, local.data ?? []);
       return { channel, plugin, entries, failed: local.failed || server.failed };
     }),
   );
   return { entries: flattenChannelHistories(histories), failed: histories.some(({ failed }) => failed) };
+}
+
+/** null where the service has nothing of the plugin, or not for this account: then the project's folder tells all. */
+async function listServerHistory(
+  { mediaGeneration }: Pick<AppServices, 'mediaGeneration'>,
+  context: GenerationContext,
+  signal: AbortSignal,
+): Promise<MediaHistoryEntry[] | null> {
+  try {
+    return (await mediaGeneration.listHistory?.(context, { signal })) ?? null;
+  } catch (failure) {
+    if (failure instanceof ProjectRemoteAccessError) return null;
+    throw failure;
+  }
 }
 
 /** With what each of them needs to read its history in the project. */

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { unlessNotFound } from '../../core/api/apiError';
 import { useServices } from '../../core/services';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import { historyBindingsStore } from '../historyBindingsStore';
@@ -7,24 +8,20 @@ import { projectMediaHistory } from './projectMediaHistory';
 import { pluginsOfCategory } from './useCategoryHistory';
 
 /**
- * Reads everything again that a screen shows of the server's histories, once it is open and whenever people ask for it:
- * nobody reports what was deleted on another computer. What has changed reaches the screen like any other change.
+ * Reads everything again that a screen shows of the server's histories, when people ask for it: nobody reports what was
+ * deleted on another computer. What has changed reaches the screen like any other change.
  */
-export function useCompleteReading(
-  projectId: string,
-  category: PluginCategory,
-  serverCategory: string,
-  enabled: boolean,
-) {
+export function useCompleteReading(projectId: string, category: PluginCategory, serverCategory: string) {
   const services = useServices();
-  const [since, setSince] = useState(() => performance.now());
+  const [since, setSince] = useState<number | null>(null);
   const query = useQuery({
     queryKey: ['media-history-complete', projectId, category, since],
-    enabled,
+    enabled: since !== null,
     retry: false,
     gcTime: 0,
     staleTime: Number.POSITIVE_INFINITY,
     queryFn: async ({ signal }) => {
+      const reading = { since: since ?? 0, signal };
       const { mediaGeneration, projects, apiClient } = services;
       const [project, plugins] = await Promise.all([
         projects.getById(projectId),
@@ -32,13 +29,11 @@ export function useCompleteReading(
       ]);
       const remoteProjectId = project?.remoteProjectId;
       await Promise.all([
-        ...plugins.map(({ context }) => mediaGeneration.listHistory?.(context, { since, signal })),
+        ...plugins.map(({ context }) => mediaGeneration.listHistory?.(context, reading)),
         remoteProjectId &&
-          projectMediaHistory(apiClient, remoteProjectId, serverCategory).read({
-            atLeast: 0,
-            since,
-            signal,
-          }),
+          projectMediaHistory(apiClient, remoteProjectId, serverCategory)
+            .read({ ...reading, atLeast: 0 })
+            .catch(unlessNotFound),
       ]);
       return since;
     },

@@ -72,7 +72,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const serverCategory = isSound ? 'SOUND_GENERATION' : 'IMAGE_GENERATION';
   const serverPages = useProjectMediaHistory(projectId, serverCategory);
   const hasTime = usePicturesFirst(serverPages.isPending);
-  const completeReading = useCompleteReading(projectId, category, serverCategory, hasTime);
+  const completeReading = useCompleteReading(projectId, category, serverCategory);
   const media = useMediaWorkspace(config, context, hasTime);
   const { history, refreshHistory, historyFailure, applyEntryInputs, addOutputReference } = media;
 

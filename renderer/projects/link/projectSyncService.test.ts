@@ -100,6 +100,19 @@ describe('sending the details', () => {
     expect(await second).toBe(false);
   });
 
+  it('links a project anew that was deleted on the server, and keeps its history', async () => {
+    const { id } = await app.addStored('Sky');
+    await app.sync.ensureProjectLinked(id);
+    await rename(id, 'Moon');
+    app.keepHistory.mockClear();
+    app.server.answers[UPDATE] = () => 404;
+    app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [] });
+    app.server.answers[CREATE] = () => ({ ...created, id: 8 });
+    expect(await app.sync.syncRemoteProjectDetails(id)).toBe(true);
+    expect(await app.projects.getById(id)).toMatchObject({ name: 'Moon', remoteProjectId: 8 });
+    expect(app.keepHistory).toHaveBeenCalledExactlyOnceWith(id);
+  });
+
   it("leaves another account's project on the server alone, and the account finds its links again", async () => {
     const { id } = await app.addStored('Sky');
     await app.sync.ensureProjectLinked(id);

@@ -11,6 +11,7 @@ import { assertProjectRemoteAccess } from '../model/remoteAccess';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import { CreatedServerProject } from '../model/serverProjects';
 import { type WorkChannel, withoutRemoteWorkspace } from '../model/workChannel';
+import { sendForProject } from './sendForProject';
 import { fetchServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 
@@ -23,6 +24,8 @@ interface Parts {
   storedWorkChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
   session: ReadSession;
   onProjectsChanged: () => void;
+  /** What the project has made until now is its own alone: a new server project knows nothing of it. */
+  keepHistory(projectId: string): Promise<void>;
 }
 
 /** What runs is keyed by the session too, so that no account joins another's work. */
@@ -146,6 +149,7 @@ export class ProjectSyncService implements ProjectSync {
     });
     session.assertActive();
     if (!created) return null;
+    await safely(() => this.parts.keepHistory(id));
     const saved = await changeProject(projects, id, (project) => {
       const accountId = session.assertActive();
       assertProjectRemoteAccess(project);
@@ -163,16 +167,17 @@ export class ProjectSyncService implements ProjectSync {
     return created.id;
   }
 
-  private async sendDetails(projectId: string, session: SessionSnapshot): Promise<boolean> {
+  private sendDetails(projectId: string, session: SessionSnapshot): Promise<boolean> {
     const { api, projects } = this.parts;
-    if ((await this.ensureProjectLinked(projectId)) === null) return false;
-    const project = await projects.getById(projectId);
-    session.assertActive();
-    if (project?.remoteProjectId === undefined) return false;
-    const { remoteProjectId, name, description } = project;
-    const details = { name, description: description || null };
-    await sendApiRequest(api, projectRequests.update(remoteProjectId, details), z.unknown());
-    return true;
+    return sendForProject(this, projectId, async (remoteProjectId) => {
+      const project = remoteProjectId === null ? null : await projects.getById(projectId);
+      session.assertActive();
+      if (remoteProjectId === null || !project) return false;
+      const { name, description } = project;
+      const details = { name, description: description || null };
+      await sendApiRequest(api, projectRequests.update(remoteProjectId, details), z.unknown());
+      return true;
+    });
   }
 }
 

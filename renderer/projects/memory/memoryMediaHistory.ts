@@ -38,6 +38,9 @@ export class MemoryMediaHistory implements MediaHistory {
     await this.change(context, (entries) => entries.filter(({ id }) => id !== entryId));
   }
 
+  /** Without a server there is nothing else. */
+  async makeOwn(): Promise<void> {}
+
   private async change(
     context: GenerationContext,
     changed: (entries: MediaHistoryEntry[]) => MediaHistoryEntry[],

@@ -85,7 +85,13 @@ export interface MediaHistory {
     entry: MediaHistoryEntry,
     referenceFiles?: readonly File[],
   ): Promise<MediaHistoryEntry>;
-  appendOutput(context: GenerationContext, entryId: string, output: MediaHistoryOutput): Promise<MediaHistoryOutput>;
+  /** `entry` is taken up where the project doesn't have it. */
+  appendOutput(
+    context: GenerationContext,
+    entryId: string,
+    output: MediaHistoryOutput,
+    entry?: MediaHistoryEntry,
+  ): Promise<MediaHistoryOutput>;
   /** Saves one output because the user asks for it, whatever the project's settings say. */
   downloadOutput(
     context: GenerationContext,
@@ -95,4 +101,6 @@ export interface MediaHistory {
   /** Gives the written path, or null without a project folder. */
   saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null>;
   removeEntry(context: GenerationContext, entryId: string): Promise<void>;
+  /** The server that the project's entries came from isn't its own any more: they belong to the project alone now. */
+  makeOwn(projectId: string): Promise<void>;
 }

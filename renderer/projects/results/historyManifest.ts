@@ -72,6 +72,14 @@ export class HistoryManifest {
     );
   }
 
+  async makeOwn(): Promise<void> {
+    await this.changes.change((entries) =>
+      entries.every(({ origin }) => origin === 'local')
+        ? entries
+        : entries.map((entry) => ({ ...entry, origin: 'local' as const })),
+    );
+  }
+
   async remove(entryId: string): Promise<void> {
     await this.changes.change((entries) => entries.filter(({ id }) => id !== entryId));
   }

@@ -1,5 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { formatBytes } from '../../text';
+import { compareText, formatBytes } from '../../text';
 import { decodedName } from '../model/files/fileNames';
 import { type ListedFile, listFilesRecursively } from '../model/files/listFilesRecursively';
 import { joinPath } from '../model/files/paths';
@@ -53,7 +53,7 @@ export class ProjectArtifactLister implements ProjectArtifacts {
         .filter(({ pluginName }) => pluginName !== excludePluginType)
         .map(async (folder) => (await listFilesRecursively(this.fs, folder.path)).map((file) => toItem(file, folder))),
     );
-    return items.flat().sort((one, other) => one.name.localeCompare(other.name));
+    return items.flat().sort((one, other) => compareText(one.name, other.name));
   }
 
   private async pluginFolders(root: string): Promise<ArtifactFolder[]> {

@@ -6,6 +6,8 @@ import { CONTENT_ID, ShellLayout } from './ShellLayout';
 interface AppFrameProps {
   children: ReactNode;
   sidebar: ReactNode;
+  /** Below the content, of every screen. */
+  notice: ReactNode;
   platform: string;
   collapsed: boolean;
   /** Without a top bar. */
@@ -24,6 +26,7 @@ interface AppFrameProps {
 export function AppFrame({
   children,
   sidebar,
+  notice,
   platform,
   collapsed,
   canvas,
@@ -51,6 +54,7 @@ export function AppFrame({
         contentLabel={contentLabel}
         collapsed={collapsed}
         canvas={canvas}
+        notice={notice}
         sidebar={
           <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
             {sidebar}

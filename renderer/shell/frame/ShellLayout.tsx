@@ -3,6 +3,8 @@ import type { ReactNode, Ref } from 'react';
 interface ShellLayoutProps {
   sidebar: ReactNode;
   topbar: ReactNode;
+  /** Below the content, of every screen. */
+  notice: ReactNode;
   children: ReactNode;
   collapsed: boolean;
   /** The content is a work surface that fills its place to the edges. */
@@ -13,7 +15,16 @@ interface ShellLayoutProps {
 }
 
 /** The three regions. The styles read its state from the attributes. */
-export function ShellLayout({ sidebar, topbar, children, collapsed, canvas, content, contentLabel }: ShellLayoutProps) {
+export function ShellLayout({
+  sidebar,
+  topbar,
+  notice,
+  children,
+  collapsed,
+  canvas,
+  content,
+  contentLabel,
+}: ShellLayoutProps) {
   return (
     <div className="quorvel-shell" data-collapsed={collapsed} data-canvas={canvas}>
       {sidebar}
@@ -22,6 +33,7 @@ export function ShellLayout({ sidebar, topbar, children, collapsed, canvas, cont
         <main ref={content} id={CONTENT_ID} tabIndex={-1} aria-label={contentLabel} className="quorvel-shell__content">
           {children}
         </main>
+        {notice}
       </div>
     </div>
   );

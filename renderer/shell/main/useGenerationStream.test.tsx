@@ -47,11 +47,11 @@ it('has screens read again what ended, or may have ended while the stream was cl
   expect(await outdated(tell('streaming'))).toEqual([false, false]);
   expect(await outdated(tell('completed'))).toEqual([true, true]);
   expect(historyBindingsStore.getState()).toMatchObject({ workspaces: { 7: 1 }, connectionRevision: 0 });
-  expect(
-    await outdated(() => {
-      for (const listener of connections) listener();
-    }),
-  ).toEqual([true, true]);
+  const connect = () => {
+    for (const listener of connections) listener();
+  };
+  expect(await outdated(connect)).toEqual([false, false]);
+  expect(await outdated(connect)).toEqual([true, true]);
   expect(historyBindingsStore.getState()).toMatchObject({ workspaces: { 7: 1 }, connectionRevision: 1 });
 
   unmount();

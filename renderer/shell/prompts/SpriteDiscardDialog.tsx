@@ -1,3 +1,4 @@
+import { SessionEndStore } from '../../core/guards/sessionEnd';
 import { usePluginWorkspaceGuard } from '../../core/guards/usePluginWorkspaceGuard';
 import { useTranslation } from '../../text';
 import { ConfirmDialog } from '../../ui';
@@ -5,13 +6,14 @@ import { ConfirmDialog } from '../../ui';
 /** Asks whether to leave the sprite editor without saving. */
 export function SpriteDiscardDialog() {
   const { t } = useTranslation();
+  const hasSessionEnded = SessionEndStore(({ leave }) => leave !== null);
   const { promptOpen, confirmDiscard, cancelPrompt } = usePluginWorkspaceGuard();
   return (
     <ConfirmDialog
       open={promptOpen}
       tone="danger"
       title={t('spriteEditor.discardTitle')}
-      message={t('spriteEditor.discardMessage')}
+      message={[hasSessionEnded && t('sessionEnd.reason'), t('spriteEditor.discardMessage')].filter(Boolean).join(' ')}
       confirmLabel={t('spriteEditor.discard')}
       onConfirm={confirmDiscard}
       onCancel={cancelPrompt}

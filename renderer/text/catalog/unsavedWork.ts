@@ -28,6 +28,14 @@ export const unsavedWork = {
     discardAndApplyPatch: ['Discard & Apply', '버리고 적용', 'Abandonner et appliquer'],
     cancelPatch: ['Cancel Patch', '패치 취소', 'Annuler le correctif'],
   },
+  sessionEnd: {
+    reason: ['You have been signed out.', '로그아웃되었습니다.', 'Vous avez été déconnecté.'],
+    notice: [
+      'You have been signed out. What is open here stays until you sign in again.',
+      '로그아웃되었습니다. 다시 로그인할 때까지 열린 작업은 그대로 있습니다.',
+      'Vous avez été déconnecté. Ce qui est ouvert ici reste jusqu’à votre prochaine connexion.',
+    ],
+  },
   unsavedCopy: {
     unread: [
       "What you had not saved last time can't be read at the moment.",

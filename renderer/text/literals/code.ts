@@ -2,6 +2,16 @@ import type { FeatureLiterals } from './rows';
 
 export const code: FeatureLiterals = {
   english: [
+    [
+      'Bash was not found. Install Git for Windows to use it.',
+      'Bash를 찾을 수 없습니다. 사용하려면 Git for Windows를 설치하세요.',
+      'Bash est introuvable. Installez Git for Windows pour l’utiliser.',
+    ],
+    [
+      'cmd does not work in folders of the network. Use PowerShell here.',
+      'cmd는 네트워크 폴더에서 작동하지 않습니다. 여기서는 PowerShell을 사용하세요.',
+      'cmd ne fonctionne pas dans les dossiers du réseau. Utilisez PowerShell ici.',
+    ],
     ['Hide bottom panel', '하단 패널 접기', 'Masquer le panneau inférieur'],
     ['Show bottom panel', '하단 패널 펼치기', 'Afficher le panneau inférieur'],
     ['Maximize panel', '패널 최대화', 'Agrandir le panneau'],
@@ -107,6 +117,11 @@ export const code: FeatureLiterals = {
       'L’application s’est arrêtée avant l’envoi de votre message.',
     ],
     [
+      'It can no longer be said whether your message was answered. It may have cost credits.',
+      '메시지에 대한 답변이 있었는지 더 이상 확인할 수 없습니다. 크레딧이 사용되었을 수도 있습니다.',
+      'Impossible de savoir si votre message a reçu une réponse. Il a pu coûter des crédits.',
+    ],
+    [
       'The application ended before this change was confirmed. Look whether the file has it.',
       '이 변경 사항을 확인하기 전에 애플리케이션이 종료되었습니다. 파일에 반영되었는지 확인하세요.',
       'L’application s’est arrêtée avant de confirmer cette modification. Vérifiez si le fichier la contient.',
@@ -114,6 +129,13 @@ export const code: FeatureLiterals = {
     ['Stop', '중지', 'Arrêter'],
     ['Jump to latest', '최신 내용으로 이동', 'Aller au plus récent'],
     ['Edit and resend', '수정 후 다시 보내기', 'Modifier et renvoyer'],
+    ['Replace what you have written?', '작성 중인 내용을 바꿀까요?', 'Remplacer ce que vous avez écrit ?'],
+    [
+      'Your last question takes its place in the message box.',
+      '마지막 질문이 입력란에 대신 들어갑니다.',
+      'Votre dernière question prendra sa place dans la zone de message.',
+    ],
+    ['Replace', '바꾸기', 'Remplacer'],
     ['New Session', '새 세션', 'Nouvelle session'],
 
     ['The project could not be loaded.', '프로젝트를 불러올 수 없습니다.', 'Le projet n’a pas pu être chargé.'],

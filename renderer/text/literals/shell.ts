@@ -13,6 +13,16 @@ export const shell: FeatureLiterals = {
       'Impossible de joindre le serveur. Vérifiez votre connexion.',
     ],
     [
+      'The server has refused this without a reason.',
+      '서버가 이유 없이 요청을 거부했습니다.',
+      'Le serveur a refusé cela sans donner de raison.',
+    ],
+    [
+      "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.",
+      '서버의 인증서를 신뢰할 수 없습니다. 컴퓨터의 시계와 백신 프로그램, 네트워크를 확인하세요.',
+      'Le certificat du serveur n’est pas fiable. Vérifiez l’horloge, l’antivirus et le réseau de l’ordinateur.',
+    ],
+    [
       'The server has sent a page in place of the file.',
       '서버가 파일 대신 웹 페이지를 보냈습니다.',
       'Le serveur a envoyé une page à la place du fichier.',

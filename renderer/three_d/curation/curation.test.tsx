@@ -32,6 +32,8 @@ const pluginOf = (curationKind: CurationKind) =>
     },
   });
 
+vi.mock('../../plugins/media/pictures/referencePicture', () => ({ usablePicture: async (file: File) => file }));
+
 let viewer: Entitlements;
 let services: ReturnType<typeof createServices>;
 

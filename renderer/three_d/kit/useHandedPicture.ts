@@ -5,7 +5,10 @@ import type { ProjectPluginContext } from '../../plugins/workspaces/projectPlugi
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
 /** Takes the picture that another plugin has sent here. */
-export function useHandedPicture({ projectId, pluginType }: ProjectPluginContext, setFile: (file: File) => void): void {
+export function useHandedPicture(
+  { projectId, pluginType }: ProjectPluginContext,
+  setFile: (file: File) => Promise<void>,
+): void {
   const { remoteAssets, scopedFs } = useServices();
   const pending = useInQueueStore((state) => state.pending);
   useEffect(() => {

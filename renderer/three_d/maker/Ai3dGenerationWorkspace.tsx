@@ -47,7 +47,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const maker = useThreeDMaker({ channel, plugin });
   const { model, animationId, busy } = maker;
   const sources = useModelSources();
-  const viewer = useModelViewer(sources, model && viewedFile(model, animationId));
+  const viewer = useModelViewer(sources, maker.work, model && viewedFile(model, animationId));
   const staging = useThreeDStaging(sources);
   const history = useThreeDCategoryHistory({ channel, plugin }, maker.entries, maker.contents);
   const actions = useThreeDHistoryActions((row) => {

@@ -1,7 +1,12 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
 /** So near to its end a log counts as being read at the end. */
 const NEAR_END = 48;
+
+interface Place {
+  top: number;
+  following: boolean;
+}
 
 interface FollowScroll<Scroller extends HTMLElement> {
   ref: RefObject<Scroller | null>;
@@ -19,38 +24,41 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
   content: unknown,
 ): FollowScroll<Scroller> {
   const ref = useRef<Scroller>(null);
-  const places = useRef(new Map<string, { top: number; following: boolean }>());
+  const places = useRef(new Map<string, Place>());
   const shownKey = useRef<string | null>(null);
-  const following = useRef(true);
+  const place = useRef<Place>({ top: 0, following: true });
   const [detached, setDetached] = useState(false);
 
   const toEnd = () => {
-    if (ref.current) ref.current.scrollTop = ref.current.scrollHeight;
+    const scroller = ref.current;
+    if (!scroller) return;
+    scroller.scrollTop = scroller.scrollHeight;
+    place.current.top = scroller.scrollTop;
   };
 
+  const [observer] = useState(
+    () =>
+      new ResizeObserver(() => {
+        if (place.current.following) toEnd();
+      }),
+  );
+  // What has grown is seen once it is laid out for the next frame. To measure it after each change would lay it out anew.
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content moves the end.
   useLayoutEffect(() => {
     const scroller = ref.current;
     if (!scroller) return;
     if (shownKey.current !== key) {
       shownKey.current = key;
-      const place = places.current.get(key);
-      following.current = place?.following ?? true;
-      scroller.scrollTop = place?.top ?? scroller.scrollHeight;
-      setDetached(!following.current);
+      place.current = places.current.get(key) ?? { top: 0, following: true };
+      places.current.set(key, place.current);
+      setDetached(!place.current.following);
+      if (!place.current.following) scroller.scrollTop = place.current.top;
     }
-    if (following.current) toEnd();
-  }, [key, content]);
-
-  useEffect(() => {
-    if (!ref.current) return;
     // A smaller window, or a longer text below it, takes room from it.
-    const observer = new ResizeObserver(() => {
-      if (following.current && ref.current) ref.current.scrollTop = ref.current.scrollHeight;
-    });
-    observer.observe(ref.current);
+    const grows = [scroller, scroller.lastElementChild].filter((element) => element !== null);
+    for (const element of grows) observer.observe(element);
     return () => observer.disconnect();
-  }, []);
+  }, [key, content]);
 
   return {
     ref,
@@ -58,12 +66,16 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
     onScroll: () => {
       const scroller = ref.current;
       if (!scroller) return;
-      following.current = scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop < NEAR_END;
-      places.current.set(key, { top: scroller.scrollTop, following: following.current });
-      setDetached(!following.current);
+      const { top, following } = place.current;
+      const { scrollTop, scrollHeight, clientHeight } = scroller;
+      // Text that has come since the last frame takes nobody away from the end.
+      const isLeft = scrollTop < top || !following;
+      place.current.following = !isLeft || scrollHeight - clientHeight - scrollTop < NEAR_END;
+      place.current.top = scrollTop;
+      setDetached(!place.current.following);
     },
     jumpToLatest: () => {
-      following.current = true;
+      place.current.following = true;
       setDetached(false);
       toEnd();
     },

@@ -5,13 +5,15 @@ import { startThumbnailWorker } from './thumbnails';
 const LONGEST_SIDES = [4096, 2048];
 
 /**
- * The picture as it is sent: a lighter copy of a large one, which would hold up the page on its way, and be refused by the
- * service in the end. Fails for a file that shows no picture.
+ * The picture as it is sent, whatever becomes of its file until then: a lighter copy of a large one, which would hold up the
+ * page on its way, and be refused by the service in the end. Fails for a file that shows no picture.
  */
-export async function usablePicture(file: File): Promise<File> {
+export async function usablePicture(given: File): Promise<File> {
+  const isLarge = given.size > LARGE_FILE;
+  const file = isLarge ? given : new File([await given.arrayBuffer()], given.name, { type: given.type });
   const address = URL.createObjectURL(file);
   try {
-    if (file.size > LARGE_FILE) return await makeLighter(address, file.name);
+    if (isLarge) return await makeLighter(address, file.name);
     const image = new Image();
     image.src = address;
     await image.decode();

@@ -58,19 +58,23 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     loads.current += 1;
     const load = loads.current;
     const signal = leaving.current?.signal;
+    const reads = [
+      readLocalHistory(services, context).catch(() => []),
+      Promise.resolve(services.mediaGeneration.listHistory?.(context, { ...reading, signal })),
+    ] as const;
     try {
-      const [local, server] = await Promise.all([
-        readLocalHistory(services, context).catch(() => []),
-        services.mediaGeneration.listHistory?.(context, { ...reading, signal }),
-      ]);
+      const [local, server] = await Promise.all(reads);
       if (load !== loads.current) return;
       const stored = mergeHistoryEntries(server, local);
       change(() => ({ stored, failure: null }));
       work.forget((entry) => stored.some((other) => isSameResult(other, entry)));
-    } catch (error) {
+    } catch (failure) {
       if (signal?.aborted) return;
-      console.warn('Failed to load history.', error);
-      if (load === loads.current) change(() => ({ failure: error }));
+      console.warn('Failed to load history.', failure);
+      const local = await reads[0];
+      if (load !== loads.current) return;
+      // What the server has told before is better than what the folder holds, and that is better than nothing.
+      change(({ stored }) => ({ stored: stored.length > 0 ? stored : mergeHistoryEntries(null, local), failure }));
     }
   };
 

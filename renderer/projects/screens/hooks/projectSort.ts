@@ -1,3 +1,4 @@
+import { compareNames } from '../../../text';
 import type { Project } from '../../model/project';
 
 export const PROJECT_SORT_KEYS = ['updated', 'created', 'name', 'channels'] as const;
@@ -26,19 +27,18 @@ export function toProjectSummary({ project, channelCount }: LocalProjectEntry): 
   return { key: id, remoteProjectId, name, description, updatedAt, createdAt, channelCount };
 }
 
-/** Newest or most first, then by name; names as people count: "Level 2" stands before "Level 10". */
+/** Newest or most first, then by name. */
 export function sortProjects<T>(
   items: readonly T[],
   summaryOf: (item: T) => ProjectSummary,
   sort: ProjectSortKey,
   language: string,
 ): T[] {
-  const names = new Intl.Collator(language, { numeric: true, sensitivity: 'base' });
   const rows = items.map((item) => {
     const summary = summaryOf(item);
     return { item, name: summary.name, rank: rankOf(summary, sort) };
   });
-  return rows.sort((a, b) => b.rank - a.rank || names.compare(a.name, b.name)).map(({ item }) => item);
+  return rows.sort((a, b) => b.rank - a.rank || compareNames(a.name, b.name, language)).map(({ item }) => item);
 }
 
 function rankOf({ channelCount = 0, createdAt, updatedAt }: ProjectSummary, sort: ProjectSortKey): number {

@@ -23,6 +23,7 @@ const user = userEvent.setup();
 const route = () => NavigationStore.getState().route;
 
 beforeEach(() => {
+  localStorage.clear();
   NavigationStore.setState({ route: { name: 'home' }, lastProjectId: null });
   PluginStartStore.getState().close();
   NewProjectDialogStore.getState().close();
@@ -50,6 +51,13 @@ it('starts a plugin in the open project at once', async () => {
   await waitFor(() => expect(route()).toMatchObject({ projectId: ash.id, pluginType: 'image.artwork' }));
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(PluginStartStore.getState().isOpen).toBe(false);
+});
+
+it('offers the project that was opened last before a restart', async () => {
+  NavigationStore.getState().openProject(ash.id);
+  NavigationStore.setState({ route: { name: 'home' }, lastProjectId: null });
+  start('image.artwork');
+  expect((await selected()).textContent).toBe('Ash');
 });
 
 it('offers the project opened last, or the first when that is gone', async () => {

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
+import { recentProjectsFor } from '../../../core/routes/recentProjects';
 import { useServices } from '../../../core/services';
 import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { useTranslation } from '../../../text';
@@ -82,7 +83,9 @@ function ChooseProject({ plugin, onStart, goneProjectId, onRetry }: ChooseProjec
 
   const list = data ?? [];
   const listed = (wanted: string | null) => list.find(({ id }) => id === wanted)?.id;
-  const chosenId = listed(pickedId) ?? listed(lastProjectId) ?? list[0]?.id ?? null;
+  // After a restart only the disk knows which one was opened last.
+  const [recent] = recentProjectsFor(list, 1);
+  const chosenId = listed(pickedId) ?? listed(lastProjectId) ?? recent?.project.id ?? list[0]?.id ?? null;
 
   return (
     <FormModal

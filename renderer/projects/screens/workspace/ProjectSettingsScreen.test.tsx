@@ -97,10 +97,12 @@ it('still sends a new name when something else could not be saved beside it', as
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
 
-it('keeps what was typed for whoever leaves and comes back, until it is saved', async () => {
+it('keeps what was changed for whoever leaves and comes back, until it is saved', async () => {
   const { user, name, comeBack, save } = await openSettings();
+  await user.click(screen.getByRole('switch'));
   await user.type(name, ' of glass');
   comeBack();
+  expect(screen.getByRole('switch').ariaChecked).toBe('false');
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Project name' });
   expect(field.value).toBe('Sky of glass');
   await save();

@@ -1,18 +1,22 @@
 import { createDraftStore } from '../../../core/createAccountStore';
 import type { ProjectDetails } from '../hooks/projectDetails';
 
-interface ProjectDraftState {
-  /** By project id. */
-  drafts: Readonly<Record<string, ProjectDetails | undefined>>;
-  /** null forgets the draft. */
-  keep(projectId: string, details: ProjectDetails | null): void;
+interface ProjectDraft extends ProjectDetails {
+  autoSaveResults: boolean;
 }
 
-/** What people have typed about a project and not saved yet: it is there when they come back to its settings. */
+interface ProjectDraftState {
+  /** By project id. */
+  drafts: Readonly<Record<string, ProjectDraft | undefined>>;
+  /** null forgets the draft. */
+  keep(projectId: string, draft: ProjectDraft | null): void;
+}
+
+/** What people have changed about a project and not saved yet: it is there when they come back to its settings. */
 export const projectDraftStore = createDraftStore<ProjectDraftState>(
   (set) => ({
     drafts: {},
-    keep: (projectId, details) => set(({ drafts }) => ({ drafts: { ...drafts, [projectId]: details ?? undefined } })),
+    keep: (projectId, draft) => set(({ drafts }) => ({ drafts: { ...drafts, [projectId]: draft ?? undefined } })),
   }),
   ({ drafts }) => Object.values(drafts).some(Boolean),
 );

@@ -3,7 +3,6 @@ import { useServices } from '../../../core/services';
 import { failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
-import type { ProjectDetails } from '../hooks/projectDetails';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
 import { projectDraftStore } from './projectDraftStore';
@@ -12,7 +11,6 @@ import { projectDraftStore } from './projectDraftStore';
 export function useProjectSettings(given: Project) {
   const services = useServices();
   const [saved, setSaved] = useState(given);
-  const [autoSaveResults, setAutoSaveResults] = useState(given.settings.autoSaveResults);
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
   const [isBehind, setIsBehind] = useState(false);
@@ -21,7 +19,12 @@ export function useProjectSettings(given: Project) {
   // After a save the page is shown with the earlier record until the project has been read again.
   const project = saved.audit.updatedAt > given.audit.updatedAt ? saved : given;
   const projectId = project.id;
-  const { drafts, keep } = projectDraftStore.getState();
+  const { keep } = projectDraftStore.getState();
+  const draft = projectDraftStore(({ drafts }) => drafts[projectId]) ?? {
+    ...{ name: project.name, description: project.description },
+    autoSaveResults: project.settings.autoSaveResults,
+  };
+  const { autoSaveResults } = draft;
 
   const run = async (work: () => Promise<void>) => {
     if (busy) return;
@@ -67,19 +70,23 @@ export function useProjectSettings(given: Project) {
     });
 
   /** Whoever leaves the page finds it again as it was. */
-  const keepDraft = (details: ProjectDetails) => {
+  const keepDraft = (changes: Partial<typeof draft>) => {
     setIsSaved(false);
-    const isChanged = details.name !== project.name || details.description !== project.description;
-    keep(projectId, isChanged ? details : null);
+    const changed = { ...draft, ...changes };
+    const isChanged =
+      changed.name !== project.name ||
+      changed.description !== project.description ||
+      changed.autoSaveResults !== project.settings.autoSaveResults;
+    keep(projectId, isChanged ? changed : null);
   };
 
   return {
-    initial: drafts[projectId] ?? { name: project.name, description: project.description },
+    initial: { name: draft.name, description: draft.description },
     keepDraft,
     save,
     retrySync: () => run(pushAgain),
     autoSaveResults,
-    setAutoSaveResults,
+    setAutoSaveResults: (chosen: boolean) => keepDraft({ autoSaveResults: chosen }),
     busy,
     failure,
     isSaved,

@@ -5,10 +5,11 @@ import { SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
+import type { Kept } from '../../../plugins/generation/keepResult';
 import { modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
@@ -52,6 +53,9 @@ export class ThreeDWork {
     converted: new Map(),
     unsaved: null,
   }));
+
+  /** Results that are being saved, or were, by their addresses. */
+  private readonly arrivals = new Map<string, Promise<Kept>>();
 
   constructor(
     private readonly services: HistoryServices,
@@ -102,6 +106,7 @@ export class ThreeDWork {
         ...(operation.kind === 'download' &&
           resultUrl !== null && { converted: new Map(converted).set(fileKey(operation), resultUrl) }),
       }));
+      if (resultUrl !== null) this.arrivals.set(resultUrl, kept);
       void kept.then((outcome) => {
         if (!outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry?.id ?? null } });
       });
@@ -127,6 +132,12 @@ export class ThreeDWork {
   async provideFile(offer: ThreeDOffer, wanted: WantedFile): Promise<string | null> {
     const known = this.knownFile(wanted);
     return known ?? (await this.run(offer, { kind: 'download', ...wanted }))?.resultUrl ?? null;
+  }
+
+  /** Where the project has the file, once it has arrived there: nobody else needs to fetch a new model. */
+  async savedPath({ url, localPath }: Pick<MediaHistoryOutput, 'url' | 'localPath'>): Promise<string | undefined> {
+    const kept = await this.arrivals.get(url ?? '');
+    return kept?.entry?.outputs.find((output) => output.url === url)?.localPath ?? localPath;
   }
 
   /** Where the file can be copied from: the project, else the service. Fails where it can't be had. */

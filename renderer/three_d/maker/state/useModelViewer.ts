@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { StageSourceCache } from '../model/StageSourceCache';
+import type { ThreeDWork } from './threeDWork';
 
 /** The 3D view may still be reading it. */
 const RELEASE_AFTER_MS = 10_000;
@@ -8,7 +9,11 @@ const RELEASE_AFTER_MS = 10_000;
 type ViewedFile = Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>;
 
 /** A model as the 3D view can read it. Each change of the view takes the old one away first. */
-export function useModelViewer(sources: StageSourceCache, file: ViewedFile | null) {
+export function useModelViewer(
+  sources: StageSourceCache,
+  work: Pick<ThreeDWork, 'savedPath'>,
+  file: ViewedFile | null,
+) {
   const [src, setSrc] = useState<string | null>(null);
   /** Of the model that the 3D view could not show. */
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
@@ -36,8 +41,9 @@ export function useModelViewer(sources: StageSourceCache, file: ViewedFile | nul
     const show = async () => {
       // The view has to see the old one go, or it would keep it for the new one.
       await new Promise((resolve) => setTimeout(resolve));
+      const localPath = await work.savedPath({ url, localPath: latest.current?.localPath });
       if (!isCurrent) return;
-      const { src, objectUrl } = await sources.materialize(url, latest.current ?? undefined).catch((error: unknown) => {
+      const { src, objectUrl } = await sources.materialize(url, { name, localPath }).catch((error: unknown) => {
         console.warn('Could not stage the model locally; falling back to the direct URL (may hit CORS).', error);
         return { src: url, objectUrl: null };
       });
@@ -50,7 +56,7 @@ export function useModelViewer(sources: StageSourceCache, file: ViewedFile | nul
     return () => {
       isCurrent = false;
     };
-  }, [sources, url, name, tries, letGo]);
+  }, [sources, work, url, name, tries, letGo]);
   useEffect(() => () => letGo(true), [letGo]);
 
   return {

@@ -1,0 +1,64 @@
+import type { z } from 'zod';
+import type { UnsavedWork } from '../../core/ports/unsavedWork';
+import { DamagedCopyError, UnsavedCopy } from '../../core/unsavedCopy';
+import type { ExplorerFileSystem } from '../model/codeServices';
+import { PatchCard } from '../model/sourceBundle';
+import { FolderUpdate, takeBackUpdate } from './patchFolder';
+
+const PatchUnderWay = FolderUpdate.extend({
+  /** Where people have approved it; a change of the language server has none. */
+  card: PatchCard.nullable(),
+});
+type PatchUnderWay = z.infer<typeof PatchUnderWay>;
+
+/**
+ * Knows what a patch is about to make of a code folder, from before its first write until all of it is written: what was cut
+ * off between them goes back.
+ */
+export class PatchJournal {
+  #underWay: PatchUnderWay | null = null;
+  readonly #copy: UnsavedCopy;
+
+  constructor(store: UnsavedWork, place: { projectId: string; editor: string }) {
+    this.#copy = new UnsavedCopy(
+      store,
+      { ...place, outlivesPage: true },
+      () => this.#underWay && { index: this.#underWay, pieces: new Map() },
+    );
+  }
+
+  /** Fails when the disk doesn't have it: nothing may be written then. */
+  begin(patch: PatchUnderWay): Promise<void> {
+    this.#underWay = patch;
+    return this.#copy.write();
+  }
+
+  end(): Promise<void> {
+    this.#underWay = null;
+    return this.#copy.drop();
+  }
+
+  /**
+   * Takes a patch back that was cut off. Gives its card, which people may decide on again; it is known until the next `end`.
+   * Never to be called while a patch is written.
+   */
+  async takeBack(folder: { fs: ExplorerFileSystem; rootPath: string }): Promise<PatchCard | null> {
+    const left = await this.#copy.read(PatchUnderWay).catch(async (error: unknown) => {
+      if (!(error instanceof DamagedCopyError)) throw error;
+      console.warn('Nobody knows any more what a patch was about to write.', error);
+      await this.#copy.setAside();
+      return null;
+    });
+    if (!left) return null;
+    const { card, files } = left.index;
+    if (files.length > 0) {
+      // On a drive that isn't there every file would seem to be gone.
+      if (!(await folder.fs.exists(folder.rootPath))) throw new Error(`Folder not found: ${folder.rootPath}`);
+      await takeBackUpdate(folder, left.index);
+      // What people write into the files from now on is their own.
+      await this.begin({ card, files: [], newFolders: [] });
+    }
+    if (!card) await this.end();
+    return card;
+  }
+}
