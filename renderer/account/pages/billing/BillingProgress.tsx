@@ -41,29 +41,28 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
     case 'authorizing':
     case 'authorized':
       return (
-        <div>
-          <ContentState
-            state="loading"
-            layout="inline"
-            message={said(t('billing.pending'))}
-            action={
-              // The checkout itself tells how it ended.
-              <Button
-                ref={stopButton}
-                size="sm"
-                variant="ghost"
-                onClick={() => void billing?.cancelCheckout().catch(() => {})}
-              >
-                {t('billing.stopWaiting')}
-              </Button>
-            }
-          />
+        <ContentState
+          state="loading"
+          layout="inline"
+          message={said(t('billing.pending'))}
+          action={
+            // The checkout itself tells how it ended.
+            <Button
+              ref={stopButton}
+              size="sm"
+              variant="ghost"
+              onClick={() => void billing?.cancelCheckout().catch(() => {})}
+            >
+              {t('billing.stopWaiting')}
+            </Button>
+          }
+        >
           {phase === 'authorizing' && operation.page && (
-            <div className="px-3 pt-2 pb-3">
+            <div className="order-last basis-full">
               <AddressToCopy address={operation.page} />
             </div>
           )}
-        </div>
+        </ContentState>
       );
     case 'confirming': {
       const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';
