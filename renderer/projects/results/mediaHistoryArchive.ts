@@ -93,9 +93,11 @@ export class MediaHistoryArchive implements MediaHistory {
     context: GenerationContext,
     entryId: string,
     output: MediaHistoryOutput,
+    unstored?: MediaHistoryEntry,
   ): Promise<MediaHistoryOutput> {
     const appended = await this.change(context, entryId, async (files) => {
-      const entry = await findEntry(files, entryId);
+      const stored = await findEntry(files, entryId);
+      const entry = stored ?? unstored;
       if (!entry) {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
@@ -114,7 +116,7 @@ export class MediaHistoryArchive implements MediaHistory {
         }
       }
       const others = entry.outputs.filter(({ id }) => id !== added.id);
-      await files.manifest.save({ ...entry, outputs: [...others, added] }, 'same');
+      await files.manifest.save({ ...entry, outputs: [...others, added] }, stored ? 'same' : 'first');
       return added;
     });
     return appended ?? output;
