@@ -1,6 +1,19 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
+const wholeApplication = {
+  environment: 'node',
+  setupFiles: ['scripts/testSetup.mjs'],
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  maxWorkers: 4,
+  // After the unit tests: they'd slow each other down.
+  sequence: { groupOrder: 1 },
+};
+
+/** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
+const withDifficultService = ['account', 'paidResults', 'codeTurns', 'planningTurns', 'session'];
+
 export default defineConfig({
   test: {
     projects: [
@@ -27,16 +40,14 @@ export default defineConfig({
         },
       },
       {
+        test: { ...wholeApplication, name: 'e2e', include: ['e2e/**/*.test.ts'] },
+      },
+      {
         test: {
-          name: 'e2e',
-          environment: 'node',
-          include: ['e2e/**/*.test.ts'],
-          setupFiles: ['scripts/testSetup.mjs'],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          maxWorkers: 4,
-          // After the unit tests: they'd slow each other down.
-          sequence: { groupOrder: 1 },
+          ...wholeApplication,
+          name: 'e2e, difficult service',
+          include: withDifficultService.map((name) => `e2e/${name}.test.ts`),
+          env: { QUORVEL_SERVICE_MANNER: 'difficult' },
         },
       },
     ],

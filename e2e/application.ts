@@ -10,7 +10,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
-import type { MannerName } from '../service/manner';
+import { type MannerName, usualManner } from '../service/manner';
 import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
 import type { QuorvelDesktopBridge } from '../shared/bridge';
 
@@ -25,7 +25,7 @@ const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 interface ApplicationOptions {
   /** Added to the application's environment. */
   env?: Record<string, string>;
-  /** How its service answers where the API leaves a choice. */
+  /** How its service answers where the API leaves a choice; else QUORVEL_SERVICE_MANNER says so. */
   manner?: MannerName;
   /** false: the test starts it with start(). */
   start?: boolean;
@@ -51,11 +51,8 @@ export class Application {
   static async launch(options: ApplicationOptions = {}): Promise<Application> {
     const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
     mkdirSync(join(folder, 'control'));
-    const application = new Application(
-      await startService({ manner: options.manner ?? 'comfortable' }),
-      folder,
-      options.env ?? {},
-    );
+    const service = await startService({ manner: options.manner ?? usualManner() });
+    const application = new Application(service, folder, options.env ?? {});
     if (options.start !== false) await application.start();
     return application;
   }

@@ -105,7 +105,12 @@ it('takes a huge picture as reference, refuses what is none, and keeps both and 
   await media.generate('A harbour in the mist');
   await heard('Artwork: Failed. There are 3 credits left.');
   await media.button('Buy credits').click();
-  await page.waitForURL(/\/pricing/);
+  // The plans above the packs are out of the way.
+  const isAtPacks = () => {
+    const { top } = document.activeElement!.getBoundingClientRect();
+    return document.activeElement!.textContent === 'Buy credits' && top > 0 && top < window.innerHeight - 200;
+  };
+  await waitFor(() => page.evaluate(isAtPacks), 'the packs of credits');
   await page.goBack();
   await reference.waitFor();
   expect(await media.prompt().inputValue()).toBe('A harbour in the mist');

@@ -1,7 +1,8 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
+import { usualManner } from '../service/manner';
 import { type Application, savedFiles, waitFor } from './application';
 import { MediaProject } from './mediaProject';
 
@@ -53,7 +54,7 @@ const makers: Maker[] = [
       await app.pickFiles('input[type=file]', [picture]);
       await media.generate('A hero');
       const question = app.page.getByRole('region', { name: 'Choose your options' });
-      await media.button('Waiting for your answer').waitFor();
+      await question.waitFor();
       await question.getByRole('group').first().getByRole('button').first().click();
       // The first try to answer is lost as well.
       await app.control.answer({ path: this.path, drop: true });
@@ -112,7 +113,11 @@ const balance = async () => {
   return account!.subscriptionCredits + account!.purchasedCredits;
 };
 
-it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, maker }))))(
+/** A difficult service tells nothing of a sheet that could tie its question to a request without a reply. */
+const isAskable = ({ loss, what }: { loss: string; what: string }) =>
+  usualManner() === 'comfortable' || loss !== 'the reply is lost' || !what.includes('questions');
+
+it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, maker }))).filter(isAskable))(
   'brings $what when $loss',
   async ({ maker, plan, strike }) => {
     const results = () => savedFiles(join(media.folder, maker.tab));
@@ -127,3 +132,19 @@ it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, mak
     expect(before.balance - (await balance())).toBe(maker.price);
   },
 );
+
+it('brings a sound that the disk has refused, once there is room for it', async () => {
+  const folder = join(media.folder, 'sound');
+  writeFileSync(folder, 'in the way');
+  await media.openPlugin('sound.code');
+  await app.control.clearRequests();
+  await media.generate('A door that creaks');
+  await app.page.getByText('The result could not be saved yet.').waitFor();
+  expect(media.jobs()[0]?.status).toBe('result_unconfirmed');
+  rmSync(folder);
+  await media.button('Home').click();
+  await media.openPlugin('sound.code');
+  await waitFor(() => media.jobs()[0]?.status === 'succeeded', 'the saved sound', 100_000);
+  expect(media.results('sound')).toHaveLength(1);
+  expect(await app.control.requests('POST /plugins/curation-generator/sound/code')).toHaveLength(1);
+});

@@ -97,6 +97,9 @@ it('has what was chosen when people come back from elsewhere', async () => {
   await page.goBack();
   await tab('Input').click();
   await page.getByRole('img', { name: 'hero.png' }).waitFor();
+  await button('lowpoly').click();
+  await page.reload();
+  await page.locator('[aria-pressed=true]', { hasText: 'lowpoly' }).waitFor();
 });
 
 it('keeps the number of faces within what the topology allows', async () => {
@@ -247,10 +250,11 @@ it('shows a failed job once, and lets people try again', async () => {
   await page.getByRole('alert').getByText('The generation ended as planned: failed.').waitFor();
   expect(await generate().isEnabled()).toBe(true);
 
-  // The service has never got it: nothing keeps people from the next try.
-  await control.answer({ method: 'POST', path: '/plugins/3d-generator', body: '{"workChannelId": 9, "wor' });
+  // The service hasn't taken it: nothing keeps people from the next try.
+  const busy = { message: 'Too many models are being made.' };
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 503, body: busy });
   await generate().click();
-  await page.getByText('The reply could not be read. Try again later.').waitFor();
+  await page.getByRole('alert').getByText(busy.message).waitFor();
   await tab('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
 

@@ -18,7 +18,11 @@ const layers = [
   ['renderer/boot'],
 ];
 /** Rooms outside the page, with what each may import besides itself. */
-const others = { host: ['shared', 'scripts'], service: ['shared'], e2e: ['shared', 'service', 'scripts'] };
+const others = {
+  host: ['shared', 'scripts'],
+  service: ['shared', 'renderer/core'],
+  e2e: ['shared', 'service', 'scripts'],
+};
 
 const rooms = [...layers.flat(), ...Object.keys(others), 'scripts'];
 const roomOf = (file) => rooms.find((room) => file.startsWith(`${room}/`));

@@ -4,7 +4,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type RunningService, startService } from './createService';
-import type { MannerName } from './manner';
+import { usualManner } from './manner';
 import { ServiceMemory } from './memory';
 import { DEMO_EMAIL, DEMO_PASSWORD } from './seed';
 
@@ -14,7 +14,7 @@ const memory = new ServiceMemory(
   process.env.MEMORY_DIR ?? fileURLToPath(new URL('../service-memory', import.meta.url)),
 );
 
-const manner: MannerName = process.env.QUORVEL_SERVICE_MANNER === 'difficult' ? 'difficult' : 'comfortable';
+const manner = usualManner();
 
 const start = (port: number, kept?: ServiceMemory) =>
   startService({

@@ -64,6 +64,10 @@ type Choices = typeof choices;
 export type Manner = { readonly [Choice in keyof Choices]: Choices[Choice][number] };
 export type MannerName = 'comfortable' | 'difficult';
 
+/** What `QUORVEL_SERVICE_MANNER` asks for. */
+export const usualManner = (): MannerName =>
+  process.env.QUORVEL_SERVICE_MANNER === 'difficult' ? 'difficult' : 'comfortable';
+
 export function mannerOf(name: MannerName): Manner {
   const column = name === 'comfortable' ? 0 : 1;
   return Object.fromEntries(Object.entries(choices).map(([choice, manners]) => [choice, manners[column]])) as Manner;

@@ -1,4 +1,6 @@
 // The plugins that the service offers, with their texts, prices and pictures.
+import type { PluginTypeIn, ServerPluginKey } from '../renderer/core/plugins/pluginTypes';
+import type { Piece } from './generation/art';
 import type { Language } from './language';
 
 type Words = Record<Language, string>;
@@ -19,8 +21,22 @@ interface CreditPrice {
   items?: { feature: string; credit: string }[];
 }
 
-export interface CatalogPlugin {
-  pluginKey: string;
+/** The plugins that draw after a few questions: all for images but the first. */
+type DrawnKey = Exclude<ServerPluginKey<PluginTypeIn<'image' | 'ui_icon'>>, 'ART_GENERATOR'>;
+
+/** English, Korean, French. */
+type Answer = readonly [en: string, ko: string, fr: string];
+
+export interface Drawing {
+  /** The last part of its path. */
+  slug: string;
+  /** The pieces of `service/art` that it draws from. */
+  art: Piece['kind'];
+  /** What is asked when the prompt doesn't say it, with the answers that are offered. */
+  questions: Record<string, Answer[]>;
+}
+
+interface Offer {
   category: keyof typeof categoryNames;
   title: Words;
   description: Words;
@@ -29,6 +45,11 @@ export interface CatalogPlugin {
   tint: readonly [string, string];
   /** The shapes of its icon, drawn with white lines on 24 by 24. */
   glyph: string;
+}
+
+export interface CatalogPlugin extends Offer {
+  pluginKey: string;
+  drawing?: Drawing;
 }
 
 const fixed = (credit: string): CreditPrice => ({ billingType: 'FIXED', credit });
@@ -49,9 +70,9 @@ const tints = {
   code: ['#9aa0b5', '#6a72f0'],
 } as const;
 
-export const pluginCatalog: readonly CatalogPlugin[] = [
-  {
-    pluginKey: 'PLAN_AGENT',
+/** Whatever a client has a plugin for is in it; the order is that of the catalogue. */
+const offers: { [Key in ServerPluginKey]: Offer & (Key extends DrawnKey ? { drawing: Drawing } : object) } = {
+  PLAN_AGENT: {
     category: 'GAME_DESIGN',
     title: { en: 'Game planning', ko: '게임 기획', fr: 'Conception de jeu' },
     description: {
@@ -64,8 +85,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M14.106 5.553a2 2 0 0 0 1.788 0l3.659-1.83A1 1 0 0 1 21 4.619v12.764a1 1 0 0 1-.553.894l-4.553 2.277a2 2 0 0 1-1.788 0l-4.212-2.106a2 2 0 0 0-1.788 0l-3.659 1.83A1 1 0 0 1 3 19.381V6.618a1 1 0 0 1 .553-.894l4.553-2.277a2 2 0 0 1 1.788 0z"/><path d="M15 5.764v15"/><path d="M9 3.236v15"/>',
   },
-  {
-    pluginKey: 'ART_GENERATOR',
+  ART_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'Artwork', ko: '게임 아트', fr: 'Illustrations' },
     description: {
@@ -78,8 +98,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M12 22a1 1 0 0 1 0-20 10 9 0 0 1 10 9 5 5 0 0 1-5 5h-2.25a1.75 1.75 0 0 0-1.4 2.8l.3.4a1.75 1.75 0 0 1-1.4 2.8z"/><circle cx="13.5" cy="6.5" r=".5" fill="#fff"/><circle cx="17.5" cy="10.5" r=".5" fill="#fff"/><circle cx="6.5" cy="12.5" r=".5" fill="#fff"/><circle cx="8.5" cy="7.5" r=".5" fill="#fff"/>',
   },
-  {
-    pluginKey: 'CURATION_CHARACTER_TURNAROUND_GENERATOR',
+  CURATION_CHARACTER_TURNAROUND_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'Character turnaround', ko: '캐릭터 턴어라운드', fr: 'Vues du personnage' },
     description: {
@@ -88,12 +107,27 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
       fr: 'Un personnage de face, de profil et de dos, prêt à modéliser.',
     },
     creditPrice: fixed('10'),
+    drawing: {
+      slug: 'character-turnaround',
+      art: 'turnaround',
+      questions: {
+        gender: [
+          ['Girl', '소녀', 'Fille'],
+          ['Man', '남자', 'Homme'],
+          ['Robot', '로봇', 'Robot'],
+        ],
+        outfit: [
+          ['Pilot', '조종사', 'Pilote'],
+          ['Diver', '잠수부', 'Plongeur'],
+          ['Knight', '기사', 'Chevalier'],
+        ],
+      },
+    },
     tint: tints.image,
     glyph:
       '<path d="m15.194 13.707 3.814 1.86-1.86 3.814"/><path d="M16.472 7.528A5 10 0 1 0 13 21.798"/><path d="M21.798 11A10 5 0 1 0 19 15.57"/>',
   },
-  {
-    pluginKey: 'CURATION_SPRITE_SHEET_GENERATOR',
+  CURATION_SPRITE_SHEET_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'Sprite sheet', ko: '스프라이트 시트', fr: 'Feuille de sprites' },
     description: {
@@ -106,8 +140,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<rect width="18" height="18" x="3" y="3" rx="2"/><path d="M3 9h18"/><path d="M3 15h18"/><path d="M9 3v18"/><path d="M15 3v18"/>',
   },
-  {
-    pluginKey: 'CURATION_UI_GENERATOR',
+  CURATION_UI_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'UI panels', ko: 'UI 패널', fr: 'Panneaux d’interface' },
     description: {
@@ -116,11 +149,26 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
       fr: 'Des fenêtres, boutons et barres qui vont ensemble.',
     },
     creditPrice: fixed('10'),
+    drawing: {
+      slug: 'ui',
+      art: 'ui-panels',
+      questions: {
+        component: [
+          ['Menu with buttons', '버튼이 있는 메뉴', 'Menu avec boutons'],
+          ['Inventory', '인벤토리', 'Inventaire'],
+          ['Health and mana bars', '체력과 마나 게이지', 'Barres de vie et de mana'],
+        ],
+        material: [
+          ['Wood', '나무', 'Bois'],
+          ['Stone', '바위', 'Pierre'],
+          ['Paper', '종이', 'Papier'],
+        ],
+      },
+    },
     tint: tints.icon,
     glyph: '<rect width="18" height="18" x="3" y="3" rx="2"/><path d="M3 9h18"/><path d="M9 21V9"/>',
   },
-  {
-    pluginKey: 'CURATION_INGAME_ICON_GENERATOR',
+  CURATION_INGAME_ICON_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'In-game icons', ko: '인게임 아이콘', fr: 'Icônes en jeu' },
     description: {
@@ -129,12 +177,25 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
       fr: 'Objets, ressources et récompenses, lisibles à 32 pixels.',
     },
     creditPrice: fixed('10'),
+    drawing: {
+      slug: 'ingame-icon',
+      art: 'item-icon',
+      questions: {
+        object: [
+          ['Sword', '장검', 'Épée'],
+          ['Potion', '물약', 'Potion'],
+          ['Gem', '보석', 'Gemme'],
+          ['Key', '열쇠', 'Clé'],
+          ['Shield', '방패', 'Bouclier'],
+          ['Book', '마법서', 'Livre'],
+        ],
+      },
+    },
     tint: tints.icon,
     glyph:
       '<path d="M10.5 3 8 9l4 13 4-13-2.5-6"/><path d="M17 3a2 2 0 0 1 1.6.8l3 4a2 2 0 0 1 .013 2.382l-7.99 10.986a2 2 0 0 1-3.247 0l-7.99-10.986A2 2 0 0 1 2.4 7.8l2.998-3.997A2 2 0 0 1 7 3z"/><path d="M2 9h20"/>',
   },
-  {
-    pluginKey: 'CURATION_SKILL_ICON_GENERATOR',
+  CURATION_SKILL_ICON_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'Skill icons', ko: '스킬 아이콘', fr: 'Icônes de compétences' },
     description: {
@@ -143,12 +204,30 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
       fr: 'Sorts et compétences, chacun avec une forme forte et un élément.',
     },
     creditPrice: fixed('10'),
+    drawing: {
+      slug: 'skill-icon',
+      art: 'skill-icon',
+      questions: {
+        element: [
+          ['Fire', '불꽃', 'Feu'],
+          ['Ice', '얼음', 'Glace'],
+          ['Lightning', '번개', 'Éclair'],
+          ['Poison', '맹독', 'Poison'],
+          ['Light', '빛의 힘', 'Lumière'],
+          ['Wind', '바람', 'Vent'],
+        ],
+        skillType: [
+          ['Attack', '공격', 'Attaque'],
+          ['Shield', '방패', 'Bouclier'],
+          ['Heal', '회복', 'Soin'],
+        ],
+      },
+    },
     tint: tints.icon,
     glyph:
       '<path d="m13 19 6-6"/><path d="M14.5 17.5 3.586 6.586A2 2 0 0 1 3 5.172V3h2.172a2 2 0 0 1 1.414.586L17.5 14.5"/><path d="m14.828 6.172 2.586-2.586A2 2 0 0 1 18.828 3H21v2.172a2 2 0 0 1-.586 1.414l-2.586 2.586"/><path d="m16 16 4 4"/><path d="m19 21 2-2"/><path d="m5 14 4 4"/><path d="m5 21-2-2"/><path d="M7.5 16.5 4 20"/>',
   },
-  {
-    pluginKey: 'CURATION_GAME_ICON_GENERATOR',
+  CURATION_GAME_ICON_GENERATOR: {
     category: 'IMAGE_GENERATION',
     title: { en: 'App icon', ko: '앱 아이콘', fr: 'Icône d’application' },
     description: {
@@ -157,11 +236,26 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
       fr: 'La première chose que les joueurs voient de votre jeu, pour chaque boutique.',
     },
     creditPrice: fixed('10'),
+    drawing: {
+      slug: 'game-icon',
+      art: 'app-icon',
+      questions: {
+        motif: [
+          ['Airship', '비행선', 'Dirigeable'],
+          ['Golem', '골렘', 'Golem'],
+          ['Diver', '잠수부', 'Plongeur'],
+          ['Island', '섬', 'Île'],
+        ],
+        iconType: [
+          ['Launcher icon', '런처 아이콘', 'Icône de lancement'],
+          ['Logo / title', '로고·타이틀', 'Logo / titre'],
+        ],
+      },
+    },
     tint: tints.icon,
     glyph: '<rect x="2" y="4" width="20" height="16" rx="2"/><path d="M14 4v4"/><path d="M18 4v4"/><path d="M2 8h20"/>',
   },
-  {
-    pluginKey: 'GENERAL_3D_GENERATOR',
+  GENERAL_3D_GENERATOR: {
     category: 'THREE_DIMENSION_GENERATION',
     title: { en: 'AI 3D maker', ko: 'AI 3D 메이커', fr: 'Créateur 3D IA' },
     description: {
@@ -181,8 +275,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M21 8a2 2 0 0 0-1-1.73l-7-4a2 2 0 0 0-2 0l-7 4A2 2 0 0 0 3 8v8a2 2 0 0 0 1 1.73l7 4a2 2 0 0 0 2 0l7-4A2 2 0 0 0 21 16Z"/><path d="m3.3 7 8.7 5 8.7-5"/><path d="M12 22V12"/>',
   },
-  {
-    pluginKey: 'CURATION_SOUND_BGM_GENERATOR',
+  CURATION_SOUND_BGM_GENERATOR: {
     category: 'SOUND_GENERATION',
     title: { en: 'Background music', ko: '배경음악', fr: 'Musique de fond' },
     description: {
@@ -195,8 +288,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M21 16V3a1 1 0 0 0-1.28-.96l-10 2.917a1 1 0 0 0-.72.96V19"/><circle cx="18" cy="16" r="3"/><circle cx="6" cy="19" r="3"/>',
   },
-  {
-    pluginKey: 'CURATION_SOUND_SFX_GENERATOR',
+  CURATION_SOUND_SFX_GENERATOR: {
     category: 'SOUND_GENERATION',
     title: { en: 'Sound effects', ko: '효과음', fr: 'Effets sonores' },
     description: {
@@ -209,8 +301,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M2 10v3"/><path d="M6 6v11"/><path d="M10 3v18"/><path d="M14 8v7"/><path d="M18 5v13"/><path d="M22 10v3"/>',
   },
-  {
-    pluginKey: 'CURATION_SOUND_VOICE_GENERATOR',
+  CURATION_SOUND_VOICE_GENERATOR: {
     category: 'SOUND_GENERATION',
     title: { en: 'Voice', ko: '음성', fr: 'Voix' },
     description: {
@@ -222,8 +313,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     tint: tints.sound,
     glyph: '<path d="M12 19v3"/><path d="M19 10v2a7 7 0 0 1-14 0v-2"/><rect x="9" y="2" width="6" height="13" rx="3"/>',
   },
-  {
-    pluginKey: 'CURATION_SOUND_CODE_GENERATOR',
+  CURATION_SOUND_CODE_GENERATOR: {
     category: 'SOUND_GENERATION',
     title: { en: 'Sound code', ko: '사운드 코드', fr: 'Code sonore' },
     description: {
@@ -235,8 +325,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     tint: tints.sound,
     glyph: '<path d="m18 16 4-4-4-4"/><path d="m6 8-4 4 4 4"/><path d="m14.5 4-5 16"/>',
   },
-  {
-    pluginKey: 'GODOT_VIBE_CODING_AGENT',
+  GODOT_VIBE_CODING_AGENT: {
     category: 'VIBE_CODING_AGENT',
     title: { en: 'Godot code editor', ko: 'Godot 코드 에디터', fr: 'Éditeur de code Godot' },
     description: {
@@ -249,8 +338,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     glyph:
       '<path d="M12 8V4H8"/><rect width="16" height="12" x="4" y="8" rx="2"/><path d="M2 14h2"/><path d="M20 14h2"/><path d="M15 13v2"/><path d="M9 13v2"/>',
   },
-  {
-    pluginKey: 'UNITY_VIBE_CODING_AGENT',
+  UNITY_VIBE_CODING_AGENT: {
     category: 'VIBE_CODING_AGENT',
     title: { en: 'Unity code agent', ko: 'Unity 코드 에이전트', fr: 'Agent de code Unity' },
     description: {
@@ -262,8 +350,7 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     tint: tints.code,
     glyph: '<path d="m18 16 4-4-4-4"/><path d="m6 8-4 4 4 4"/><path d="m14.5 4-5 16"/>',
   },
-  {
-    pluginKey: 'LUA_VIBE_CODING_AGENT',
+  LUA_VIBE_CODING_AGENT: {
     category: 'VIBE_CODING_AGENT',
     title: { en: 'Roblox Lua agent', ko: 'Roblox Lua 에이전트', fr: 'Agent Lua pour Roblox' },
     description: {
@@ -275,7 +362,11 @@ export const pluginCatalog: readonly CatalogPlugin[] = [
     tint: tints.code,
     glyph: '<path d="m18 16 4-4-4-4"/><path d="m6 8-4 4 4 4"/><path d="m14.5 4-5 16"/>',
   },
-];
+};
+
+export const pluginCatalog: readonly CatalogPlugin[] = Object.entries<Offer & { drawing?: Drawing }>(offers).map(
+  ([pluginKey, offer]) => ({ pluginKey, ...offer }),
+);
 
 /** Work channels keep the key under which their plugin was known when they were made. */
 const formerKeys: Record<string, string> = {

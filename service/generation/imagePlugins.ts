@@ -1,7 +1,7 @@
 // The image and icon plugins: from a form to the order of a picture.
 import { z } from 'zod';
+import { type Drawing, pluginCatalog } from '../pluginCatalog';
 import type { Account } from '../records';
-import type { Piece } from './art';
 import { answers, aspectRatio, ids, type Picture, prompt } from './forms';
 import { chooseArtwork, chooseIcons, chooseTurnaround, type ImageWish } from './images';
 import { mediaPlugin } from './mediaPlugin';
@@ -55,7 +55,8 @@ const flavours = ['genre', 'style', 'uiCategory', 'iconType'];
 
 type Choose = (account: Account, wish: ImageWish) => Extract<Recipe, { kind: 'picture' | 'icons' }>;
 
-function curated(slug: string, pluginKey: string, choose: Choose) {
+function curated(pluginKey: string, { slug, art }: Drawing) {
+  const choose: Choose = art === 'turnaround' ? chooseTurnaround : (account, wish) => chooseIcons(account, art, wish);
   return mediaPlugin({
     pluginKey,
     path: `/plugins/curation-generator/${slug}`,
@@ -82,16 +83,7 @@ function curated(slug: string, pluginKey: string, choose: Choose) {
   });
 }
 
-const icons =
-  (kind: Piece['kind']): Choose =>
-  (account, wish) =>
-    chooseIcons(account, kind, wish);
-
 export const imagePlugins = [
   artwork,
-  curated('character-turnaround', 'CURATION_CHARACTER_TURNAROUND_GENERATOR', chooseTurnaround),
-  curated('ui', 'CURATION_UI_GENERATOR', icons('ui-panels')),
-  curated('ingame-icon', 'CURATION_INGAME_ICON_GENERATOR', icons('item-icon')),
-  curated('skill-icon', 'CURATION_SKILL_ICON_GENERATOR', icons('skill-icon')),
-  curated('game-icon', 'CURATION_GAME_ICON_GENERATOR', icons('app-icon')),
+  ...pluginCatalog.flatMap(({ pluginKey, drawing }) => (drawing ? curated(pluginKey, drawing) : [])),
 ];

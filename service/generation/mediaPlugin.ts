@@ -41,7 +41,7 @@ interface MediaPluginParts<Fields> {
   make: (work: Work<Fields>) => Promise<Content> | Content;
 }
 
-interface MediaPlugin {
+export interface MediaPlugin {
   path: string;
   order(c: Context<ServiceEnv>, state: ServiceState, files: ResultFiles): Promise<Order>;
 }

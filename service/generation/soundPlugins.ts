@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { z } from 'zod';
+import type { PluginTypeIn, ServerPluginKey } from '../../renderer/core/plugins/pluginTypes';
 import { pluginOfKey } from '../pluginCatalog';
 import type { Account } from '../records';
 import { soundsOf } from '../sound/spelling';
@@ -9,7 +10,7 @@ import { speakerNames } from '../sound/voice';
 import { anyFits, artFile, type Choice, choosePiece, type Piece, pieces } from './art';
 import { answers, ids, prompt } from './forms';
 import { GenerationEnded } from './generations';
-import { mediaPlugin } from './mediaPlugin';
+import { type MediaPlugin, mediaPlugin } from './mediaPlugin';
 
 const path = (kind: string) => `/plugins/curation-generator/sound/${kind}`;
 /** The cover, which the history shows. */
@@ -121,4 +122,12 @@ const code = mediaPlugin({
   }),
 });
 
-export const soundPlugins = [music, effect, voice, code];
+/** Each sound that a client can ask for has its maker. */
+const makers: Record<ServerPluginKey<PluginTypeIn<'sound'>>, MediaPlugin> = {
+  CURATION_SOUND_BGM_GENERATOR: music,
+  CURATION_SOUND_SFX_GENERATOR: effect,
+  CURATION_SOUND_VOICE_GENERATOR: voice,
+  CURATION_SOUND_CODE_GENERATOR: code,
+};
+
+export const soundPlugins = Object.values(makers);

@@ -35,7 +35,7 @@ const MINUTE = 60_000;
 const endOf = (checkout: Promise<boolean>) => checkout.catch((error: Error) => error.message);
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date', 'performance'] });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -124,6 +124,7 @@ describe('once the reply is lost', () => {
     ['it never arrived', {}, NO_RECORD],
   ])('the records tell of a plan: %s', async (_, after, outcome) => {
     const { host, records, billing } = startBilling(signs);
+    records.subscription = { ...subscribed, status: 'CANCEL_SCHEDULED' };
     host.replies[ENROLL] = LOST;
     const end = endOf(billing.checkout(plan));
     await vi.advanceTimersByTimeAsync(1000);

@@ -57,8 +57,8 @@ export function traceOfPlan(productId: number, cycle: BillingCycle, records: Pla
   const { subscription, listed, earlierPayments } = records;
   const offer = planOffer(subscription, findPaidPlan(productId), cycle);
   if (!offer.isOpen && subscription.status !== 'PAST_DUE') return 'arrived';
-  // Somebody may have changed or cancelled the plan since.
-  const isThere = offer.isCurrent || offer.isNext;
+  // The plan is there, and somebody has planned another one since.
+  const isThere = offer.action === 'keep';
   const payments = newPayments('plan', earlierPayments, listed);
   return !isThere && payments?.length === 0 && !listed.hasNext ? 'missing' : 'unclear';
 }

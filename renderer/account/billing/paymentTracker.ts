@@ -12,6 +12,7 @@ import { type PaymentTrace, traceOfCredits, traceOfPlan } from './paymentTrace';
 export const LONGEST_CONFIRMATION_MS = 600_000;
 /** By then the service's records show what it has done. */
 const LATE_RECORDS_MS = 60_000;
+const LONGEST_SEARCH_MS = LONGEST_CONFIRMATION_MS + LATE_RECORDS_MS;
 const LOOK_AGAIN_MS = 5_000;
 /** A purchase doesn't fail, nor wait long, for the records that are only read to find it again. */
 const EARLIER_RECORDS_LIMIT_MS = 10_000;
@@ -89,7 +90,7 @@ export class PaymentTracker {
       if (!signal.aborted) await send();
     } catch (error) {
       const outcome = outcomeOf(error, signal.aborted);
-      if (outcome === 'finished') return this.settle(payment, signal, serviceNow() + LATE_RECORDS_MS);
+      if (outcome === 'finished') return this.settle(payment, signal, LATE_RECORDS_MS);
       if (outcome === 'unknown') return this.settle(payment, signal);
       await this.journal.remove(payment.accountId);
       throw error;
@@ -112,15 +113,14 @@ export class PaymentTracker {
   async settle(
     payment: SentPayment,
     signal: AbortSignal,
-    lastLook = payment.sentAt + LONGEST_CONFIRMATION_MS + LATE_RECORDS_MS,
+    limitMs = payment.sentAt + LONGEST_SEARCH_MS - serviceNow(),
   ): Promise<boolean> {
-    let end = lastLook;
+    // One from the future was sent before a clock was set back: perhaps just now.
+    const end = performance.now() + Math.min(limitMs, LONGEST_SEARCH_MS);
     while (!signal.aborted) {
       const trace = await this.look(payment).catch(() => 'unclear');
       if (signal.aborted) break;
-      // One from the future was sent before a clock was set back: perhaps just now.
-      end = Math.min(end, serviceNow() + LONGEST_CONFIRMATION_MS + LATE_RECORDS_MS);
-      const isLast = serviceNow() >= end;
+      const isLast = performance.now() >= end;
       if (isLast && trace === 'unclear') throw new UnconfirmedPayment(payment);
       if (isLast || trace === 'arrived') {
         await this.journal.remove(payment.accountId);

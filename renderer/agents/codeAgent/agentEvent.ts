@@ -17,6 +17,6 @@ export interface UnifiedAgentEvent {
   data: Record<string, unknown>;
   patchDelta?: PatchDelta;
   responseItem?: AgentResponseItem;
-  /** Of a reset: the stream was to begin at a moment. The service has lost none of the events that it has told. */
-  isMomentUnknown?: boolean;
+  /** Of a reset: the stream was begun somewhere before all that is wanted. Nothing is lost that anybody has heard of. */
+  isStartUnknown?: boolean;
 }

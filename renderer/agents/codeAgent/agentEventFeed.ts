@@ -1,7 +1,14 @@
+import { z } from 'zod';
+import { DraftsOnDisk } from '../../core/draftsOnDisk';
 import { logAgentError } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import type { AgentOperation } from './agentOperation';
+import type { EarlyStart } from './eventIds';
+
+/** The last event that each account has heard, for the next start: a service may know no other place to begin at. */
+const heard = new DraftsOnDisk('quorvel_agent_events_v1', z.string());
+const STREAM = 'agent';
 
 /** The host is told that often how far the page has come: a change of a file can be hundreds of events. */
 const ACKNOWLEDGE_AFTER_MS = 100;
@@ -22,6 +29,12 @@ export class AgentEventFeed {
 
   constructor(private readonly stream: Pick<UnifiedAgentEventStream, 'subscribe' | 'acknowledgeApplied' | 'rewind'>) {
     this.end = stream.subscribe((event) => this.enqueue(() => this.handle(event)));
+  }
+
+  /** Before all that is told of what nobody has heard of yet; null until the account has heard something at all. */
+  get earlyStart(): EarlyStart | null {
+    const before = heard.find(STREAM);
+    return before ? { before } : null;
   }
 
   add(operation: AgentOperation): void {
@@ -53,7 +66,7 @@ export class AgentEventFeed {
   private async handle(event: UnifiedAgentEvent): Promise<void> {
     const { era } = this;
     const { eventId } = event;
-    if (event.isMomentUnknown) {
+    if (event.isStartUnknown) {
       const start = this.lastEventId ?? eventId;
       for (const operation of this.operations) operation.missBeginning(start);
       // Others had come as far as this before the stream was begun again.
@@ -71,6 +84,7 @@ export class AgentEventFeed {
     this.lastEventId = eventId;
     this.acknowledging ??= setTimeout(() => {
       this.acknowledging = undefined;
+      heard.keep(STREAM, this.lastEventId);
       this.stream
         .acknowledgeApplied(this.lastEventId ?? eventId)
         .catch((error: unknown) => logAgentError('unified Agent acknowledgement', error));

@@ -85,17 +85,44 @@ it('passes on what it understands', () => {
   expect(heard).toMatchObject([{ eventName: 'replay_reset', eventId: '5-1' }]);
 });
 
-it('begins at a moment, and says when the service does not know any', async () => {
+it('begins somewhere before all that is wanted, and says when the service does not know the place', async () => {
   const { host, stream } = openStream();
   const heard: UnifiedAgentEvent[] = [];
   stream.subscribe((event) => heard.push(event));
-  await stream.connect(new Date(5000));
+  await stream.connect({ before: '5000-0' });
   expect(host.argsOf('unifiedAgentSseAcquire')).toEqual([{ locale: 'en', lastAppliedEventId: '5000-0' }]);
   const reset = () => host.emit(CHANNEL, { type: 'message', eventId: '7000-1', eventName: 'replay_reset', data: '{}' });
   reset();
   reset();
-  await stream.rewind(new Date(6000));
+  await stream.rewind({ before: '6000-0' });
   await stream.acknowledgeApplied('6000-1');
   reset();
-  expect(heard.map(({ isMomentUnknown }) => isMomentUnknown)).toEqual([true, undefined, undefined]);
+  expect(heard.map(({ isStartUnknown }) => isStartUnknown)).toEqual([true, undefined, undefined]);
+});
+
+it('goes back for an event that comes before the place where it was begun', async () => {
+  const { host, stream, ops } = openStream();
+  await stream.connect({ before: '5000-0' });
+  await stream.acknowledgeApplied('17-3');
+  await stream.acknowledgeApplied('17-4');
+  expect(ops()).toEqual(['Acquire', 'Release', 'Acquire']);
+  expect(host.argsOf('unifiedAgentSseAcquire')[1]).toMatchObject({ lastAppliedEventId: '17-3' });
+  expect(host.argsOf('unifiedAgentSseAck')).toEqual([{ eventId: '17-4' }]);
+});
+
+it('loses nothing when it breaks before its first event', async () => {
+  const { host, stream } = openStream();
+  const status = (state: 'open' | 'reconnecting') => host.emit(CHANNEL, { type: 'status', state });
+  await stream.connect(null);
+  let isLive = false;
+  const live = stream.whenLive().then(() => {
+    isLive = true;
+  });
+  await Promise.resolve();
+  expect(isLive).toBe(false);
+  status('open');
+  await live;
+  status('reconnecting');
+  const again = { lastAppliedEventId: expect.stringMatching(/^\d+-0$/) };
+  await vi.waitFor(() => expect(host.argsOf('unifiedAgentSseAcquire')[1]).toMatchObject(again));
 });

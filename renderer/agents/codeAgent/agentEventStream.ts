@@ -5,16 +5,10 @@ import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
 import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
 import { logAgentDebug, logAgentError } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
-import { earliestStart, eventIdAt } from './eventIds';
+import { eventIdAt, isEarly, isLater, type StreamStart } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
 
 const LONGEST_OPENING_MS = 5000;
-
-/**
- * Where the stream begins: after an event that the service has told, or at a moment by the service's clock. null is the
- * time when it opens.
- */
-export type StreamStart = string | Date | null;
 
 /**
  * The page's end of the stream that tells what the code agent does for the signed-in user. The host reads it as long as
@@ -87,7 +81,7 @@ export class UnifiedAgentEventStream {
     const { start } = this;
     this.start = eventId;
     // The host only ever goes forward, and the service may count its time in another way than we do.
-    if (start instanceof Date && earliestStart([eventId, eventIdAt(start)]) === eventId) await this.rewind(eventId);
+    if (isEarly(start) && !isLater(eventId, start.before)) await this.rewind(eventId);
     else await invokeApi('unifiedAgentSseAck', { eventId });
   }
 
@@ -115,7 +109,7 @@ export class UnifiedAgentEventStream {
     if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
     this.isFirst = false;
     this.start = start;
-    const lastAppliedEventId = start instanceof Date ? eventIdAt(start) : start;
+    const lastAppliedEventId = isEarly(start) ? start.before : start;
     await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
     this.isOpen = true;
     // It may have changed while the stream opened.
@@ -165,13 +159,13 @@ export class UnifiedAgentEventStream {
     }
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
     if (!agentEvent) return;
-    if (agentEvent.eventName === 'replay_reset' && this.start instanceof Date) {
-      // A service may know its events by their ids alone.
+    if (agentEvent.eventName === 'replay_reset' && isEarly(this.start)) {
       this.start = null;
-      agentEvent.isMomentUnknown = true;
+      agentEvent.isStartUnknown = true;
     }
     for (const listener of [...this.listeners]) listener(agentEvent);
   }
+
   private receiveStatus({ state, detail }: Extract<UnifiedAgentStreamEvent, { type: 'status' }>): void {
     logAgentDebug(`SSE [unified] ${state}${detail ? ` — ${detail}` : ''}`);
     const { liveSince } = this;
@@ -184,7 +178,9 @@ export class UnifiedAgentEventStream {
       this.opening = null;
     } else if (state === 'reconnecting' && this.start === null && liveSince && this.isHeld) {
       // The host has no event to resume after, and would miss what happens until it is back.
-      this.rewind(liveSince).catch((error: unknown) => logAgentError('unified Agent stream', error));
+      this.rewind({ before: eventIdAt(liveSince) }).catch((error: unknown) =>
+        logAgentError('unified Agent stream', error),
+      );
     }
   }
 }

@@ -1,5 +1,6 @@
 import type { UnifiedAgentEvent } from './agentEvent';
-import type { StreamStart, UnifiedAgentEventStream } from './agentEventStream';
+import type { UnifiedAgentEventStream } from './agentEventStream';
+import type { StreamStart } from './eventIds';
 
 const MINUTE_MS = 60_000;
 /** So many minutes without a word from the service end whatever it was asked for. */

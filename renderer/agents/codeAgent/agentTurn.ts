@@ -11,12 +11,13 @@ import { AgentOperation, LONGEST_SILENCE, newAgentRequestId } from './agentOpera
 import { answerQuestions } from './agentQuestions';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentTaskJournal, AgentTaskJournalEntry } from './agentTaskJournal';
+import { type EarlyStart, eventIdAt } from './eventIds';
 import { type Fields, textOf } from './fields';
 import { settlementFromEventData } from './parseResponseItem';
 import type { AgentAnswer, AgentResponseItem, CodeRequestItem, HistoryRequestItem } from './responseItems';
 import { sendContinue } from './sendContinue';
 import { mergePatchDelta } from './streamingPatch';
-import type { AgentOutcome, AgentPhase, TurnListener } from './unifiedAgent';
+import type { AgentOutcome, AgentPhase, TurnListener, TurnTaker } from './unifiedAgent';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
 const REPLAY_RESET = 'EVENT_REPLAY_RESET';
@@ -73,15 +74,15 @@ export class AgentTurn extends AgentOperation {
     private listener: TurnListener,
     /** How far it had come when the application was closed. The stream has to tell all of it again. */
     private readonly earlier?: AgentTaskJournalEntry,
-    /** The user had answered its questions, and nobody knows whether the answers have left. */
-    isAnswered = false,
+    { isAnswered = false, isDoubtful = false }: Omit<TurnTaker, 'listener'> = {},
   ) {
     super(parts.stream);
     this.startEventId = earlier ? (earlier.resumeEventId ?? null) : parts.feed.lastEventId;
     this.createdAt = earlier?.createdAt ?? new Date(serviceNow()).toISOString();
     this.taskId = earlier?.taskId ?? null;
     this.operationId = earlier?.operationId ?? null;
-    this.isConfirmed = this.taskId !== null;
+    this.isConfirmed = this.taskId !== null && !isDoubtful;
+    if (isDoubtful) this.outcome = { status: 'unconfirmed' };
     this.answered = new Set(earlier?.answeredInteractionIds);
     for (const id of earlier?.requestIds ?? [newAgentRequestId('req-agent')]) this.requestIds.add(id);
     if (earlier?.phase === 'waiting_curation') {
@@ -100,8 +101,8 @@ export class AgentTurn extends AgentOperation {
   }
 
   /** From where the stream tells all of it. */
-  get start(): string | Date {
-    return this.startEventId ?? new Date(this.createdAt);
+  get start(): string | EarlyStart {
+    return this.startEventId ?? this.parts.feed.earlyStart ?? { before: eventIdAt(new Date(this.createdAt)) };
   }
 
   get isOver(): boolean {

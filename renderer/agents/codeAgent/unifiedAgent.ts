@@ -95,6 +95,8 @@ export interface TurnTaker {
   listener: TurnListener;
   /** The questions that it waits with: send the answers again, since they may not have left. */
   isAnswered?: boolean;
+  /** People were told before that nobody knows of it. */
+  isDoubtful?: boolean;
 }
 
 /** What the record of a folder's turns says. */

@@ -24,6 +24,9 @@ const stream = {
 const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };
 
 beforeEach(() => {
+  // The last event that was heard is kept for the next start.
+  window.dispatchEvent(new Event('pagehide'));
+  localStorage.clear();
   vi.clearAllMocks();
   const { connect, disconnect, acknowledgeApplied, rewind } = stream;
   const calls = [connect, disconnect, acknowledgeApplied, rewind, journal.save, journal.clear];
@@ -34,10 +37,10 @@ beforeEach(() => {
     .on('POST', '/agent', () => accepted);
   let sequence = 0;
   const subscribe = (listener: (event: UnifiedAgentEvent) => void) => {
-    emit = ({ isMomentUnknown, ...event }) => {
+    emit = ({ isStartUnknown, ...event }) => {
       sequence += 1;
       const whole = { taskId: 'task_1', sequence, eventId: `9-${sequence}`, ...event };
-      listener({ ...normalizeAgentEvent(whole, null, null)!, ...(isMomentUnknown === true && { isMomentUnknown }) });
+      listener({ ...normalizeAgentEvent(whole, null, null)!, ...(isStartUnknown === true && { isStartUnknown }) });
     };
     return () => {};
   };
@@ -370,13 +373,13 @@ describe('after a restart', () => {
 
   describe('that came before the service had told of anything', () => {
     const early = { ...entry, resumeEventId: undefined, createdAt: '2027-01-01T12:00:00.000Z' };
-    const reset = { type: 'replay_reset', taskId: null, isMomentUnknown: true };
+    const reset = { type: 'replay_reset', taskId: null, isStartUnknown: true };
 
-    it('hears the service from the moment of its turn on, or from now on if it knows no moments', async () => {
+    it('hears the service from the moment of its turn on, or from now on if it doesn’t know it', async () => {
       vi.useFakeTimers({ shouldAdvanceTime: true });
       const told = listen();
       await enter([early], () => told);
-      expect(stream.connect).toHaveBeenCalledWith(new Date(early.createdAt));
+      expect(stream.connect).toHaveBeenCalledWith({ before: '1798804800000-0' });
       emit(reset);
       await vi.waitFor(() =>
         expect(journal.save).toHaveBeenCalledWith(expect.objectContaining({ resumeEventId: '9-1' })),
@@ -389,6 +392,14 @@ describe('after a restart', () => {
       expect(await told.outcome(1)).toMatchObject({ status: 'completed', text: 'Done.' });
     });
 
+    it('hears what came after the last event of an earlier start', async () => {
+      await startedTurn();
+      emit({ type: 'delta', data: { text: 'Wait' } });
+      await vi.waitFor(() => expect(stream.acknowledgeApplied).toHaveBeenCalledWith('9-1'));
+      await enter([{ ...early, requestIds: ['r2'] }], () => listen());
+      expect(stream.connect).toHaveBeenCalledWith({ before: '9-1' });
+    });
+
     it('loses nothing of the turns that others wait for', async () => {
       const other = await startedTurn({ sessionId: 'other' });
       emit({ type: 'delta', data: { text: 'Wait' } });
@@ -396,7 +407,7 @@ describe('after a restart', () => {
       stream.isHeld = true;
       await enter([{ ...early, taskId: 'task_2' }], () => listen());
       stream.isHeld = false;
-      expect(stream.rewind).toHaveBeenLastCalledWith(new Date(early.createdAt));
+      expect(stream.rewind).toHaveBeenCalledOnce();
       emit(reset);
       await vi.waitFor(() => expect(stream.rewind).toHaveBeenLastCalledWith('9-1'));
       expect(other.outcomes).toEqual([]);
@@ -405,7 +416,7 @@ describe('after a restart', () => {
     it('ends a turn when the service has lost what it had told', async () => {
       const told = listen();
       await enter([entry], () => told);
-      emit({ ...reset, isMomentUnknown: false });
+      emit({ ...reset, isStartUnknown: false });
       expect(await told.outcome()).toMatchObject({ status: 'error', code: 'EVENT_REPLAY_RESET' });
     });
   });

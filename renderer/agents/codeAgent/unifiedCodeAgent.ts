@@ -70,7 +70,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
         // Whoever holds the stream hears some of it again, and knows it.
         if (start && stream.isHeld) await stream.rewind(start);
         await Promise.all(running.map((turn) => turn.listen(start ?? null)));
-        await stream.connect(own[0]?.lastEventId ?? this.feed.lastEventId);
+        await stream.connect(own[0]?.lastEventId ?? this.feed.lastEventId ?? this.feed.earlyStart);
       } catch (error) {
         for (const turn of earlier) this.drop(turn);
         throw error;
@@ -205,7 +205,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     const taker = listener.takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
     if (!taker) return [];
     const owner = { sessionId, localProjectId, pluginType, accountId: presentAccountId(accountId), messageId };
-    const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker.isAnswered);
+    const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker);
     this.add(turn);
     return [turn];
   }

@@ -36,7 +36,7 @@ async function copyAssetIntoProject(
   if (!ownFile && !url && !code) throw new Error('The original asset file is unavailable.');
   return writeNewFile(fs, { folder, name: safeFileName(asset.name, 'asset') }, async (path) => {
     if (ownFile) return fs.copyFile(ownFile, path);
-    if (url) return (await fs.downloadToFile(url, path)).path;
+    if (url) return fs.downloadToFile(url, path);
     return fs.writeTextFile(path, code ?? '');
   });
 }

@@ -112,8 +112,10 @@ export class AgentTurns {
           const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
           const next = isAnswered ? turnAfter(turn.sessionId, said) : turn;
           if (isAnswered) answered.push([turn.sessionId, said]);
-          if (isAnswered || !earlier.isWaiting) this.parts.running.show(next, { phase: 'waiting' });
-          return { listener: this.listenerOf(next, files), isAnswered };
+          // Nobody has to wait again for what they were told of.
+          const isDoubtful = said?.kind === 'text';
+          if (isAnswered || !(earlier.isWaiting || isDoubtful)) this.parts.running.show(next, { phase: 'waiting' });
+          return { listener: this.listenerOf(next, files), isAnswered, isDoubtful };
         },
         onKnown: (known) => {
           this.findUnanswered(known);
@@ -129,7 +131,7 @@ export class AgentTurns {
     const { history, running } = this.parts;
     for (const { id, messages } of history.state.getState().sessions) {
       const last = messages.at(-1);
-      if (last?.role !== 'user' || running.of(id)) continue;
+      if (last?.role !== 'user' || running.of(id)?.questionId === last.id) continue;
       if (turns.some(({ sessionId, messageId = last.id }) => sessionId === id && messageId === last.id)) continue;
       const { answerId } = turnOf(id, last.id, '');
       history.put(id, isDamaged ? unknownMessage(answerId) : unsentMessage(answerId));

@@ -1,6 +1,12 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
-import type { AgentOutcome, SummaryResult, TurnListener, UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type {
+  AgentOutcome,
+  SummaryResult,
+  TurnListener,
+  TurnTaker,
+  UnifiedAgent,
+} from '../../agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import { MockCodeAgent } from '../../agents/offline/mockCodeAgent';
 import type { ChatEdit, ChatMessage, PatchApprovalMessage } from '../../agents/sessions/chatMessage';
@@ -152,6 +158,27 @@ it('keeps what was written of a stopped answer, and lets the agent go on with it
   expect(agent.runTurn.mock.lastCall?.[0].context).toMatchObject({
     recentMessages: [{ status: 'completed', user: { text: 'Jump?' }, assistant: { text: written } }],
   });
+});
+
+it('lets people go on after a restart when they know that an answer may never come', async () => {
+  await keep(
+    { id: 'u1', role: 'user', kind: 'text', text: 'One?' },
+    { id: 'u1_answer', role: 'assistant', kind: 'text', text: 'No answer has come.' },
+    { id: 'u2', role: 'user', kind: 'text', text: 'Two?' },
+  );
+  const turns = [{ sessionId: 's1', messageId: 'u1' }];
+  const takers: (TurnTaker | null)[] = [];
+  agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
+    takers.push(takeUp({ ...turns[0]!, isWaiting: false }));
+    onKnown({ turns, isDamaged: false });
+  });
+  const { chat } = await openChat();
+  chat.listen(files as unknown as SourceBundle);
+  await vi.waitFor(() => expect(chat.history.active.messages[3]).toMatchObject({ turnState: 'failed' }));
+  expect(chat.isBusy('s1')).toBe(false);
+  expect(takers).toMatchObject([{ isDoubtful: true }]);
+  await takers[0]?.listener.onOutcome(answered('One.'));
+  expect((await keptTexts())?.slice(0, 3)).toEqual(['One?', 'One.', 'Two?']);
 });
 
 describe('a question that nobody answers any more', () => {

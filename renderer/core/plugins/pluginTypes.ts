@@ -44,11 +44,14 @@ const SERVER_NAMES = {
   'code.godot': { key: 'GODOT_VIBE_CODING_AGENT', slug: 'godot-vibe-coding' },
   'code.unity': { key: 'UNITY_VIBE_CODING_AGENT', slug: 'unity-vibe-coding' },
   'code.roblox_lua': { key: 'LUA_VIBE_CODING_AGENT', slug: 'lua-vibe-coding' },
-} satisfies Record<`${Category}.${string}`, ServerNames | null>;
+} as const satisfies Record<`${Category}.${string}`, ServerNames | null>;
 
 export type PluginType = keyof typeof SERVER_NAMES;
 
 export type PluginTypeIn<Of extends Category> = Extract<PluginType, `${Of}.${string}`>;
+
+/** What the server calls the plugins of these types. */
+export type ServerPluginKey<Of extends PluginType = PluginType> = NonNullable<(typeof SERVER_NAMES)[Of]>['key'];
 
 /** The plugins that the server has. */
 export const serverPlugins = Object.entries<ServerNames | null>(SERVER_NAMES).flatMap(([pluginType, names]) =>

@@ -1,6 +1,8 @@
 import type { FsDownloadResult } from '../../../shared/bridge';
+import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
+import { errorCode } from '../errorCode';
 import type { ScopedFileSystem } from './scopedFileSystem';
 
 /** The host's file system. Scope checks, dialogs and failures are the host's. */
@@ -78,6 +80,16 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
 
   async rename(oldPath: string, newPath: string) {
     return (await invokeFs('rename', { oldPath, newPath })).path;
+  }
+
+  async moveToNew(oldPath: string, newPath: string) {
+    try {
+      await invokeFs('renameExplorerEntry', { oldPath, newPath });
+      return true;
+    } catch (error) {
+      if (errorCode(error) === 'EEXIST' || errorMessage(error) === 'NAME_CONFLICT') return false;
+      throw error;
+    }
   }
 
   async vaultCacheDir() {

@@ -109,6 +109,13 @@ export class MockScopedFileSystem implements ScopedFileSystem {
     return to;
   }
 
+  async moveToNew(oldPath: string, newPath: string): Promise<boolean> {
+    if (this.files.has(newPath) || this.folders.has(newPath)) return false;
+    this.files.set(newPath, this.contentsOf(oldPath));
+    this.files.delete(oldPath);
+    return true;
+  }
+
   async vaultCacheDir(): Promise<string> {
     return VAULT_CACHE;
   }

@@ -21,6 +21,8 @@ export interface ScopedFileSystem {
   delete(path: string): Promise<void>;
   /** Replaces a file at the new path. */
   rename(oldPath: string, newPath: string): Promise<string>;
+  /** The same, but false when there is anything at the new path: it stays, whoever has just put it there. */
+  moveToNew(oldPath: string, newPath: string): Promise<boolean>;
   vaultCacheDir(): Promise<string>;
   appDataDir(): Promise<string>;
   registerProjectRoot(path: string): Promise<string>;

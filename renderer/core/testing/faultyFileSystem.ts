@@ -1,6 +1,8 @@
 import type { FsDownloadResult } from '../../../shared/bridge';
 import { MockScopedFileSystem } from '../ports/mockScopedFileSystem';
 
+const failure = (code: string, text: string) => Object.assign(new Error(`${code}: ${text}`), { code });
+
 interface Fault {
   /** How many more changes succeed. */
   after: number;
@@ -85,12 +87,17 @@ export class FaultyFileSystem extends MockScopedFileSystem {
 
   override async rename(oldPath: string, newPath: string): Promise<string> {
     this.change(`rename ${oldPath} ${newPath}`);
-    if (!(await this.exists(oldPath))) throw new Error(`ENOENT: no such file or directory, rename '${oldPath}'`);
+    if (!(await this.exists(oldPath))) throw failure('ENOENT', `no such file or directory, rename '${oldPath}'`);
     if (this.folders.has(newPath) && (await this.listDir(newPath)).length > 0) {
-      throw new Error(`ENOTEMPTY: directory not empty, rename '${oldPath}' -> '${newPath}'`);
+      throw failure('ENOTEMPTY', `directory not empty, rename '${oldPath}' -> '${newPath}'`);
     }
     await this.createParent(newPath);
     return super.rename(oldPath, newPath);
+  }
+
+  override async moveToNew(oldPath: string, newPath: string): Promise<boolean> {
+    this.change(`moveToNew ${oldPath} ${newPath}`);
+    return super.moveToNew(oldPath, newPath);
   }
 
   private async writeFile(operation: string, path: string, contents: Uint8Array): Promise<string> {

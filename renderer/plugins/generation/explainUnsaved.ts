@@ -6,6 +6,6 @@ export type Unsaved = Extract<Kept, { isKept: false }>;
 
 /** Why a result isn't in its project. */
 export function explainUnsaved({ failure, willRetry }: Unsaved): string {
-  const reason = failure ? `${failureText(failure)} ` : '';
-  return reason + translateKey(`media.${willRetry ? 'autoSaveWaits' : 'autoSaveFailed'}`, getCurrentLanguage());
+  const reason = failure ? ` ${failureText(failure)}` : '';
+  return translateKey(`media.${willRetry ? 'autoSaveWaits' : 'autoSaveFailed'}`, getCurrentLanguage()) + reason;
 }

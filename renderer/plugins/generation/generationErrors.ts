@@ -9,8 +9,14 @@ export interface RequestIdentity {
   workChannelMessageId?: number | null;
 }
 
+/** Nobody knows yet what has become of a request. Something may have been made, and paid for: another try makes another. */
+export class OutcomeUnknown extends ExplainedError {
+  /** The job that it is looked for under. */
+  jobId?: string;
+}
+
 /** A result that nobody could tie to its request. It was paid for, and may stand in the history. */
-export class GenerationResultUnconfirmed extends ExplainedError {
+export class GenerationResultUnconfirmed extends OutcomeUnknown {
   override readonly name = 'GenerationResultUnconfirmed';
 
   constructor(readonly identity: RequestIdentity) {
@@ -22,7 +28,7 @@ export class GenerationResultUnconfirmed extends ExplainedError {
 }
 
 /** No answer came, or none that can be read. The request may have arrived all the same, and be paid for. */
-export class GenerationUnanswered extends ExplainedError {
+export class GenerationUnanswered extends OutcomeUnknown {
   override readonly name = 'GenerationUnanswered';
 
   constructor(cause: unknown) {
@@ -33,10 +39,6 @@ export class GenerationUnanswered extends ExplainedError {
     );
   }
 }
-
-/** Whether something may have been made, and paid for, all the same: another try would be another generation. */
-export const isOutcomeUnknown = (failure: unknown): boolean =>
-  failure instanceof GenerationResultUnconfirmed || failure instanceof GenerationUnanswered;
 
 /** With these the request has never left, or found nobody. */
 const NEVER_ARRIVED = ['CONNECTION_REFUSED', 'NAME_NOT_RESOLVED', 'ADDRESS_UNREACHABLE', 'INTERNET_DISCONNECTED'];

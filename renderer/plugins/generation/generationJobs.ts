@@ -13,6 +13,7 @@ import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
+import { OutcomeUnknown } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
@@ -101,6 +102,7 @@ export class GenerationJobs {
       const kept = job.keep(result.made).finally(() => this.running.delete(stored.id));
       return { ...result, kept };
     } catch (failure) {
+      if (failure instanceof OutcomeUnknown) failure.jobId = stored.id;
       await job.end(afterFailure(job.record, failure));
       this.running.delete(stored.id);
       throw failure;

@@ -617,6 +617,29 @@ describe('after the application was killed', () => {
     expect(await latestJob()).toMatchObject({ status });
   });
 
+  it('finds a sprite sheet that goes on in another message, though the reply to the answer was lost', async () => {
+    app.server.on('POST', SPRITE, () => accepted);
+    void generate('sprite.sprite', { onSpriteCuration: async () => [] });
+    await whenRunning();
+    const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
+    const asked = { type: 'curation_request', interactionId: 'i1', expiresAt: '', questions };
+    app.server.on('POST', SPRITE, () => new Promise(() => {}));
+    app.stream.emit('streaming', 40, asked);
+    await vi.waitFor(() => expect(app.server.to(SPRITE)).toHaveLength(2));
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    app.server.on('POST', SPRITE, () => 400);
+    const listed = { categoryCode: 'IMAGE_GENERATION', role: 'assistant', workChannelId: 5, status: 'completed' };
+    app.server
+      .on('GET', HISTORY, () => ({ items: [message(43), message(40, { content: asked })] }))
+      .on('GET', PROJECT_HISTORY, () => ({
+        items: [{ ...listed, id: '43', createdAt: '2026-06-18T12:00:00Z', content: { prompt: 'a hero' } }],
+      }));
+    await service.recoverPendingResults();
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+  });
+
   it('drops an answer that comes for another account', async () => {
     await killAfter(Number.POSITIVE_INFINITY);
     app.server.on('GET', HISTORY, () => {

@@ -116,7 +116,7 @@ export class JobRecovery {
   private async findSent(job: QueueJob, session: SessionSnapshot): Promise<QueueJob | null> {
     const found = await findRequest(this.ports, job);
     if (!found) return null;
-    const { workChannelId, workChannelMessageId: requestMessageId = null } = found;
+    const { workChannelId, workChannelMessageId: requestMessageId } = found;
     const { sent: _, ...known } = job.result ?? {};
     const identified = { ...job, result: { ...known, workChannelId, requestMessageId } };
     return (await this.change(job, session, () => identified)) && identified;

@@ -3,7 +3,7 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import type { RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
-import { findMessages, SentRequest } from './sentRequest';
+import { findMessages, type SentMessage, SentRequest } from './sentRequest';
 import { QuestionReply } from './serviceReplies';
 
 /** What a job keeps of its request in its `result`: with it the next start finds what has come of it. */
@@ -40,7 +40,7 @@ export const ageOf = ({ audit }: Pick<QueueJob, 'audit'>) => Date.now() - Date.p
 export async function findRequest(
   { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,
   job: QueueJob,
-): Promise<RequestIdentity | null> {
+): Promise<SentMessage | null> {
   const { sent } = requestOf(job);
   const project = await projects.getById(job.projectId);
   assertProjectRemoteAccess(project);

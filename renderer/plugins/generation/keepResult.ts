@@ -6,8 +6,8 @@ import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../
 export type Made =
   /** A new entry of the history, with its files. */
   | { kind: 'entry'; entry: MediaHistoryEntry; references?: readonly File[] }
-  /** A further file of an entry. */
-  | { kind: 'file'; entryId: string; output: MediaHistoryOutput }
+  /** A further file of an entry, which the project may not have yet. */
+  | { kind: 'file'; entryId: string; output: MediaHistoryOutput; entry?: MediaHistoryEntry }
   /** Only the service's history shows it. */
   | { kind: 'nothing' };
 
@@ -24,7 +24,7 @@ export async function keepResult(place: ResultPlace, context: GenerationContext,
   if (made.kind === 'nothing') return { isKept: true };
   try {
     if (made.kind === 'file') {
-      const { saveFailure } = await place.appendOutput(context, made.entryId, made.output);
+      const { saveFailure } = await place.appendOutput(context, made.entryId, made.output, made.entry);
       return saveFailure ? unsaved(saveFailure) : { isKept: true };
     }
     const entry = await place.archiveEntry(context, made.entry, made.references);

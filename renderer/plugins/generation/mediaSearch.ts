@@ -1,11 +1,12 @@
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
+import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage, hasEnded } from './channelHistory';
+import { findOwnMessage, hasEnded, holdsQuestion } from './channelHistory';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
-import { identityOf, isTraced, requestOf } from './jobRequest';
+import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 import { replyOnce } from './spriteCuration';
@@ -14,7 +15,7 @@ import { replyOnce } from './spriteCuration';
 export class MediaSearch {
   readonly longestWorkMs = 15 * 60_000;
 
-  constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory'>) {}
+  constructor(private readonly ports: Pick<GenerationPorts, 'api' | 'projects' | 'mediaHistory' | 'queue'>) {}
 
   isWanted(job: QueueJob): boolean {
     return job.status === 'result_unconfirmed' && !job.pluginType?.startsWith('three_d.') && isTraced(job);
@@ -36,13 +37,24 @@ export class MediaSearch {
       return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
     }
     const { openReply } = requestOf(job);
-    if (!openReply) return null;
+    if (!openReply) return message && holdsQuestion(message) ? this.findContinuation(job, context) : null;
     // The service would wait for it, and keep the credits, until its patience ends.
     const reply = await replyOnce(api, openReply);
     if (reply && openReply.action === 'cancel') return { ended: { status: 'canceled', errorMessage: undefined } };
     // From now on only the history tells. The answer may have begun a message of its own.
     const requestMessageId = reply?.workChannelMessageId ?? request.workChannelMessageId;
     return { known: { openReply: null, requestMessageId } };
+  }
+
+  /** The question was answered, and nobody heard in which message the work goes on. */
+  private async findContinuation(job: QueueJob, context: GenerationContext): Promise<JobNews | null> {
+    const { requestMessageId: after } = requestOf(job);
+    if (after === undefined || job.job.kind !== 'generation') return null;
+    const sent = { category: serverCategoryOf(context), after, fields: { prompt: job.job.prompt ?? '' } };
+    const found = await findRequest(this.ports, { ...job, result: { ...job.result, sent } });
+    if (!found) return null;
+    const known = { workChannelId: found.workChannelId, requestMessageId: found.workChannelMessageId };
+    return (await this.lookUp({ ...job, result: { ...job.result, ...known } }, context)) ?? { known };
   }
 
   private async read(message: WorkChannelHistoryMessage, context: GenerationContext): Promise<JobNews | null> {

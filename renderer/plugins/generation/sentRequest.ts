@@ -71,13 +71,17 @@ export async function newestMessageId(api: ApiClient, remoteProjectId: number, c
 
 const PAGE_SIZE = 100;
 
+export interface SentMessage extends RequestIdentity {
+  workChannelMessageId: number;
+}
+
 /** The messages that the request may have become, the oldest first. Those of other requests are `taken`. */
 export async function findMessages(
   api: ApiClient,
   remoteProjectId: number,
   { category, after, fields }: SentRequest,
   taken: ReadonlySet<number>,
-): Promise<RequestIdentity[]> {
+): Promise<SentMessage[]> {
   const isNewer = ({ id }: ProjectHistoryItem) => Number(id) > after;
   const candidates: ProjectHistoryItem[] = [];
   let cursor: string | undefined;

@@ -70,6 +70,8 @@ function renderSave({ isInProject }: { isInProject: boolean }) {
     mkdir: async () => {},
     selectExportDirectory: vi.fn(async () => '/desktop'),
     downloadToFile: async (_url: string, path: string) => void files.add(path),
+    moveToNew: async (from: string, to: string) => !files.has(to) && files.delete(from) && files.add(to).has(to),
+    delete: async (path: string) => files.delete(path),
     revealInFolder: vi.fn(async () => {}),
   };
   const artifacts = { save: vi.fn(async (_artifact: Artifact) => {}) };

@@ -90,10 +90,7 @@ async function saveOutput(
   const folder = await (chooseFolder?.() ?? scopedFs.selectExportDirectory());
   if (!folder) return tell(false, 'fileSaveCanceled');
   const fileName = safeFileName(output.name, 'result');
-  const write = async (path: string) => {
-    await writeOutput(scopedFs, path, output);
-    return path;
-  };
+  const write = (path: string) => writeOutput(scopedFs, path, output);
   await record(await writeNewFile(scopedFs, { folder, name: fileName }, write));
   return tell(true, 'fileSaved', fileName);
 }

@@ -1,10 +1,12 @@
 import { z } from 'zod';
+import { unlessNotFound } from '../../core/api/apiError';
 import { optionalField } from '../../core/api/optionalField';
 import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import type { GenerationContext } from '../../projects/model/generationContext';
+import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import { readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
@@ -14,6 +16,7 @@ import { GenerationEnded } from '../generation/generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from '../generation/generationJobs';
 import { JobRecovery } from '../generation/jobRecovery';
 import { buildPluginForm, type PluginFormFields, postPluginForm } from '../generation/pluginForm';
+import { newestMessageId } from '../generation/sentRequest';
 import { PluginRequestAccepted, PluginStreamEventData } from '../generation/serviceReplies';
 import { projectHistories } from '../history/projectHistories';
 import { historyBindingsStore } from '../historyBindingsStore';
@@ -176,21 +179,24 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     );
   }
 
-  async listHistory(context: GenerationContext, options: ThreeDHistoryOptions = {}): Promise<ThreeDHistoryPage> {
+  async listHistory(context: GenerationContext, options: ThreeDHistoryOptions = {}): Promise<ThreeDHistoryPage | null> {
     const { remoteProjectId, workChannelId } = await this.readPlace(context);
     if (remoteProjectId !== undefined) {
-      const items = await this.listProjectHistory(context, remoteProjectId, options);
-      return { items, nextCursor: null, hasNext: false };
+      const items = await this.listProjectHistory(context, remoteProjectId, options).catch(unlessNotFound);
+      return items && { items, nextCursor: null, hasNext: false };
     }
-    if (workChannelId === undefined) return { items: [], nextCursor: null, hasNext: false };
+    if (workChannelId === undefined) return null;
     const { limit = HISTORY_PAGE_SIZE, cursor, sortOrder } = options;
-    return this.ports.api.get(workChannelHistoryPath(workChannelId, limit, { cursor, sortOrder }), ThreeDHistoryPage);
+    const path = workChannelHistoryPath(workChannelId, limit, { cursor, sortOrder });
+    return this.ports.api.get(path, ThreeDHistoryPage).catch(unlessNotFound);
   }
 
   async deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void> {
     // Refuses what belongs to another account.
-    await this.readPlace(context);
-    await deleteMessages(this.ports.api, messageIds);
+    const { remoteProjectId, workChannelId } = await this.readPlace(context);
+    // What a server no longer has is the project's own.
+    const isOnServer = remoteProjectId !== undefined || workChannelId !== undefined;
+    if (isOnServer) await deleteMessages(this.ports.api, messageIds).catch(unlessNotFound);
   }
 
   recoverPendingOperations(openedProjectId?: string): Promise<void> {
@@ -199,8 +205,9 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
 
   private async run(
     { context, creditCost = 0, onAccepted }: ThreeDRequest,
-    { label, prompt = label, referenceCount = 0, part, fields = {}, prepare }: Operation,
+    { label, prompt = label, referenceCount = 0, fields = {}, prepare, ...operation }: Operation,
   ): Promise<ThreeDOperationResult> {
+    let { part } = operation;
     try {
       const { made, ...result } = await this.jobs.run(context, { prompt: label, label }, async (job) => {
         const accepted = await job.send(async (projectId) => {
@@ -208,23 +215,23 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           const post = await prepare(projectId);
           if (!part) return { post, trace: await job.traceMessage(projectId, fields) };
           const { workChannelId } = await this.placeOfResult(context, projectId, part.of);
+          const after = await newestMessageId(this.ports.api, projectId, serverCategoryOf(context)).catch(
+            () => undefined,
+          );
+          part = { ...part, ...(after !== undefined && { after }) };
           return { post, trace: this.tracePart(workChannelId, part) };
         });
         if (!part && accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
-        const operation = { ...accepted, part };
-        const outcome = await this.followToEnd(job, operation);
+        const sent = { ...accepted, part };
+        const outcome = await this.followToEnd(job, sent);
         const { status, work_channel_message_id, data } = outcome;
         const workChannelMessageId = work_channel_message_id ?? accepted.workChannelMessageId ?? null;
         if (status !== 'completed') {
-          throw new GenerationEnded(
-            outcome,
-            '3D operation',
-            workChannelMessageId === part?.of ? null : workChannelMessageId,
-          );
+          throw new GenerationEnded(outcome, '3D operation', part ? null : workChannelMessageId);
         }
         const told = PluginStreamEventData.safeParse(data).data?.result ?? null;
         const note = { prompt, referenceCount, creditCost };
-        const made = await this.search.readResult({ ...operation, workChannelMessageId }, told, note);
+        const made = await this.search.readResult({ ...sent, workChannelMessageId }, told, note);
         return { workChannelMessageId, ...made };
       });
       return { ...result, entry: made.kind === 'entry' ? made.entry : null };
@@ -234,14 +241,14 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     }
   }
 
-  /** Work that is written into the message of its model. Whether the service has taken it, only the part tells. */
+  /** Work on a part of a model. Whether the service has taken it, only the part tells. */
   private tracePart(workChannelId: number, part: ModelPart) {
     const place = { workChannelId, workChannelMessageId: part.of };
     return {
       note: { workChannelId, requestMessageId: part.of, part },
       find: async () => {
         const state = await this.search.readState({ ...place, part });
-        return state && state.status !== 'failed' ? place : null;
+        return state && state.status !== 'failed' ? { ...place, workChannelMessageId: state.messageId } : null;
       },
     };
   }
@@ -251,8 +258,9 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     operation: PluginRequestAccepted & { part?: ModelPart },
   ): Promise<PluginStreamEvent> {
     const { asyncJobId, workChannelMessageId, part } = operation;
-    // Others may be written into the same message meanwhile.
-    const awaitOutcome = asyncJobId && workChannelMessageId === part?.of ? awaitSharedOutcome : awaitGenerationOutcome;
+    // Others may be written into the same message meanwhile, and without a message no event is known to be its own.
+    const isShared = part && (workChannelMessageId == null || (asyncJobId && workChannelMessageId === part.of));
+    const awaitOutcome = isShared ? awaitSharedOutcome : awaitGenerationOutcome;
     return awaitOutcome(operation, {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,

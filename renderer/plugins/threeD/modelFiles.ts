@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { fileNameFromUrl } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
-import { resolveResultUrlForFormat } from './resultUrl';
+import { normalizedFormat, resolveResultUrlForFormat } from './resultUrl';
 import type { ThreeDHistoryContent } from './threeDRecords';
 
 /** What is made of an older model: an animation, a file in another format, or such a file of an animation. */
@@ -14,6 +14,8 @@ export const ModelPart = z.object({
   format: z.string().optional(),
   /** What the file is to be called, without its ending. */
   name: z.string().optional(),
+  /** The newest message before the request was sent. */
+  after: z.number().optional(),
 });
 export type ModelPart = z.infer<typeof ModelPart>;
 
@@ -44,6 +46,19 @@ export function stateOfPart(content: ThreeDHistoryContent, { animation, format }
   if (url) return { status: 'completed', url };
   const status = conversionStatus(source, format);
   return status ? { status, url: null } : null;
+}
+
+/** Modes of messages that hold a model, and not a part of an older one. */
+const MODELS = ['image', 'texture', 'remesh', 'auto_rig'];
+
+/** Whether a message that came after the request tells of the part. Some services write it into one of its own. */
+export function tellsOfPart(
+  { mode, source_message_id, result_format }: ThreeDHistoryContent,
+  part: ModelPart,
+): boolean {
+  if (part.format === undefined || MODELS.includes(mode)) return false;
+  const hasFormat = normalizedFormat(result_format) === normalizedFormat(part.format);
+  return source_message_id === undefined ? hasFormat : source_message_id === part.of && (hasFormat || !result_format);
 }
 
 /** Of the model's file in another format, unless that is there. */

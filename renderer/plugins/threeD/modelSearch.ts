@@ -2,8 +2,9 @@ import { z } from 'zod';
 import { optionalField } from '../../core/api/optionalField';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { presentAccountId } from '../../core/sessionStore';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage } from '../generation/channelHistory';
+import { findOwnMessage, listChannelMessages, messageIdOf } from '../generation/channelHistory';
 import { isOutcome } from '../generation/correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity } from '../generation/generationErrors';
 import type { GenerationPorts } from '../generation/generationJobs';
@@ -11,6 +12,7 @@ import { endOf } from '../generation/jobEnding';
 import type { JobNews } from '../generation/jobRecovery';
 import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
+import type { WorkChannelHistoryMessage } from '../generation/serviceReplies';
 import {
   type ModelNote,
   ModelPart,
@@ -19,6 +21,7 @@ import {
   modelOutput,
   type PartState,
   stateOfPart,
+  tellsOfPart,
 } from './modelFiles';
 import { ThreeDHistoryContent } from './threeDRecords';
 
@@ -50,7 +53,17 @@ interface Operation extends RequestIdentity {
 }
 
 interface KnownState extends PartState {
+  /** Of the message that tells it. */
+  messageId: number | null;
   content: ThreeDHistoryContent;
+  /** The model that a part belongs to. */
+  model?: MediaHistoryEntry;
+}
+
+function stateOf(message: WorkChannelHistoryMessage): KnownState {
+  const content = ThreeDHistoryContent.parse(message.content);
+  const { result, error } = content;
+  return { status: message.status, url: result || null, error, messageId: messageIdOf(message) ?? null, content };
 }
 
 /** Asks the service what has become of operations on models. */
@@ -106,20 +119,42 @@ export class ModelSearch {
     if (part.animation !== undefined) return { resultUrl, made: nothing };
     const { of: source, format, name = `model_${source}` } = part;
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
-    return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output } };
+    return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output, entry: known?.model } };
   }
 
-  /** Where the service writes into the message of the model itself; null while it knows nothing of it there. */
+  /** What the history tells of an operation; null while that is nothing. */
   async readState(operation: Operation): Promise<KnownState | null> {
-    const message = await findOwnMessage(this.ports.api, operation);
-    if (!message) return null;
-    const content = ThreeDHistoryContent.parse(message.content);
     const { part } = operation;
-    if (part === undefined || part.of !== operation.workChannelMessageId) {
-      return { status: message.status, url: content.result || null, error: content.error, content };
-    }
-    const state = stateOfPart(content, part);
-    return state && { ...state, content };
+    if (part) return this.readPart(operation, part);
+    const message = await findOwnMessage(this.ports.api, operation);
+    return message ? stateOf(message) : null;
+  }
+
+  /** The service writes it into the message of the model, or into one of its own, which its reply may not have named. */
+  private async readPart(
+    { workChannelId, workChannelMessageId }: Operation,
+    part: ModelPart,
+  ): Promise<KnownState | null> {
+    const isThere = (message: WorkChannelHistoryMessage) => (messageIdOf(message) ?? part.of) <= part.of;
+    const listed = await listChannelMessages(this.ports.api, workChannelId, (items) => items.some(isThere));
+    const messages = listed.filter(({ role }) => role === 'assistant');
+    const find = (id: number) => messages.find((message) => messageIdOf(message) === id);
+
+    const named = workChannelMessageId != null && workChannelMessageId !== part.of ? find(workChannelMessageId) : null;
+    const own = named ? stateOf(named) : null;
+    const source = find(part.of);
+    const content = ThreeDHistoryContent.parse(source?.content);
+    const written = stateOfPart(content, part);
+    const { after = Number.POSITIVE_INFINITY } = part;
+    const later = messages.filter((message) => (messageIdOf(message) ?? 0) > after).map(stateOf);
+    const state =
+      (own?.url && own) ||
+      (written && { ...written, messageId: part.of, content }) ||
+      (own ?? later.findLast((other) => tellsOfPart(other.content, part)));
+    if (!state) return null;
+    const note = { prompt: content.mode, referenceCount: 0, creditCost: 0 };
+    const model = source && content.result && modelEntry(part.of, content.result, content, note);
+    return { ...state, ...(model && { model: { ...model, createdAt: source.createdAt } }) };
   }
 
   /** The channel's history can't tell of a job: work on a model may be written into its message, which was completed before. */
@@ -141,10 +176,10 @@ export class ModelSearch {
   }
 
   private async readOutcome(operation: Operation): Promise<PluginStreamEvent | null> {
-    const { workChannelId, workChannelMessageId } = operation;
+    const { workChannelId } = operation;
     const state = await this.readState(operation);
     if (!state || !isOutcome(state.status)) return null;
-    const { status, error } = state;
-    return { status, work_channel_id: workChannelId, work_channel_message_id: workChannelMessageId, data: { error } };
+    const { status, error, messageId } = state;
+    return { status, work_channel_id: workChannelId, work_channel_message_id: messageId, data: { error } };
   }
 }

@@ -76,7 +76,7 @@ it('makes a model from pictures', async () => {
 it('works on a result in the channel that the history shows it in', async () => {
   const items = [historyItem(33, { workChannelId: 4, content: { result: url } }), historyItem(34, { pluginKey: 'X' })];
   app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
-  expect((await service.listHistory(context(), { limit: 1 })).items.map(({ id }) => id)).toEqual([33]);
+  expect((await service.listHistory(context(), { limit: 1 }))?.items.map(({ id }) => id)).toEqual([33]);
 
   const source = { context: context(), sourceMessageId: 33 };
   const running = [
@@ -245,6 +245,39 @@ it('pays once for a file whose request was answered with nothing, also when the 
   expect(await latestJob()).toMatchObject({ status: 'succeeded' });
   expect(app.results()).toEqual(['/games/Moon/3d/robot.obj', '/games/Moon/3d/robot.fbx']);
   expect(app.server.to(`${ROOT}/convert`)).toHaveLength(2);
+});
+
+describe('a conversion', () => {
+  const obj = 'https://x/robot.obj';
+  const status = 'completed';
+  const inModel = { converted_results: { obj: { status, requested_format: 'obj', result: obj } } };
+  const ofModel = { mode: 'convert', source_message_id: 70, result: obj, result_format: 'obj' };
+
+  it.each([
+    ['the model, which the reply names', { workChannelMessageId: 70 }, inModel, null],
+    ['the model, where the reply names another message', { workChannelMessageId: 71 }, inModel, {}],
+    ['a message of its own', { workChannelMessageId: 71 }, {}, { result: obj }],
+    ['a message that says whose it is, where the reply names none', { workChannelMessageId: null }, {}, ofModel],
+    ['a message with nothing but the file, where the reply names none', {}, {}, { result: obj, result_format: 'obj' }],
+    ['the model, where the reply names no message', {}, inModel, null],
+  ])('is saved with its model when the service tells of it in %s', async (_where, reply, more, own) => {
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+    let items = [historyItem(70, { content: { mode: 'image', result: url } })];
+    app.server.on('GET', CHANNEL, () => ({ items }));
+    app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
+    app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, ...reply }));
+    const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj', name: 'robot' });
+    await whenRunning();
+    const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
+    items = own ? [historyItem(71, { content: own }), model] : [model];
+    app.stream.emit('completed', own ? 71 : 70, {}, 9);
+    expect(await done).toMatchObject({ resultUrl: obj, entry: null });
+    expect(await (await done).kept).toEqual({ isKept: true });
+    expect(app.results()).toEqual(['/games/Moon/3d/robot.obj']);
+    // The project has never had the model itself.
+    const [entry] = await app.ports.mediaHistory.listEntries(context());
+    expect(entry).toMatchObject({ id: 'msg_3d_70', outputs: [{ url }, { url: obj, name: 'robot.obj' }] });
+  });
 });
 
 it('reads rigs and animations however the service writes them', async () => {

@@ -88,7 +88,8 @@ export interface ThreeDGeneration {
 
   listRigCatalogs(): Promise<RigCatalog[]>;
   listAnimationPresets(sourceMessageId: number): Promise<AnimationPresetCatalog>;
-  listHistory(context: GenerationContext, options?: ThreeDHistoryOptions): Promise<ThreeDHistoryPage>;
+  /** null where no server knows the project. */
+  listHistory(context: GenerationContext, options?: ThreeDHistoryOptions): Promise<ThreeDHistoryPage | null>;
   deleteHistory(context: GenerationContext, messageIds: readonly number[]): Promise<void>;
 
   /** Only where there is a server: asks what became of the jobs that nobody follows any more, also of those that a project has just been opened for. */

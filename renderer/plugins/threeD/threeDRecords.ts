@@ -96,7 +96,7 @@ export const ThreeDHistoryItem = z
     role: z.enum(['user', 'assistant']).catch('assistant'),
     content: ThreeDHistoryContent,
   })
-  .transform(({ id, work_channel_message_id, ...item }) => ({ id: id ?? work_channel_message_id ?? 0, ...item }));
+  .transform(({ id, work_channel_message_id, ...item }) => ({ id: work_channel_message_id ?? id ?? 0, ...item }));
 export type ThreeDHistoryItem = z.infer<typeof ThreeDHistoryItem>;
 
 export const ThreeDHistoryPage = z.object({

@@ -70,7 +70,7 @@ export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
 
 export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {
   outputs: MediaHistoryOutput[];
-  status?: 'pending' | 'completed' | 'failed' | 'error';
+  status?: 'pending' | 'completed' | 'failed' | 'error' | 'result_unconfirmed';
   error?: string;
   savedLocally?: boolean;
 };
@@ -85,7 +85,13 @@ export interface MediaHistory {
     entry: MediaHistoryEntry,
     referenceFiles?: readonly File[],
   ): Promise<MediaHistoryEntry>;
-  appendOutput(context: GenerationContext, entryId: string, output: MediaHistoryOutput): Promise<MediaHistoryOutput>;
+  /** `entry` is taken up where the project doesn't have it. */
+  appendOutput(
+    context: GenerationContext,
+    entryId: string,
+    output: MediaHistoryOutput,
+    entry?: MediaHistoryEntry,
+  ): Promise<MediaHistoryOutput>;
   /** Saves one output because the user asks for it, whatever the project's settings say. */
   downloadOutput(
     context: GenerationContext,

@@ -72,7 +72,6 @@ export class ArtifactPersistCoordinator implements PersistCoordinator {
         const placeholder = { quorvelPlaceholder: true, pluginType, fieldKey, sourceUrl, savedAt: nowIso() };
         await scopedFs.writeTextFile(path, JSON.stringify(placeholder, null, 2));
       }
-      return path;
     });
   }
 }

@@ -79,7 +79,7 @@ describe('archiveEntry', () => {
     expect(download).toHaveBeenCalledTimes(2);
     await disk.delete(`${STEM}_2.png`);
     expect(await archive.archiveEntry(context, given)).toEqual(archived);
-    expect(download.mock.calls.slice(2)).toEqual([['https://x/2.webp', `${STEM}_2.png`]]);
+    expect(download.mock.calls.slice(2).map(([url]) => url)).toEqual(['https://x/2.webp']);
     expect(await archive.listEntries(context)).toEqual([archived]);
   });
 
@@ -93,29 +93,24 @@ describe('archiveEntry', () => {
     expect(asked.localPath).toBe(archived.outputs[0]?.localPath);
   });
 
-  it('takes the file of a download that ends after its page has gone', async () => {
-    const path = `${STEM}.png`;
-    let end: (failure: Error) => void = () => {};
-    const download = new Promise<never>((_, reject) => {
-      end = reject;
+  it('takes the file for its own that was saved before the disk refused the history', async () => {
+    const given = entry([output(1)]);
+    vi.spyOn(disk, 'writeTextFile').mockRejectedValueOnce(new Error('The disk is full'));
+    await expect(archive.archiveEntry(context, given)).rejects.toThrow('The disk is full');
+    const { outputs } = await openArchive().archiveEntry(context, given);
+    expect(outputs).toMatchObject([{ localPath: `${STEM}.png`, name: `${STEM.slice(10)}.png` }]);
+    expect(resultFiles()).toEqual([`${STEM}.png`]);
+  });
+
+  it('leaves a file alone that somebody else puts in its place at that moment', async () => {
+    const move = disk.moveToNew.bind(disk);
+    vi.spyOn(disk, 'moveToNew').mockImplementationOnce(async (from, to) => {
+      await disk.writeTextFile(to, 'from another computer');
+      return move(from, to);
     });
-    vi.spyOn(disk, 'downloadToFile').mockReturnValueOnce(download);
-    const first = archive.archiveEntry(context, entry([output(1)]));
-    await vi.waitFor(() => expect(disk.downloadToFile).toHaveBeenCalled());
-    // The next page looks for the file a moment too early.
-    const exists = disk.exists.bind(disk);
-    let looks = 0;
-    vi.spyOn(disk, 'exists').mockImplementation(async (looked) => {
-      if (looked !== path) return exists(looked);
-      looks += 1;
-      if (looks === 1) await disk.writeTextFile(path, 'the picture');
-      return looks > 1;
-    });
-    const { outputs } = await openArchive().archiveEntry(context, entry([output(1)]));
-    expect(outputs).toMatchObject([{ localPath: path }]);
-    expect(resultFiles()).toEqual([path]);
-    end(new Error('Its page has gone.'));
-    await first;
+    const { outputs } = await archive.archiveEntry(context, entry([output(1)]));
+    expect(outputs[0]?.localPath).toBe(`${STEM} (2).png`);
+    expect(disk.texts()[`${STEM}.png`]).toBe('from another computer');
   });
 
   it('numbers results only among several, by their place among all outputs', async () => {
@@ -168,21 +163,23 @@ describe('archiveEntry', () => {
     expect(entries[0]?.outputs[0]).toMatchObject({ localPath: expect.any(String) });
   });
 
-  it('loses no earlier entry and leaves no file without one, wherever it is cut off', async () => {
+  it('loses no earlier entry and saves no file twice, wherever it is cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
       await newDisk();
       await openArchive().archiveEntry(context, entry([output(1)]));
       disk.stopAfter(changes, { torn: true });
+      const second = entry([output(2)], { id: 'msg_2' });
       await openArchive()
-        .archiveEntry(context, entry([output(2)], { id: 'msg_2' }), [new File(['a'], 'a.png')])
+        .archiveEntry(context, second, [new File(['a'], 'a.png')])
         .catch(() => {});
       finished = !disk.hasStopped;
       disk.restart();
-      const entries = await openArchive().listEntries(context);
-      expect(entries.at(-1)?.id).toBe('msg_1');
-      const recorded = entries.flatMap(({ outputs }) => outputs.map(({ localPath }) => localPath));
-      expect(recorded).toEqual(expect.arrayContaining(resultFiles()));
-      expect(disk.texts()[`${STEM}.png`]).toBe('mock-download:https://x/1.webp');
+      expect((await listedIds()).at(-1)).toBe('msg_1');
+      await openArchive().archiveEntry(context, second);
+      const files = resultFiles().filter((path) => !path.includes('.tmp-'));
+      expect(files).toEqual([`${STEM} (2).png`, `${STEM}.png`]);
+      expect(files.map((path) => disk.texts()[path]?.slice(-6))).toEqual(['2.webp', '1.webp']);
+      expect(await listedIds()).toEqual(['msg_2', 'msg_1']);
     }
   });
 });
@@ -235,7 +232,7 @@ describe('the history file', () => {
     await disk.writeTextFile(MANIFEST, JSON.stringify({ schemaVersion: 1, entries }));
     const before = disk.changes.length;
     const ids = Array.from({ length: 20 }, (_, n) => `new_${n}`);
-    await Promise.all(ids.map((id) => archive.archiveEntry(context, entry([output(1)], { id }))));
+    await Promise.all(ids.map((id, n) => archive.archiveEntry(context, entry([output(n)], { id }))));
     expect(await listedIds()).toHaveLength(5020);
     expect(disk.changes.slice(before).filter((change) => change.startsWith('rename')).length).toBeLessThan(4);
     expect(resultFiles()).toHaveLength(20);

@@ -20,7 +20,7 @@ import type { ProjectRepository } from '../model/repositories';
 import { announceHistoryChange } from './historyChanges';
 import { HistoryManifest } from './historyManifest';
 import { withMovedFiles } from './withMovedFiles';
-import { claimNewFile, writeNewFile } from './writeNewFile';
+import { writeNewFile } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;
 
@@ -37,12 +37,6 @@ interface PluginFiles {
   resultsFolder: string;
   autoSave: boolean;
   manifest: HistoryManifest;
-}
-
-interface PlannedOutput {
-  output: MediaHistoryOutput;
-  /** Still to be written. */
-  file?: Awaited<ReturnType<typeof claimNewFile>>;
 }
 
 const MOST_DOWNLOADS = 6;
@@ -85,19 +79,12 @@ export class MediaHistoryArchive implements MediaHistory {
           ? await this.saveReferences(files, entry.id, referenceFiles)
           : (entry.inputs.references ?? earlier?.inputs.references ?? []);
       const inputs = references.length > 0 ? { ...entry.inputs, references } : entry.inputs;
-      const planned = await Promise.all(
-        entry.outputs.map((output, index) => this.planFile(files, output, names[index] ?? output.name, earlier)),
+      const outputs = await Promise.all(
+        entry.outputs.map((output, index) => this.saveOutput(files, output, names[index] ?? output.name, earlier)),
       );
-      const stored = { ...entry, inputs, outputs: planned.map(({ output }) => output) };
-      // The entry comes before its files: one that is cut off between them would belong to nobody, and be saved twice.
-      await files.manifest.save(stored, 'first').catch((failure: unknown) => {
-        for (const { file } of planned) file?.release();
-        throw failure;
-      });
-      if (planned.every(({ file }) => !file)) return stored;
-      const finished = { ...stored, outputs: await Promise.all(planned.map((plan) => this.savePlanned(plan))) };
-      if (finished.outputs.some(({ saveError }) => saveError)) await files.manifest.save(finished, 'same');
-      return finished;
+      const stored = { ...entry, inputs, outputs };
+      await files.manifest.save(stored, 'first');
+      return stored;
     });
     return archived ?? entry;
   }
@@ -106,9 +93,11 @@ export class MediaHistoryArchive implements MediaHistory {
     context: GenerationContext,
     entryId: string,
     output: MediaHistoryOutput,
+    unstored?: MediaHistoryEntry,
   ): Promise<MediaHistoryOutput> {
     const appended = await this.change(context, entryId, async (files) => {
-      const entry = await findEntry(files, entryId);
+      const stored = await findEntry(files, entryId);
+      const entry = stored ?? unstored;
       if (!entry) {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
@@ -127,7 +116,7 @@ export class MediaHistoryArchive implements MediaHistory {
         }
       }
       const others = entry.outputs.filter(({ id }) => id !== added.id);
-      await files.manifest.save({ ...entry, outputs: [...others, added] }, 'same');
+      await files.manifest.save({ ...entry, outputs: [...others, added] }, stored ? 'same' : 'first');
       return added;
     });
     return appended ?? output;
@@ -235,39 +224,23 @@ export class MediaHistoryArchive implements MediaHistory {
     return manifest;
   }
 
-  /** The output as it will be with its file in the project, and the file where there is none yet. */
-  private async planFile(
-    { root, autoSave, resultsFolder }: PluginFiles,
+  /** The output with its file in the project. */
+  private async saveOutput(
+    files: PluginFiles,
     output: MediaHistoryOutput,
     name: string,
     earlier?: MediaHistoryEntry,
-  ): Promise<PlannedOutput> {
+  ): Promise<MediaHistoryOutput> {
     const kept = await this.findKept(output, earlier);
-    if (kept) return { output: { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined } };
-    if (!output.url && !output.code) return { output };
-    if (!autoSave) return { output: { ...output, name } };
+    if (kept) return { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined };
+    if (!output.url && !output.code) return output;
+    if (!files.autoSave) return { ...output, name };
     try {
-      const file = await claimNewFile(this.ports.fs, { folder: resultsFolder, name, projectRoot: root });
-      // A download goes on when its page has gone, and may just have ended: its name is taken now, by this very result.
-      const landed = await this.findKept(output, earlier);
-      if (landed) {
-        file.release();
-        return { output: { ...output, name: landed.name, localPath: landed.localPath, saveError: undefined } };
-      }
-      const saved = { ...output, name: fileNameOf(file.path), localPath: file.path, saveError: undefined };
-      return { output: saved, file };
+      const localPath = await this.saveFile(files, name, output);
+      return { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
     } catch (error) {
-      return { output: withoutFile(output, name, error) };
-    }
-  }
-
-  private async savePlanned({ output, file }: PlannedOutput): Promise<MediaHistoryOutput> {
-    if (!file) return output;
-    try {
-      await file.write((path) => this.writeOutput(output, path));
-      return output;
-    } catch (error) {
-      return withoutFile(output, output.name, error);
+      console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
+      return { ...output, name, localPath: undefined, saveError: 'local-save-failed', saveFailure: error };
     }
   }
 
@@ -290,13 +263,13 @@ export class MediaHistoryArchive implements MediaHistory {
     name: string,
     output: MediaHistoryOutput,
   ): Promise<string> {
-    return writeNewFile(this.ports.fs, { folder, name, projectRoot }, (path) => this.writeOutput(output, path));
+    const file = { folder, name, projectRoot, mayBeThere: true };
+    return writeNewFile(this.ports.fs, file, (path) => this.writeOutput(output, path));
   }
 
-  private async writeOutput({ code, url = '' }: MediaHistoryOutput, path: string): Promise<string> {
+  private writeOutput({ code, url = '' }: MediaHistoryOutput, path: string): Promise<unknown> {
     const { fs } = this.ports;
-    if (code) return fs.writeTextFile(path, code);
-    return this.downloads.run(async () => (await fs.downloadToFile(url, path)).path);
+    return code ? fs.writeTextFile(path, code) : this.downloads.run(() => fs.downloadToFile(url, path));
   }
 
   private async saveReferences(
@@ -323,11 +296,6 @@ export class MediaHistoryArchive implements MediaHistory {
 function withOutput(outputs: readonly MediaHistoryOutput[], saved: MediaHistoryOutput): MediaHistoryOutput[] {
   const isSame = ({ id, url }: MediaHistoryOutput) => id === saved.id || (url !== undefined && url === saved.url);
   return outputs.some(isSame) ? outputs.map((other) => (isSame(other) ? saved : other)) : [...outputs, saved];
-}
-
-function withoutFile(output: MediaHistoryOutput, name: string, error: unknown): MediaHistoryOutput {
-  console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
-  return { ...output, name, localPath: undefined, saveError: 'local-save-failed', saveFailure: error };
 }
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {

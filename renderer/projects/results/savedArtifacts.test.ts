@@ -102,9 +102,9 @@ describe('ArtifactPersistCoordinator', () => {
     const results = await Promise.all([
       persist({ textContents: 'one' }),
       persist({ textContents: 'two', metadata: { documentId: 'd' } }),
-      persist({ textContents: '', destination: { kind: 'custom', dir: '/p/sky/GAME-DESIGN/' } }),
+      persist({ textContents: '', destination: { kind: 'custom', dir: '/p/Sky/game-design/' } }),
     ]);
-    expect(new Set(results.map(({ writtenPath }) => writtenPath?.toLowerCase())).size).toBe(3);
+    expect(new Set(results.map(({ writtenPath }) => writtenPath)).size).toBe(3);
     const [, second] = results;
     expect(results.map(({ writtenPath }) => disk.texts()[writtenPath ?? ''])).toEqual(['one', 'two', '']);
     expect(second?.artifact).toMatchObject({

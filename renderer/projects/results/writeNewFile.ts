@@ -1,10 +1,8 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { uniqueFilePath } from '../model/files/freeNames';
-import { comparablePath, isAtOrBelow } from '../model/files/paths';
+import { isAtOrBelow, joinPath } from '../model/files/paths';
 import { assertProjectFolder } from '../model/files/projectFolder';
-
-/** Files that are on their way. Many services write into one folder, and a download takes its time. */
-const claimed = new Set<string>();
+import { temporaryPath } from '../model/files/replaceFile';
 
 export interface NewFile {
   folder: string;
@@ -12,57 +10,44 @@ export interface NewFile {
   name: string;
   /** The root of the project that the file goes into. Nothing is written where the project isn't any more. */
   projectRoot?: string;
+  /**
+   * A file with the same contents under the same name is this one: it was saved before, and the application has ended, or
+   * the disk has refused, before that was noted.
+   */
+  mayBeThere?: boolean;
 }
 
-interface ClaimedFile {
-  path: string;
-  /** Gives what `write` gives. The name is free again then. */
-  write<T>(write: (path: string) => Promise<T>): Promise<T>;
-  /** For a file that is not going to be written. */
-  release(): void;
-}
-
-/** Finds a name that no other file has or is about to get. */
-export async function claimNewFile(fs: ScopedFileSystem, { folder, name, projectRoot }: NewFile): Promise<ClaimedFile> {
+/**
+ * Gives the path of the new file, which never takes the place of another one: whoever else writes into the folder may do so
+ * on another computer. It gets its name once it is whole.
+ */
+export async function writeNewFile(
+  fs: ScopedFileSystem,
+  { folder, name, projectRoot, mayBeThere = false }: NewFile,
+  write: (path: string) => Promise<unknown>,
+): Promise<string> {
   if (projectRoot !== undefined) await assertProjectFolder(fs, projectRoot);
   await fs.mkdir(folder);
-  const isTaken = async (path: string) => {
-    const key = comparablePath(path);
-    if (claimed.has(key)) return true;
-    // Claimed before the disk is asked, so that nobody else asks for the same name meanwhile.
-    claimed.add(key);
-    const exists = await fs.exists(path).catch((failure: unknown) => {
-      claimed.delete(key);
-      throw failure;
-    });
-    if (exists) claimed.delete(key);
-    return exists;
-  };
-  const path = await uniqueFilePath(isTaken, folder, name);
-  const release = () => void claimed.delete(comparablePath(path));
-  return {
-    path,
-    release,
-    write: async (write) => {
-      try {
-        if (projectRoot !== undefined) await assertProjectFolder(fs, projectRoot);
-        const result = await write(path);
-        if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, path);
-        return result;
-      } finally {
-        release();
-      }
-    },
-  };
+  const arriving = temporaryPath(joinPath(folder, `.${crypto.randomUUID()}`));
+  try {
+    await write(arriving);
+    if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, arriving);
+    const isTaken = async (path: string) => {
+      if (await fs.moveToNew(arriving, path)) return false;
+      return !(mayBeThere && (await haveSameContents(fs, arriving, path)));
+    };
+    return await uniqueFilePath(isTaken, folder, name);
+  } finally {
+    // It is still there when it couldn't be finished, and when it was there before.
+    await fs.delete(arriving).catch(() => {});
+  }
 }
 
-/** Writes a file under such a name, and gives what `write` gives. */
-export async function writeNewFile<T>(
-  fs: ScopedFileSystem,
-  file: NewFile,
-  write: (path: string) => Promise<T>,
-): Promise<T> {
-  return (await claimNewFile(fs, file)).write(write);
+async function haveSameContents(fs: ScopedFileSystem, one: string, other: string): Promise<boolean> {
+  const [{ size }, present] = await Promise.all([fs.stat(one), fs.stat(other)]);
+  if (!present.isFile || present.size !== size) return false;
+  const [bytes, others] = await Promise.all([fs.readFileBytes(one), fs.readFileBytes(other)]);
+  return bytes.every((byte, at) => byte === others[at]);
 }
 
 /** A download that ends after the project has moved begins a new folder at the old place: it is taken back. */

@@ -1,7 +1,8 @@
 import { act, renderHook } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { CreditBalanceStore } from '../../account/credits/creditBalanceStore';
 import type { CreditBalance } from '../../account/credits/creditService';
+import { useCreditBalance } from '../../account/pages/accountQueries';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
@@ -19,7 +20,11 @@ it('reads the balance after everything that may change it, and believes the last
   const answer = (index: number, available_credits: number) =>
     act(async () => answers[index]?.open({ available_credits } as CreditBalance));
   const shown = () => CreditBalanceStore.getState().getDisplayBalance();
-  renderHook(() => useCreditBalanceSync(true), {
+  const syncAndShow = () => {
+    useCreditBalanceSync(true);
+    return useCreditBalance(false).data?.available_credits;
+  };
+  const { result: onScreens } = renderHook(syncAndShow, {
     wrapper: (props) => (
       <ServicesProvider services={{ credits: { getBalance } } as unknown as AppServices} {...props} />
     ),
@@ -31,8 +36,9 @@ it('reads the balance after everything that may change it, and believes the last
   await answer(2, 30);
   await answer(0, 10);
   expect(shown()).toBe(30);
+  await vi.waitFor(() => expect(onScreens.current).toBe(30));
 
   await act(async () => historyBindingsStore.getState().invalidate());
   expect(CreditBalanceStore.getState()).toMatchObject({ syncPhase: 'error', errorMessage: 'Offline' });
-  expect(shown()).toBe(30);
+  expect([shown(), onScreens.current]).toEqual([30, 30]);
 });

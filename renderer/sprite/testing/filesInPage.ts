@@ -241,7 +241,7 @@ const trials = {
     const { readPiece } = store;
     store.readPiece = async () => {
       store.readPiece = readPiece;
-      throw new Error('A piece is gone.');
+      throw Object.assign(new Error('A piece is gone.'), { code: 'ENOENT' });
     };
     const damaged = await unsaved.read();
     if (!copy || !damaged) return null;

@@ -12,7 +12,7 @@ interface Reference {
 
 /** The one picture that a model, or its texture, is made from. */
 export function useReferenceImage(place: string) {
-  const [file, enter] = useEntered<File | null>(`${place}:picture`, null);
+  const [file, enter] = useEntered<File | null>(place, 'picture', null);
   const [previewUrl, setPreviewUrl] = useState<string>();
   /** Of the file that was chosen last, if it shows no picture. */
   const [unreadableName, setUnreadableName] = useState<string | null>(null);

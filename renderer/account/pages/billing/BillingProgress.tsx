@@ -41,13 +41,13 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
     case 'authorizing':
     case 'authorized':
       return (
-        <div>
-          <ContentState
-            state="loading"
-            layout="inline"
-            message={said(t('billing.pending'))}
-            action={
-              // The checkout itself tells how it ended.
+        <ContentState
+          state="loading"
+          layout="inline"
+          message={said(t('billing.pending'))}
+          action={
+            <>
+              {/* The checkout itself tells how it ended. */}
               <Button
                 ref={stopButton}
                 size="sm"
@@ -56,14 +56,14 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
               >
                 {t('billing.stopWaiting')}
               </Button>
-            }
-          />
-          {phase === 'authorizing' && operation.page && (
-            <div className="px-3 pt-2 pb-3">
-              <AddressToCopy address={operation.page} />
-            </div>
-          )}
-        </div>
+              {phase === 'authorizing' && operation.page && (
+                <div className="basis-full">
+                  <AddressToCopy address={operation.page} />
+                </div>
+              )}
+            </>
+          }
+        />
       );
     case 'confirming': {
       const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';

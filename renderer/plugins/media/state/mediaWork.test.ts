@@ -2,6 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { AppServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
+import { queueRevisionStore } from '../../../projects/model/revisionStores';
+import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { CurationQuestions, MediaGenerateRequest } from '../../generation/mediaGeneration';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { entry } from '../../history/testEntries';
@@ -37,7 +39,7 @@ function startWork(pluginType: string) {
   const plugin = { config, context: { projectId: 'prj_1', pluginType, pluginName: 'Maker', category } };
   const work = new MediaWork(services, config, 'ann', pluginType);
   const phase = () => work.state.getState().run.phase;
-  return { work, inputs: work.inputs, plugin, requests, analysis, file, phase };
+  return { services, work, inputs: work.inputs, plugin, requests, analysis, file, phase };
 }
 
 const groups = [{ id: 'mood', label: 'Mood', options: ['Calm', 'Wild'], allowCustom: true }];
@@ -111,6 +113,24 @@ it('is free as soon as people cancel at a question, and shows nothing of that sh
   expect([phase(), work.state.getState().entries]).toEqual(['idle', []]);
   work.start(plugin);
   expect([phase(), requests.length]).toEqual(['making', 2]);
+});
+
+it('shows a result in place of the failure when it is found after all', async () => {
+  const { work, inputs, plugin, services, phase } = startWork('image.artwork');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const unanswered = Object.assign(new GenerationUnanswered(null), { jobId: 'job_1' });
+  services.mediaGeneration.generate = () => Promise.reject(unanswered);
+  inputs.setPrompt('A lighthouse');
+  work.start(plugin);
+  await vi.waitFor(() => expect(phase()).toBe('failed'));
+  let status = 'result_unconfirmed';
+  services.queue = { list: async () => [{ id: 'job_1', status }] } as unknown as AppServices['queue'];
+  queueRevisionStore.getState().bump();
+  await Promise.resolve();
+  expect(phase()).toBe('failed');
+  status = 'succeeded';
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect([phase(), work.state.getState().entries]).toEqual(['made', []]));
 });
 
 it('finds the prompt and the options again when the application was closed, for the same account only', () => {

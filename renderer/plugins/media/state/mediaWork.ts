@@ -7,9 +7,11 @@ import { SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
+import { queueRevisionStore } from '../../../projects/model/revisionStores';
 import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
+import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
@@ -201,9 +203,25 @@ export class MediaWork {
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
-      this.list({ ...entry, status: 'failed', error: failureText(failure) });
+      const isUnknown = failure instanceof OutcomeUnknown;
+      this.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure });
+      if (isUnknown) this.awaitNews(entry.id, failure.jobId);
     }
+  }
+
+  /** The service may have taken it all the same: its result comes in place of the failure, as soon as it is found. */
+  private awaitNews(entryId: string, jobId: string | undefined): void {
+    const stop = queueRevisionStore.subscribe(async () => {
+      if (!this.isOwnerHere()) return;
+      const job = (await this.services.queue.list()).find(({ id }) => id === jobId);
+      if (job?.status === 'result_unconfirmed') return;
+      stop();
+      if (job?.status !== 'succeeded') return;
+      this.forget(({ id }) => id === entryId);
+      const { run } = this.state.getState();
+      if (run.phase === 'failed' && run.entryId === entryId) this.show({ phase: 'made' });
+    });
   }
 
   private noteKept(entryId: string, kept: Kept): void {
@@ -222,7 +240,7 @@ export class MediaWork {
   }
 }
 
-type Services = Pick<AppServices, 'mediaGeneration' | 'scopedFs' | 'remoteAssets'>;
+type Services = Pick<AppServices, 'mediaGeneration' | 'scopedFs' | 'remoteAssets' | 'queue'>;
 type Place = Pick<GenerationContext, 'projectId' | 'pluginType' | 'category'>;
 
 const works = new WeakMap<Services['mediaGeneration'], AccountPlaces<Place, MediaWork>>();

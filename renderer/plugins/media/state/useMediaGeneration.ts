@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { failureText } from '../../../ui';
-import { isOutcomeUnknown, lacksCredits } from '../../generation/generationErrors';
+import { lacksCredits, OutcomeUnknown } from '../../generation/generationErrors';
 import type { CurationAnswer } from '../../generation/serviceReplies';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import type { MediaWork } from './mediaWork';
@@ -22,7 +22,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     /** The entry of the generation that the error tells of. The service may know more about it by now. */
     failedEntryId: run.phase === 'failed' ? run.entryId : null,
     /** It may have been made and paid for: another try would be another generation. */
-    isOutcomeUnknown: isOutcomeUnknown(failure),
+    isOutcomeUnknown: failure instanceof OutcomeUnknown,
     lacksCredits: lacksCredits(failure),
     unsaved,
     startGenerate: () => work.start(plugin),

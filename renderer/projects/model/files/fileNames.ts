@@ -43,6 +43,13 @@ export function singleName(name: string, fallback = 'untitled'): string {
   return ['', '.', '..'].includes(single) ? fallback : unlessDevice(single);
 }
 
+/** A name that every system accepts, for files that move between them. */
+export function portableName(name: string, fallback = 'untitled'): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: Windows makes no file with them.
+  const accepted = singleName(name, fallback).replace(/[<>:"|?*\u0000-\u001f]/g, '_');
+  return accepted.replace(/[. ]+$/, '') || fallback;
+}
+
 /** The name of a record's file or folder. Ids may come from elsewhere; those made here stay as they are. */
 export function encodedName(id: string): string {
   return id === '.' || id === '..' ? id.replaceAll('.', '%2E') : encodeURIComponent(id);

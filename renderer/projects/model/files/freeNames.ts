@@ -1,5 +1,5 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { safeFolderName, singleName, splitFileExtension } from './fileNames';
+import { portableName, safeFolderName, splitFileExtension } from './fileNames';
 import { joinPath, joinStorePath } from './paths';
 
 /** Finds names that nothing has yet: "hero.png", then "hero (2).png", "hero (3).png" and so on. */
@@ -13,7 +13,7 @@ async function firstFree(isTaken: Test, candidate: (suffix: string) => string): 
 }
 
 export function uniqueFilePath(exists: Test, folder: string, fileName: string): Promise<string> {
-  const { base, extension } = splitFileExtension(singleName(fileName));
+  const { base, extension } = splitFileExtension(portableName(fileName));
   return firstFree(exists, (suffix) => joinPath(folder, base + suffix + extension));
 }
 

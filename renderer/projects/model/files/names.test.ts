@@ -69,6 +69,7 @@ it('finds a free name', async () => {
   expect(await uniqueFilePath(exists, '/p', 'hero.png')).toBe('/p/hero (3).png');
   expect(await uniqueFilePath(exists, '/p', '.env')).toBe('/p/.env (2)');
   expect(await uniqueFilePath(exists, '/p', '../x')).toBe('/p/.._x');
+  expect(await uniqueFilePath(exists, '/p', 'Plan: "v1"?. ')).toBe('/p/Plan_ _v1__');
   expect(await uniqueFolderPath(exists, '/p/', 'Sky')).toBe('/p/Sky (2)');
   expect(await uniqueMirrorName('Boss', exists, 'Boss (2)')).toBe('Boss (2)');
   expect(await uniqueMirrorName('Boss', exists, 'Boss')).toBe('Boss');

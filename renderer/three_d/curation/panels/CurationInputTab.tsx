@@ -31,7 +31,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
   const picker = useReferenceImage(place);
   useHandedPicture(channel, picker.setFile);
   const { styleProfiles, complianceProfiles, creationModes, actions = [] } = input;
-  const [prompt, setPrompt] = useEntered(`${place}:prompt`, '');
+  const [prompt, setPrompt] = useEntered(place, 'prompt', '');
   const [styleFamily, setStyleFamily] = useState('PBR');
   const [styleProfile, setStyleProfile] = useState(styleProfiles?.[0] ?? '');
   const [complianceProfile, setComplianceProfile] = useState(complianceProfiles?.[0] ?? '');

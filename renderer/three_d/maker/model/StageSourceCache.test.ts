@@ -20,6 +20,14 @@ function open(mostBytes?: number) {
   return { disk, fetched, cache, show };
 }
 
+/** With the beginning that every GLB has. */
+const model = (length: number, stated = length) => {
+  const bytes = new Uint8Array(length);
+  const head = new DataView(bytes.buffer);
+  for (const [index, value] of [0x46546c67, 2, stated].entries()) head.setUint32(index * 4, value, true);
+  return bytes;
+};
+
 it('fetches a model once, and anew after the 3D view could not read it', async () => {
   const { fetched, cache, show } = open();
   const { src } = await show('robot.glb');
@@ -34,7 +42,7 @@ it('fetches a model once, and anew after the 3D view could not read it', async (
 it('reads a model where it lies in the project, and leaves it there when the 3D view can’t', async () => {
   const { disk, fetched, cache, show } = open();
   const own = 'C:\\Sky\\3d\\robot (2).glb';
-  await disk.writeTextFile(own, 'glTF');
+  await disk.writeFileBytes(own, model(20));
   const { src } = await show('robot.glb', own);
   expect(fetched).not.toHaveBeenCalled();
   await show('robot.fbx', own);
@@ -46,6 +54,15 @@ it('reads a model where it lies in the project, and leaves it there when the 3D 
   await show('robot.glb', own);
   expect(fetched).toHaveBeenCalledTimes(3);
   expect(await disk.exists(own)).toBe(true);
+});
+
+it('fetches a model again of which the project has only half', async () => {
+  const { disk, fetched, show } = open();
+  const own = '/sky/3d/robot.glb';
+  await disk.writeFileBytes(own, model(20, 40));
+  await show('robot.glb', own);
+  expect(fetched).toHaveBeenCalledTimes(1);
+  expect(await disk.readTextFile(own)).toContain('mock-download');
 });
 
 it('keeps the copies within their limit: those go that were needed longest ago', async () => {

@@ -16,7 +16,7 @@ export class StageSourceCache {
   private readonly unreadable = new Set<string>();
 
   constructor(
-    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'delete'>,
+    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'writeFileBytes' | 'delete'>,
     private readonly copies: Pick<ModelCopies, 'read'>,
   ) {}
 
@@ -43,10 +43,11 @@ export class StageSourceCache {
   ): Promise<{ src: string; objectUrl: string | null }> {
     if (!/^https?:/i.test(url)) return { src: url, objectUrl: null };
     const own = await this.readOwn(name || url, localPath);
-    const { path, bytes } = own ?? (await this.copies.read(url, name));
+    const { path, bytes } = own?.isWhole ? own : await this.copies.read(url, name);
+    if (own && !own.isWhole) await this.mend(own.path, bytes);
     const objectUrl = URL.createObjectURL(new Blob([bytes]));
     offerModel(objectUrl, bytes);
-    this.files.set(objectUrl, { path, isCopy: !own });
+    this.files.set(objectUrl, { path, isCopy: !own?.isWhole });
     // The 3D view takes the format from the name behind "#".
     return { src: `${objectUrl}#${encodeURIComponent(name || path.replace(/^.*[\\/]/, ''))}`, objectUrl };
   }
@@ -78,6 +79,21 @@ export class StageSourceCache {
   private async readOwn(name: string, path: string | undefined) {
     if (!path || this.unreadable.has(path) || urlExtension(path) !== urlExtension(name)) return null;
     const bytes = await this.fs.readFileBytes(path).catch(() => null);
-    return bytes && { path, bytes };
+    return bytes && { path, bytes, isWhole: isWholeModel(path, bytes) };
   }
+
+  /** An earlier download has left half a model there. */
+  private async mend(path: string, bytes: Uint8Array): Promise<void> {
+    await this.fs
+      .writeFileBytes(path, bytes)
+      .catch((error: unknown) => console.warn('Could not replace a broken model file.', error));
+  }
+}
+
+/** A GLB tells how long it is. Of other files nobody knows, and people may have changed them. */
+function isWholeModel(path: string, bytes: Uint8Array): boolean {
+  if (urlExtension(path) !== 'glb') return true;
+  const head = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const GLTF = 0x46546c67;
+  return bytes.length >= 12 && head.getUint32(0, true) === GLTF && head.getUint32(8, true) <= bytes.length;
 }

@@ -1,14 +1,19 @@
 // The history of a 3D plugin: what the server knows of it, with the files that the project has.
 import type { AppServices } from '../../../core/services';
+import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { resolveSavedLocally } from '../../../plugins/history/savedLocally';
 import { modelEntryId, modelOutput, withExtension } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDHistoryContent, ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
+import { joinConversions } from './joinConversions';
 import { lastUrlSegment, modelsOf } from './modelRules';
 
 const PAGE = 24;
+
+const newestFirst = (one: MediaHistoryEntry, other: MediaHistoryEntry) =>
+  Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt);
 
 /** What the server tells of its models, by the message of each. */
 export type ModelContents = ReadonlyMap<number, ThreeDHistoryContent>;
@@ -57,48 +62,62 @@ function toEntry(
   return entry;
 }
 
-function joinHistory(given: readonly ThreeDHistoryItem[], local: readonly MediaHistoryEntry[]): KnownModels {
-  const items = latestItems(given);
+/** Where no server can be asked, the project's own history is all there is. */
+function joinHistory(given: readonly ThreeDHistoryItem[] | null, local: readonly MediaHistoryEntry[]): KnownModels {
+  if (!given) return { entries: local.toSorted(newestFirst), contents: new Map() };
+  const items = joinConversions(latestItems(given), local);
   const paths = new Map(local.flatMap(modelsOf).map(({ url, localPath }) => [url, localPath]));
   const entries = items
     .filter(({ role, status, content }) => role === 'assistant' && (status !== 'completed' || content.result))
-    .map((item) => toEntry(item, paths))
-    .sort((one, other) => (one.createdAt < other.createdAt ? 1 : one.createdAt > other.createdAt ? -1 : 0));
-  return { entries, contents: new Map(items.map(({ id, content }) => [id, content])) };
+    .map((item) => toEntry(item, paths));
+  const listed = new Set(entries.map(({ id }) => id));
+  const own = local.filter((entry) => isLocalOnlyEntry(entry) && !listed.has(entry.id));
+  return {
+    entries: [...entries, ...own].sort(newestFirst),
+    contents: new Map(items.map(({ id, content }) => [id, content])),
+  };
 }
 
 export type HistoryServices = Pick<AppServices, 'threeDGeneration' | 'mediaHistory' | 'artifacts' | 'scopedFs'>;
 /** How one of the two sources is read. */
 export type LoadHistory = <T>(kind: 'local' | 'server', read: () => Promise<T>, fallback: T) => Promise<T>;
 
-/** Everything. Fails when the server can't be asked. */
+/** Everything. Where the server gives no answer, `failure` says why. */
 export async function readThreeDHistory(
   services: HistoryServices,
   context: GenerationContext,
   reading: Pick<HistoryReading, 'since' | 'isDoubted'>,
   load: LoadHistory = (_, read) => read(),
-): Promise<KnownModels> {
+): Promise<KnownModels & { failure: unknown }> {
   const { threeDGeneration, mediaHistory, artifacts, scopedFs } = services;
-  const [local, items] = await Promise.all([
+  const [local, server] = await Promise.all([
     load('local', () => mediaHistory.listEntries(context), []).catch((): MediaHistoryEntry[] => []),
-    load('server', () => listServerHistory(threeDGeneration, context, reading), []),
+    load('server', () => listServerHistory(threeDGeneration, context, reading), null).then(
+      (items) => ({ items, failure: null }),
+      (failure: unknown) => ({ items: null, failure }),
+    ),
   ]);
   const saved = await artifacts.listByProjectPlugin(context.projectId, context.pluginType).catch(() => []);
-  const { entries, contents } = joinHistory(items, local);
-  return { entries: await resolveSavedLocally(entries, local, saved, scopedFs), contents };
+  const { entries, contents } = joinHistory(server.items, local);
+  return {
+    entries: await resolveSavedLocally(entries, local, saved, scopedFs),
+    contents,
+    failure: server.failure,
+  };
 }
 
 async function listServerHistory(
   generation: AppServices['threeDGeneration'],
   context: GenerationContext,
   reading: Pick<HistoryReading, 'since' | 'isDoubted'>,
-): Promise<ThreeDHistoryItem[]> {
+): Promise<ThreeDHistoryItem[] | null> {
   const all: ThreeDHistoryItem[] = [];
   const seen = new Set<number | null>();
   let cursor: number | null = null;
   while (!seen.has(cursor)) {
     seen.add(cursor);
     const page = await generation.listHistory(context, { ...reading, limit: PAGE, sortOrder: 'desc', cursor });
+    if (!page) return null;
     all.push(...page.items);
     if (page.items.length === 0 || !page.hasNext || page.nextCursor === null) break;
     cursor = page.nextCursor;

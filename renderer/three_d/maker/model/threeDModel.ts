@@ -1,4 +1,5 @@
 // One model of the history: what may be done with it, and where its files are.
+import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import { animationAsModel, conversionStatus, parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
 import { resolveResultUrlForFormat } from '../../../plugins/threeD/resultUrl';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
@@ -28,7 +29,7 @@ export interface ThreeDModel {
 export function modelOf(entry: MediaHistoryEntry, contents: ModelContents): ThreeDModel | null {
   const [output] = modelsOf(entry);
   if (!output) return null;
-  const own = entry.origin === 'local' ? null : parseThreeDMessageId(entry.id);
+  const own = isLocalOnlyEntry(entry) ? null : parseThreeDMessageId(entry.id);
   const ownContent = own === null ? undefined : contents.get(own);
   if (ownContent) return { entry, output, messageId: own, content: ownContent };
   const [messageId, content] = [...contents].find(([, { result }]) => result === output.url) ?? [own, null];

@@ -43,7 +43,7 @@ export function InputTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const place = `${channel.scopeKey}:input`;
   const picker = useReferenceImage(place);
-  const [topology, setTopology] = useEntered<Topology>(`${place}:topology`, 'quad');
+  const [topology, setTopology] = useEntered<Topology>(place, 'topology', 'quad');
   useHandedPicture(channel, picker.setFile);
   const { reference } = picker;
   return (
@@ -71,8 +71,8 @@ export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useThreeDText();
   const place = `${channel.scopeKey}:remesh`;
-  const [topology, setTopology] = useEntered<'triangle' | 'quad'>(`${place}:topology`, 'quad');
-  const [faceLimit, setFaceLimit] = useEntered(`${place}:faces`, DEFAULT_FACE_LIMIT);
+  const [topology, setTopology] = useEntered<'triangle' | 'quad'>(place, 'topology', 'quad');
+  const [faceLimit, setFaceLimit] = useEntered(place, 'faces', DEFAULT_FACE_LIMIT);
   const { model } = maker;
   const reason = whyNot('remesh', model);
   const isOff = reason !== null || maker.busy;
@@ -118,7 +118,7 @@ export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
   const text = useThreeDText();
   const place = `${channel.scopeKey}:texture`;
   const picker = useReferenceImage(place);
-  const [pbr, setPbr] = useEntered(`${place}:pbr`, false);
+  const [pbr, setPbr] = useEntered(place, 'pbr', false);
   const { model } = maker;
   const reason = whyNot('texture', model);
   const isOff = reason !== null || maker.busy;

@@ -26,16 +26,13 @@ export class ThreeDHistory {
   async read(context: GenerationContext, reading: Pick<HistoryReading, 'since' | 'isDoubted'> = {}): Promise<void> {
     this.readings += 1;
     const number = this.readings;
-    const end = (change: Partial<ThreeDHistoryState>) => {
-      if (number === this.readings) this.state.setState({ ...change, isReading: false });
-    };
     this.state.setState({ isReading: true });
-    try {
-      end({ ...(await readThreeDHistory(this.services, context, reading)), failure: null });
-    } catch (failure) {
-      console.warn('Could not refresh the 3D history.', failure);
-      end({ failure });
-    }
+    const { failure, ...known } = await readThreeDHistory(this.services, context, reading);
+    if (failure !== null) console.warn('Could not refresh the 3D history.', failure);
+    if (number !== this.readings) return;
+    // What the server has told before is better than what the folder holds, and that is better than nothing.
+    const isBetter = failure === null || this.state.getState().entries.length === 0;
+    this.state.setState({ ...(isBetter && known), failure, isReading: false });
   }
 
   /** These were deleted: a reading that is on its way still has them. */

@@ -3,6 +3,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithFallback';
+import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
 import { useSaveOutput } from '../../../plugins/history/useSaveOutput';
@@ -94,7 +95,8 @@ export function useThreeDCategoryHistory(
             failed ||= source.failed;
             return source.data ?? fallback;
           };
-          const { entries, contents } = await readThreeDHistory(services, context, { since: openedAt }, load);
+          const { entries, contents, failure } = await readThreeDHistory(services, context, { since: openedAt }, load);
+          failed ||= failure !== null;
           return rowsOf(projectId, other, entries, contents);
         }),
       );
@@ -163,7 +165,7 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
       try {
         for (const row of rows) {
           const context = await contextOf(row);
-          const messageId = parseThreeDMessageId(row.entry.id);
+          const messageId = isLocalOnlyEntry(row.entry) ? null : parseThreeDMessageId(row.entry.id);
           if (messageId !== null) await threeDGeneration.deleteHistory(context, [messageId]);
           onDeleted(row);
           await mediaHistory.removeEntry(context, row.entry.id);
