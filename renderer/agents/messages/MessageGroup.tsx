@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react';
+import { memo } from 'react';
 import type { ChatMessage } from '../sessions/chatMessage';
 import { ChatMessageView, type MessageActions } from './ChatMessageView';
 
@@ -35,15 +35,10 @@ function isSame({ items, ...actions }: MessageGroupProps, { items: next, ...next
 
 /** Some messages that stand next to each other. */
 export const MessageGroup = memo(({ items, ...actions }: MessageGroupProps) => {
-  const isFar = items.every(({ far }) => far);
   return (
-    // Attributes, and no selectors that count: each new message would have all others laid out again.
-    <div
-      className="quorvel-message-group"
-      data-far={isFar || undefined}
-      style={{ '--messages': items.length } as CSSProperties}
-    >
+    <div className="quorvel-message-group">
       {items.map(({ key, message, growing, closed, far }) => (
+        // An attribute, and no selector that counts: each new message would have all others laid out again.
         <div key={key} data-far={far || undefined}>
           <ChatMessageView message={message} growing={growing || undefined} closed={closed || undefined} {...actions} />
         </div>
