@@ -12,7 +12,17 @@ const wholeApplication = {
 };
 
 /** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
-const withDifficultService = ['account', 'paidResults', 'codeTurns', 'planningTurns', 'session'];
+const withDifficultService = [
+  'account',
+  'codeTurns',
+  'generation',
+  'mediaWorkspace',
+  'paidResults',
+  'planning',
+  'planningTurns',
+  'session',
+  'threeD',
+];
 
 export default defineConfig({
   test: {
