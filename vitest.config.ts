@@ -15,12 +15,10 @@ const wholeApplication = {
 const withDifficultService = [
   'account',
   'codeTurns',
-  'generation',
   'mediaWorkspace',
   'paidResults',
   'planning',
   'planningTurns',
-  'session',
   'threeD',
 ];
 
