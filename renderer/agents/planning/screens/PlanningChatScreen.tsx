@@ -99,7 +99,6 @@ export function PlanningChatScreen({
     fetching: historyFetching,
     error: historyError !== null,
     loadMore: chat.loadOlderHistory,
-    activity: messages,
     sent: messages.findLast(({ id, role }) => role === 'user' && id.startsWith('cm_'))?.id,
   });
   useEffect(() => {

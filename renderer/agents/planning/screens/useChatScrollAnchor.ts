@@ -17,8 +17,6 @@ interface ChatScrollAnchor {
   fetching: boolean;
   error: boolean;
   loadMore(): Promise<unknown>;
-  /** Changes with everything that is said. */
-  activity: unknown;
   /** The last message that was sent from here. */
   sent: string | undefined;
 }
@@ -30,33 +28,35 @@ const isNearEnd = (viewport: HTMLElement) => reachOf(viewport) - viewport.scroll
 
 /** Keeps a conversation at its end while people read there, and what they read in place while older messages come in. */
 export function useChatScrollAnchor(given: ChatScrollAnchor) {
-  const { scope, data, pages, hasMore, fetching, error, loadMore, activity, sent } = given;
+  const { scope, data, pages, hasMore, fetching, error, loadMore, sent } = given;
   const [viewport, viewportRef] = useState<HTMLElement | null>(null);
   const [sentinel, olderTarget] = useState<HTMLElement | null>(null);
   const anchor = useRef({ scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) });
   /** Older messages are on their way: how many pages there were before. */
   const pending = useRef<{ pages: number } | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: everything that is said moves the end.
   useLayoutEffect(() => {
     if (!viewport) return;
     if (anchor.current.scope !== scope) {
       anchor.current = { scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) };
       pending.current = null;
     }
-    const { isShown, isAtEnd, seen } = anchor.current;
+    const { isShown, seen } = anchor.current;
     // The list itself keeps in place what is being read.
     if (pending.current && pages > pending.current.pages) pending.current = null;
-    else if ((data && !isShown) || !seen.has(sent) || (isAtEnd && !pending.current)) {
+    else if (!isShown || !seen.has(sent)) {
       viewport.scrollTop = viewport.scrollHeight;
+      anchor.current.isAtEnd = true;
+      anchor.current.reach = reachOf(viewport);
     }
     seen.add(sent);
     anchor.current.isShown ||= data;
-    anchor.current.isAtEnd = isNearEnd(viewport);
-    anchor.current.reach = reachOf(viewport);
-  }, [viewport, scope, data, pages, activity, sent]);
+  }, [viewport, scope, data, pages, sent]);
 
-  /** For a change that nobody has scrolled for: another size of the window or of the composer. */
+  /**
+   * For each change of a height: more was said, or the window or the composer has another size. It is called once the page is
+   * laid out. Asking for heights at each word would have all of it laid out once more.
+   */
   const keepAtEnd = () => {
     if (!viewport) return;
     anchor.current.reach = reachOf(viewport);

@@ -1,20 +1,18 @@
-const FRAME_MS = 16;
-
-/** Words come faster than they can be drawn. */
+/** Words come faster than they can be drawn: what arrives within a frame is drawn once. */
 export class OncePerFrame {
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private request: number | null = null;
 
   constructor(private readonly run: () => void) {}
 
   soon(): void {
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined;
+    this.request ??= requestAnimationFrame(() => {
+      this.request = null;
       this.run();
-    }, FRAME_MS);
+    });
   }
 
   cancel(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
+    if (this.request !== null) cancelAnimationFrame(this.request);
+    this.request = null;
   }
 }

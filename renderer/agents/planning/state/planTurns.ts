@@ -189,7 +189,9 @@ export class PlanTurns {
       const kept = isRefused && said.questionsId ? takenBack(all, said.messageId, said.questionsId) : all;
       return [...kept, ...missingIn(all, written), note];
     });
-    if (isRefused && said.draft) giveBack(chatScopeKey(this.parts.context), said.draft);
+    // People can send it again, and needn't write it again.
+    if ((isRefused || error instanceof PlanTurnFailed) && said.draft)
+      giveBack(chatScopeKey(this.parts.context), said.draft);
     return true;
   }
 

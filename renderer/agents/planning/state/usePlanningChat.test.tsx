@@ -143,7 +143,7 @@ it('keeps what was written before a failure, which stays whatever the service ha
   const failure = 'Something went wrong with this turn: Out of coal';
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello', failure]));
   expect(screen.chat.busy).toBe(false);
-  expect(returned()).toBeNull();
+  expect(returned()).toMatchObject({ text: 'Hi' });
 });
 
 it('gives back text and files that the service has refused', async () => {

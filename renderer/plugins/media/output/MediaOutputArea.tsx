@@ -34,7 +34,7 @@ function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): O
 }
 
 export function MediaOutputArea(props: MediaOutputAreaProps) {
-  const { coverSrc, config, busy, error, outputs, onDownload, onUseIn, onRetry, retryLabel, activeJob } = props;
+  const { coverSrc, config, busy, error, status, outputs, onDownload, onUseIn, onRetry, retryLabel, activeJob } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
@@ -48,7 +48,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
       labels={{
         loading: t('media.generating'),
         pending: t('media.generating'),
-        failed: t('queueStatus.failed'),
+        failed: t(`queueStatus.${status === 'result_unconfirmed' ? status : 'failed'}`),
         retry: retryLabel,
         empty: t('media.outputEmpty'),
       }}
