@@ -33,9 +33,10 @@ export class PatchJournal {
     return this.#copy.write();
   }
 
+  /** Else the next start would take back what people have seen made: it is tried until it works. */
   end(): Promise<void> {
     this.#underWay = null;
-    return this.#copy.drop();
+    return this.#copy.write().catch(() => this.#copy.drop());
   }
 
   /**

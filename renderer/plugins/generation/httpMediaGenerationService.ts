@@ -94,7 +94,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
     const project = await this.ports.projects.getById(projectId);
     assertProjectRemoteAccess(project);
     // What an earlier server side had is the project's own now.
-    if (project?.remoteProjectId !== undefined) await deleteMessages(this.ports.api, messageIds);
+    if (project?.remoteProjectId !== undefined) await deleteMessages(this.ports.api, messageIds).catch(unlessNotFound);
   }
 
   recheckResult(job: { projectId: string; id: string }): Promise<boolean> {

@@ -65,7 +65,10 @@ it('deletes an entry on the server first, and never there what only the project 
   const context = entryGenerationContext({ channel: channel('image.artwork'), plugin: null });
   const deleteHistory = vi.fn(async (..._args: unknown[]) => {});
   const removeEntry = vi.fn(async () => {});
-  const services = { mediaGeneration: { deleteHistory }, mediaHistory: { removeEntry } };
+  const services = {
+    mediaGeneration: { deleteHistory },
+    mediaHistory: { removeEntry, listEntries: async () => [entry({ id: 'msg_5', origin: 'local' })] },
+  };
   const remove = (...ids: string[]) => deleteMediaHistoryEntry(services, context, ...ids);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
@@ -80,6 +83,11 @@ it('deletes an entry on the server first, and never there what only the project 
   await remove('msg_18', 'edit_b', 'msg_19');
   expect(deleteHistory.mock.lastCall).toEqual([context, [18, 19]]);
   expect(removeEntry).toHaveBeenCalledTimes(5);
+
+  // The project's own, whatever it was called on the server that made it.
+  deleteHistory.mockClear();
+  await remove('msg_5');
+  expect(deleteHistory).not.toHaveBeenCalled();
 
   removeEntry.mockRejectedValue(new Error('EBUSY'));
   await remove('msg_17');

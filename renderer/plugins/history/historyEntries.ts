@@ -78,7 +78,7 @@ interface HistoryServices {
     /** Only where there is a server. */
     deleteHistory?(context: GenerationContext, messageIds: number[]): Promise<unknown>;
   };
-  mediaHistory: Pick<MediaHistory, 'removeEntry'>;
+  mediaHistory: Pick<MediaHistory, 'listEntries' | 'removeEntry'>;
 }
 
 /** One entry or several. On the server first: while that fails, the project keeps them. */
@@ -87,7 +87,10 @@ export async function deleteMediaHistoryEntry(
   context: GenerationContext,
   ...entryIds: string[]
 ): Promise<void> {
-  const messageIds = entryIds.flatMap((id) => serverMessageId(id) ?? []);
+  // What an earlier side of the project on the server has given it is its own.
+  const local = await mediaHistory.listEntries(context).catch(() => []);
+  const own = new Set(local.flatMap((entry) => (isLocalOnlyEntry(entry) ? entry.id : [])));
+  const messageIds = entryIds.flatMap((id) => (own.has(id) ? [] : (serverMessageId(id) ?? [])));
   const hasServer = mediaGeneration.deleteHistory !== undefined;
   if (messageIds.length > 0) await mediaGeneration.deleteHistory?.(context, messageIds);
   await Promise.all(
@@ -95,7 +98,7 @@ export async function deleteMediaHistoryEntry(
       try {
         await mediaHistory.removeEntry(context, id);
       } catch (error) {
-        if (!hasServer || serverMessageId(id) === null) throw error;
+        if (!hasServer || own.has(id) || serverMessageId(id) === null) throw error;
         console.warn('[media-history] Local cleanup failed after server deletion', error);
       }
     }),

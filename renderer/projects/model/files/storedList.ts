@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { readText } from '../../../core/readText';
 import { takeBreaths } from '../../../core/takeBreaths';
 import type { SetAsideEntries } from '../setAsideStore';
 import { replaceFile } from './replaceFile';
@@ -50,8 +49,8 @@ export class StoredList<T> {
     if (version === null) return null;
     const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
     if (latest) return latest;
-    const text = await readText(this.fs, this.path);
-    if (text === null) return null;
+    // Absent is no answer any more: it was there a moment ago.
+    const text = await this.fs.readTextFile(this.path);
     return this.remember(version, await this.parse(text));
   }
 
