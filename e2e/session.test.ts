@@ -1,8 +1,11 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { lacks } from '../host/testing/lacks';
+import { DEMO_EMAIL } from '../service/seed';
 import type { ApiStreamEvent } from '../shared/bridge';
 import { Application, waitFor } from './application';
 
@@ -14,16 +17,41 @@ afterEach(async () => {
 
 const members = { method: 'GET', path: '/members' };
 
-it('keeps the session over a restart, out of reach of the page, until it is cleared', async () => {
-  app = await Application.launch();
-  await app.signIn();
-  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
-  expect(await app.page.evaluate(() => document.cookie)).not.toContain('access_token');
+it.each(['comfortable', 'difficult'] as const)(
+  'keeps the session of a %s service over a restart, out of reach of the page, until it is cleared',
+  async (manner) => {
+    app = await Application.launch({ manner });
+    await app.signIn();
+    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
+    expect(await app.page.evaluate(() => document.cookie)).not.toContain('access_token');
 
+    await app.restart();
+    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
+    await app.call('quorvel:api', 'clearSession');
+    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 401 });
+  },
+);
+
+it('renews the session in place of ending it, and keeps the projects of a member who gets a customer key', async () => {
+  app = await Application.launch({ manner: 'difficult' });
+  const { control } = app;
+  const { folder } = await app.createProject();
+  const owner = () => JSON.parse(readFileSync(join(folder, '.quorvel/project.json'), 'utf8')).remoteAccountId;
+  expect(owner()).toBe(DEMO_EMAIL);
+  await control.endAccess();
+  await control.dropStreams();
+  await control.clearRequests();
+  await app.page.getByRole('button', { name: 'Activity' }).click();
+  await app.page.getByRole('button', { name: 'Projects' }).click();
+  await control.waitForStream('progress');
+  expect((await control.requests('GET /members')).map(({ status }) => status)).not.toContain(401);
+  await app.page.getByText('My account').waitFor();
+
+  await control.change({ accounts: [{ email: DEMO_EMAIL, customerKey: 'cus_late' }] });
   await app.restart();
-  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
-  await app.call('quorvel:api', 'clearSession');
-  expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 401 });
+  await app.page.goto(new URL('/projects', app.page.url()).href);
+  await app.page.getByText('Skyforge').first().waitFor();
+  await waitFor(() => owner() === 'cus_late', 'the project under the new id');
 });
 
 it('relays the progress stream whole and comes back after a drop', async () => {

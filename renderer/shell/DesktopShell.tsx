@@ -1,5 +1,5 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useCreditBalance, useSubscriptionOverview } from '../account/pages/accountQueries';
 import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { hasUnsavedDrafts } from '../core/guards/unsavedDrafts';
@@ -24,6 +24,7 @@ import { ShellContent } from './ShellContent';
 import { isSignInPage } from './signInPages';
 import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
+import { useExpectedSignIn } from './useExpectedSignIn';
 import { useScreenChange } from './useScreenChange';
 
 export function DesktopShell() {
@@ -32,6 +33,7 @@ export function DesktopShell() {
   const session = useDesktopSession();
   useSignInRedirects(session);
   const signedIn = session.phase === 'signedIn';
+  const expectsSignIn = useExpectedSignIn(session.phase);
   useGenerationStream(signedIn);
   useCreditBalanceSync(signedIn);
   useUnloadGuard();
@@ -74,8 +76,8 @@ export function DesktopShell() {
             />
           }
           beforeSettings={<UpdateAvailableButton collapsed={collapsed} />}
-          account={<AccountArea state={session} collapsed={collapsed} />}
-          authenticated={signedIn}
+          account={<AccountArea state={session} expectsSignIn={expectsSignIn} collapsed={collapsed} />}
+          authenticated={signedIn || (expectsSignIn && 'expected')}
           collapsed={collapsed}
           translate={translate}
           destination={(itemId) => {
@@ -124,10 +126,11 @@ function useUnloadGuard(): void {
 
 interface AccountAreaProps {
   state: SessionState;
+  expectsSignIn: boolean;
   collapsed: boolean;
 }
 
-function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps) {
+function AccountArea({ state: { phase, session }, expectsSignIn, collapsed }: AccountAreaProps) {
   const { auth } = useServices();
   const [open, setOpen] = useState(false);
   const isLookedAt = phase === 'signedIn' && open;
@@ -137,23 +140,24 @@ function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps)
   const language = useUiLanguage();
   const translate = useSourceText();
 
-  if (phase === 'loading') return null;
-  if (phase !== 'signedIn') {
-    return (
+  const inItsRoom = (area: ReactNode) =>
+    phase === 'loading' ? <div className="invisible flex flex-col">{area}</div> : area;
+  if (!expectsSignIn) {
+    return inItsRoom(
       <SignInItem
         collapsed={collapsed}
         label={translate('로그인')}
         renderControl={(control) => (
           <button type="button" {...control} onClick={() => guardedNavigate(() => navigateTo('/auth/login'))} />
         )}
-      />
+      />,
     );
   }
   const openAccount = (tab: 'settings' | 'pricing') => () =>
     guardedNavigate(() => NavigationStore.getState().openAccount(tab));
-  return (
+  return inItsRoom(
     <AccountMenu
-      name={session.displayName || session.email || ''}
+      name={session?.displayName || session?.email || '\u00a0'}
       avatar={profile?.avatarUrl}
       collapsed={collapsed}
       open={open}
@@ -175,6 +179,6 @@ function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps)
         await auth.signOut();
         NavigationStore.getState().goHome();
       }}
-    />
+    />,
   );
 }

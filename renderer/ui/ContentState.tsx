@@ -6,7 +6,6 @@ interface ContentStateProps {
   state: 'loading' | 'error' | 'empty';
   message: ReactNode;
   action?: ReactNode;
-  /** In the `inline` layout, what takes a line of its own says so: `order-last basis-full`. */
   children?: ReactNode;
   /** `inline` where earlier data is still on the screen, `block` where there is nothing else. */
   layout?: 'block' | 'inline';

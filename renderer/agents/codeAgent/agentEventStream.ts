@@ -165,6 +165,7 @@ export class UnifiedAgentEventStream {
     }
     for (const listener of [...this.listeners]) listener(agentEvent);
   }
+
   private receiveStatus({ state, detail }: Extract<UnifiedAgentStreamEvent, { type: 'status' }>): void {
     logAgentDebug(`SSE [unified] ${state}${detail ? ` — ${detail}` : ''}`);
     const { liveSince } = this;

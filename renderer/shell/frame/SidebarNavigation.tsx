@@ -11,6 +11,7 @@ import {
   Tag,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { classNames } from '../../ui';
 
 /** What the caller's control takes: the look, the name and the content of an entry. */
 interface ControlProps {
@@ -59,7 +60,8 @@ interface SidebarNavigationProps {
   account: ReactNode;
   beforeSettings: ReactNode;
   collapsed: boolean;
-  authenticated: boolean;
+  /** "expected": not known yet, but the entries keep their room. */
+  authenticated: boolean | 'expected';
   /** Shows a Korean source text in the page's language. */
   translate(text: string): string;
   destination(itemId: string): Destination;
@@ -102,7 +104,12 @@ export function SidebarNavigation({
       }
     >
       <NavGroup label={translate('작업 공간')}>
-        {[...PRIMARY_NAV_ITEMS, ...(authenticated ? SIGNED_IN_NAV_ITEMS : [])].map(draw)}
+        {PRIMARY_NAV_ITEMS.map(draw)}
+        {authenticated && (
+          <div className={classNames('contents', authenticated === 'expected' && 'invisible')}>
+            {SIGNED_IN_NAV_ITEMS.map(draw)}
+          </div>
+        )}
       </NavGroup>
       <NavGroup label="QUORVEL">{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
     </SidebarColumn>

@@ -46,23 +46,24 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
           layout="inline"
           message={said(t('billing.pending'))}
           action={
-            // The checkout itself tells how it ended.
-            <Button
-              ref={stopButton}
-              size="sm"
-              variant="ghost"
-              onClick={() => void billing?.cancelCheckout().catch(() => {})}
-            >
-              {t('billing.stopWaiting')}
-            </Button>
+            <>
+              {/* The checkout itself tells how it ended. */}
+              <Button
+                ref={stopButton}
+                size="sm"
+                variant="ghost"
+                onClick={() => void billing?.cancelCheckout().catch(() => {})}
+              >
+                {t('billing.stopWaiting')}
+              </Button>
+              {phase === 'authorizing' && operation.page && (
+                <div className="basis-full">
+                  <AddressToCopy address={operation.page} />
+                </div>
+              )}
+            </>
           }
-        >
-          {phase === 'authorizing' && operation.page && (
-            <div className="order-last basis-full">
-              <AddressToCopy address={operation.page} />
-            </div>
-          )}
-        </ContentState>
+        />
       );
     case 'confirming': {
       const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';

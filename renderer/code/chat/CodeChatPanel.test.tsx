@@ -1,0 +1,117 @@
+import { act, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { AgentOutcome, UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import { MockCodeAgent } from '../../agents/offline/mockCodeAgent';
+import { MemoryChatSessionStore } from '../../agents/sessions/memoryChatSessionStore';
+import { type AppServices, ServicesProvider } from '../../core/services';
+import { gate } from '../../core/testing/gate';
+import { setCurrentLanguage } from '../../text';
+import { emptyCodeGraph } from '../graph/assembleCodeGraph';
+import type { SourceBundle } from '../model/sourceBundle';
+import { CodeChatPanel } from './CodeChatPanel';
+import { useCodeAgentChat } from './useCodeAgentChat';
+
+let projects = 0;
+let chatSessions: MemoryChatSessionStore;
+let enterEditor: ReturnType<typeof vi.fn<UnifiedAgent['enterEditor']>>;
+let runTurn: ReturnType<typeof vi.fn<UnifiedAgent['runTurn']>>;
+
+beforeEach(() => {
+  chatSessions = new MemoryChatSessionStore();
+  enterEditor = vi.fn(async (_, { onKnown }) => onKnown({ turns: [], isDamaged: false }));
+  runTurn = vi.fn();
+  return () => setCurrentLanguage('en');
+});
+
+function Chat({ projectId }: { projectId: string }) {
+  const files = {
+    ...{
+      prepareRoot: async () => {},
+      takeBackPatch: async () => {},
+      buildCodeGraph: async () => emptyCodeGraph(false),
+    },
+  } as unknown as SourceBundle;
+  const chat = useCodeAgentChat({ projectId, pluginType: 'code.godot' }, { files, writeFile: () => {} });
+  const actions = { onOpenFile: () => {}, onReviewPatch: () => {}, onPatchChangeDecision: () => {} };
+  return (
+    <CodeChatPanel
+      {...{ chat, scope: projectId, referenceCandidates: [], resolveCodeReference: async () => null, ...actions }}
+    />
+  );
+}
+
+/** The chat of a project of its own. */
+function openChat(): void {
+  const agent = { enterEditor, runTurn, leaveEditor: async () => {}, getModelOptions: () => [] };
+  const unifiedCodeAgent = { ...agent, refreshModelOptions: async () => [] } as unknown as UnifiedAgent;
+  projects += 1;
+  render(
+    <ServicesProvider
+      services={{ chatSessions, codeAgent: new MockCodeAgent(), unifiedCodeAgent } as unknown as AppServices}
+    >
+      <Chat projectId={`p${projects}`} />
+    </ServicesProvider>,
+  );
+}
+const composer = () => screen.findByRole<HTMLTextAreaElement>('textbox');
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
+/** Says something, or presses a button that does, and ends the turn. */
+async function turn(say: () => Promise<void>, outcome: AgentOutcome): Promise<void> {
+  const before = runTurn.mock.calls.length;
+  await say();
+  await vi.waitFor(() => expect(runTurn).toHaveBeenCalledTimes(before + 1));
+  await act(async () => void (await runTurn.mock.lastCall?.[1].onOutcome(outcome)));
+}
+const type = (text: string) => async () => userEvent.type(await composer(), `${text}{Enter}`);
+const sent = () => runTurn.mock.calls.map(([{ input }]) => input.displayText);
+
+it('takes no question before it is known which turns are under way: another one would end them', async () => {
+  const known = gate();
+  enterEditor.mockImplementation(async (_, { onKnown }) => {
+    await known.passed;
+    onKnown({ turns: [], isDamaged: false });
+  });
+  openChat();
+  await vi.waitFor(() => expect(enterEditor).toHaveBeenCalled());
+  expect(screen.queryByRole('textbox')).toBeNull();
+  known.open();
+  await composer();
+});
+
+it('goes on with what was stopped, and tries that again when it fails', async () => {
+  openChat();
+  await turn(type('Jump?'), { status: 'cancelled', text: 'Cancelled.' });
+  await turn(() => press('Continue'), { status: 'error', text: 'No model.' });
+  await turn(() => press('Retry'), { status: 'unconfirmed' });
+  const goOn = 'Continue from the interrupted response.';
+  expect(sent()).toEqual(['Jump?', goOn, goOn]);
+  // It may be answered yet, and cost twice.
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
+  await press('Edit and resend');
+  expect((await composer()).value).toBe(goOn);
+});
+
+it('asks before an earlier question takes the place of what is being written', async () => {
+  openChat();
+  await turn(type('Jump?'), { status: 'error', text: 'No model.' });
+  await userEvent.type(await composer(), 'Half');
+  await press('Edit and resend');
+  await press('Cancel');
+  expect((await composer()).value).toBe('Half');
+  await press('Edit and resend');
+  await press('Replace');
+  expect((await composer()).value).toBe('Jump?');
+});
+
+it('calls a chat without a title by its name in the user’s language, and leaves it without one', async () => {
+  setCurrentLanguage('ko');
+  openChat();
+  await composer();
+  await press('새 채팅');
+  await press('이름 변경 새 채팅');
+  await userEvent.tab();
+  await turn(type('Jump?'), { status: 'error', text: 'No model.' });
+  await screen.findByRole('button', { name: 'Jump?' });
+});

@@ -1,0 +1,12 @@
+import { useEffect } from 'react';
+import type { SessionState } from './useDesktopSession';
+
+const STORAGE_KEY = 'quorvel_last_sign_in_v1';
+
+/** Whether somebody is signed in; until that is known, as it was last: what depends on it keeps its room. */
+export function useExpectedSignIn(phase: SessionState['phase']): boolean {
+  useEffect(() => {
+    if (phase === 'signedIn' || phase === 'signedOut') localStorage.setItem(STORAGE_KEY, phase);
+  }, [phase]);
+  return (phase === 'loading' ? localStorage.getItem(STORAGE_KEY) : phase) === 'signedIn';
+}
