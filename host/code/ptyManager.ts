@@ -14,7 +14,7 @@ import { type OpHandlers, textArg, type UntrustedArgs } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { findGitBash } from './gitBash';
 import { startPty } from './ptyProcess';
-import { INITIAL_SIZE, PtySession } from './ptySession';
+import { PtySession, terminalSize } from './ptySession';
 import { assertWorksIn, BASH_MISSING } from './shellRefusals';
 
 interface ShellKind {
@@ -101,7 +101,10 @@ export class PtyManager {
     }
   }
 
-  async #create(args: UntrustedArgs<{ root: string; shell: string }>, page: PageSender): Promise<PtySessionView> {
+  async #create(
+    args: UntrustedArgs<{ root: string; shell: string; cols: number; rows: number }>,
+    page: PageSender,
+  ): Promise<PtySessionView> {
     const root = resolve(textArg(args.root));
     if (!(await stat(root)).isDirectory()) throw new Error('Working directory unavailable');
     const windows = this.#platform === 'win32';
@@ -110,16 +113,17 @@ export class PtyManager {
     assertWorksIn(shell, root, this.#platform);
     const { windowsProgram, args: shellArgs, promptWrapper } = SHELLS[shell];
 
+    const size = terminalSize(args);
     const process = await this.#start({
       program: windows ? windowsProgram(this.#env) : shell,
       args: shellArgs,
       cwd: root,
-      ...INITIAL_SIZE,
+      ...size,
     }).catch((error: unknown) => {
       throw windows && shell === 'bash' ? new Error(BASH_MISSING, { cause: error }) : error;
     });
     const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
-    const session = new PtySession({ root, shell, process, send });
+    const session = new PtySession({ root, shell, process, size, send });
     const { id } = session;
     this.#sessions.set(id, { session, owner: page });
     page.onDestroyed(() => this.#dispose(id));

@@ -3,10 +3,12 @@ import { release } from 'node:os';
 import { SerializeAddon } from '@xterm/addon-serialize';
 import { Terminal } from '@xterm/headless';
 import type { CodeTerminalEvent, PtySessionView, PtyShell, PtySnapshot, WindowsPty } from '../../shared/bridge';
+import { clearTerminal } from '../../shared/clearTerminal';
+import type { UntrustedArgs } from '../ops';
 import { OutputFlow } from './outputFlow';
 import type { PtyProcess } from './ptyProcess';
 
-export const INITIAL_SIZE = { cols: 80, rows: 24 };
+const USUAL_SIZE = { cols: 80, rows: 24 };
 const SCROLLBACK_LINES = 4_000;
 const MAX_NAME_CHARS = 80;
 const MAX_INPUT_CHARS = 1_048_576;
@@ -20,10 +22,16 @@ const WINDOWS_PTY: WindowsPty | undefined =
 const MARKER_OSC = 633;
 const MARKER_TAG = 'QUORVEL;';
 
+interface TerminalSize {
+  cols: number;
+  rows: number;
+}
+
 interface PtySessionParts {
   root: string;
   shell: PtyShell;
   process: PtyProcess;
+  size: TerminalSize;
   send: (event: CodeTerminalEvent) => void;
 }
 
@@ -38,12 +46,7 @@ export class PtySession {
   readonly #process: PtyProcess;
   readonly #send: (event: CodeTerminalEvent) => void;
   // Its answers to queries in the output go nowhere: the page's own terminal answers them.
-  readonly #screen = new Terminal({
-    ...INITIAL_SIZE,
-    scrollback: SCROLLBACK_LINES,
-    allowProposedApi: true,
-    windowsPty: WINDOWS_PTY ?? {},
-  });
+  readonly #screen: Terminal;
   readonly #serializer = new SerializeAddon();
   readonly #flow = new OutputFlow();
   #name: string;
@@ -52,7 +55,13 @@ export class PtySession {
   #cwd: string | undefined;
   #commandExitCode: number | undefined;
 
-  constructor({ root, shell, process, send }: PtySessionParts) {
+  constructor({ root, shell, process, size, send }: PtySessionParts) {
+    this.#screen = new Terminal({
+      ...size,
+      scrollback: SCROLLBACK_LINES,
+      allowProposedApi: true,
+      windowsPty: WINDOWS_PTY ?? {},
+    });
     this.root = root;
     this.#shell = shell;
     this.#name = shell;
@@ -111,7 +120,7 @@ export class PtySession {
   }
 
   clear(): void {
-    this.#screen.clear();
+    clearTerminal(this.#screen);
   }
 
   acknowledge(sequence: unknown): void {
@@ -162,6 +171,15 @@ export class PtySession {
     return true;
   }
 }
+
+/** The size that a page wants for a new terminal. */
+export const terminalSize = ({
+  cols = USUAL_SIZE.cols,
+  rows = USUAL_SIZE.rows,
+}: UntrustedArgs<Partial<TerminalSize>>) => ({
+  cols: sizeWithin(COLS, cols),
+  rows: sizeWithin(ROWS, rows),
+});
 
 function sizeWithin({ min, max }: { min: number; max: number }, value: unknown): number {
   if (typeof value !== 'number' || Number.isNaN(value)) throw new Error('Invalid terminal dimensions');

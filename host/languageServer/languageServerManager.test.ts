@@ -229,6 +229,15 @@ describe.skipIf(lacks.unixPrograms)('the life of a server', () => {
     await ended(pid);
   });
 
+  it('keeps nobody waiting who stops it, however many starts stand in line behind one that hangs', async () => {
+    const root = project('game', 'project.godot', 'keep-port-closed');
+    const starts = [1, 2, 3].map(() => start('gdscript', root));
+    const pid = await processOf(root);
+    await stop();
+    expect((await Promise.all(starts)).map(({ started }) => started)).toEqual([false, false, false]);
+    await ended(pid);
+  });
+
   it('ends when its port stays closed for too long', async () => {
     const root = project('game', 'project.godot', 'keep-port-closed');
     vi.useFakeTimers({ toFake: ['Date'] });

@@ -42,6 +42,8 @@ export class LanguageServerManager {
   readonly #sessions = new Map<string, Session>();
   /** The latest operation of each session key. */
   readonly #turns = new Map<string, Promise<unknown>>();
+  /** Of the stops that wait for their turn: what would start before them gives up instead of being waited for. */
+  readonly #calledOff: string[] = [];
   #disposed = false;
 
   constructor(runtimes: LanguageRuntimes, pageOrigin: string) {
@@ -53,9 +55,11 @@ export class LanguageServerManager {
     status: () => this.status(),
     start: (args) => this.#inTurn(args, (sessionKey) => this.#start(sessionKey, args)),
     stop: (args) => {
-      // A start that is still under way gives up, instead of being waited for.
-      this.#sessions.get(textArg(args.sessionKey))?.life.abort();
+      const key = textArg(args.sessionKey);
+      this.#calledOff.push(key);
+      this.#sessions.get(key)?.life.abort();
       return this.#inTurn(args, async (sessionKey) => {
+        this.#calledOff.splice(this.#calledOff.indexOf(sessionKey), 1);
         const session = this.#sessions.get(sessionKey);
         await session?.life.end();
         return { stopped: this.#stop(sessionKey) };
@@ -178,6 +182,7 @@ export class LanguageServerManager {
     openBridge: (options: BridgeOptions) => Promise<string>,
   ): Promise<LanguageServerStartResult> {
     if (this.#disposed) throw new Error('The application is closing.');
+    if (this.#calledOff.includes(sessionKey)) return failed('The language server is not needed any more.');
     const life = new ServerLife();
     this.#sessions.set(sessionKey, { folder, life });
     try {

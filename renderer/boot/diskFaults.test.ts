@@ -132,7 +132,7 @@ class Start {
   openCode() {
     const fs = this.guard(new DesktopExplorerFileSystem(code()));
     const place = { projectId: sky.id, editor: 'code' };
-    const kept: KeptTexts = new KeptTexts(this.unsavedWork, place, () => texts.all());
+    const kept: KeptTexts = new KeptTexts(this.unsavedWork, place, code(), () => texts.all());
     const texts: FolderTexts = new FolderTexts({
       files: textsOnDisk(fs, this.fs, async () => {}),
       kept,

@@ -38,6 +38,8 @@ export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): 
 interface Place {
   projectId: string;
   editor: string;
+  /** What earlier versions called it. */
+  earlierEditor?: string;
   /** It isn't for people to give up when they leave the page. */
   outlivesPage?: boolean;
 }
@@ -77,8 +79,8 @@ export async function readOrAsk<Left>(
 export class UnsavedCopy {
   private readonly work: string;
   private readonly keep: (copy: Parameters<UnsavedWork['keep']>[1]) => Promise<void>;
-  /** Where the copy may lie, under the account's other id, until there is a newer one; null once nothing is left there. */
-  private earlierWork: string | null;
+  /** Where the copy may lie until there is a newer one: under the account's other id, or under an earlier name. */
+  private earlierWorks: readonly string[];
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -87,29 +89,35 @@ export class UnsavedCopy {
 
   constructor(
     private readonly store: UnsavedWork,
-    { projectId, editor, outlivesPage = false }: Place,
+    { projectId, editor, earlierEditor, outlivesPage = false }: Place,
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
     const { accountId, otherId } = SessionStore.getState();
-    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
-    this.work = workOf(accountId);
+    const worksOf = (id: string | null) =>
+      [editor, ...(earlierEditor === undefined ? [] : [earlierEditor])].map(
+        (name) => `${placeOfProject(id, projectId)}/${encodeURIComponent(name)}`,
+      );
+    const [work = '', ...earlierWorks] = [...worksOf(accountId), ...(otherId === null ? [] : worksOf(otherId))];
+    this.work = work;
     this.keep = (copy) => store.keep(this.work, outlivesPage ? { ...copy, outlivesPage } : copy);
-    this.earlierWork = otherId === null ? null : workOf(otherId);
+    this.earlierWorks = earlierWorks;
   }
 
   /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
   async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    const left = await this.readAt(this.work, schema);
-    return left || this.earlierWork === null ? left : this.readAt(this.earlierWork, schema);
+    for (const work of [this.work, ...this.earlierWorks]) {
+      const left = await this.readAt(work, schema);
+      if (left) return left;
+    }
+    return null;
   }
 
   /** People begin without it. */
   async setAside(): Promise<void> {
     await this.last;
-    await this.store.setAside(this.work);
-    if (this.earlierWork) await this.store.setAside(this.earlierWork);
+    for (const work of [this.work, ...this.earlierWorks]) await this.store.setAside(work);
   }
 
   private async readAt<Index>(work: string, schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
@@ -160,9 +168,8 @@ export class UnsavedCopy {
   }
 
   private async dropEarlier(): Promise<void> {
-    if (this.earlierWork === null) return;
-    await this.store.drop(this.earlierWork);
-    this.earlierWork = null;
+    for (const work of this.earlierWorks) await this.store.drop(work);
+    this.earlierWorks = [];
   }
 
   private writeSoon(): void {

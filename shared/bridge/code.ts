@@ -8,6 +8,9 @@ interface PtyCreateArgs {
   root: string;
   /** Absent or empty: the system's default. */
   shell?: PtyShell | '';
+  /** Absent: 80 columns and 24 rows. */
+  cols?: number;
+  rows?: number;
 }
 interface PtyListArgs {
   root: string;

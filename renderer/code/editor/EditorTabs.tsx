@@ -9,7 +9,14 @@ import type { EditorPaneProps } from './EditorPane';
 
 type EditorTabsProps = Pick<
   EditorPaneProps,
-  'openFiles' | 'activeFileId' | 'missingFileIds' | 'tabDiagnostics' | 'onSelectTab' | 'onCloseTab' | 'onReorder'
+  | 'openFiles'
+  | 'activeFileId'
+  | 'missingFileIds'
+  | 'failedSaves'
+  | 'tabDiagnostics'
+  | 'onSelectTab'
+  | 'onCloseTab'
+  | 'onReorder'
 >;
 
 /** One tab for each open file. */
@@ -63,7 +70,7 @@ interface EditorTabProps extends EditorTabsProps {
 }
 
 function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
-  const { openFiles, activeFileId, missingFileIds, tabDiagnostics, onSelectTab, onCloseTab } = props;
+  const { openFiles, activeFileId, missingFileIds, failedSaves, tabDiagnostics, onSelectTab, onCloseTab } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const { id, name } = file;
@@ -113,7 +120,12 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
         onClick={() => onSelectTab(id)}
         onKeyDown={press}
       >
-        {isFileDirty(file) && <Dot tone="unsaved" label={t('code.unsavedChangesTitle')} />}
+        {isFileDirty(file) &&
+          (failedSaves?.has(id) ? (
+            <Dot tone="error" label={ui('Could not save this file.')} />
+          ) : (
+            <Dot tone="unsaved" label={t('code.unsavedChangesTitle')} />
+          ))}
         {errors > 0 ? (
           <Dot tone="error" label={t('code.sevError')} />
         ) : (

@@ -170,7 +170,14 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(contentOf('a.cs')).toMatch(/^one\ntwo\?$/);
   });
 
-  it('keeps mixed line ends until somebody types, and takes back what came before it was shown', async () => {
+  it('keeps the line ends of a mixed file when somebody types in one line', async () => {
+    const { editor } = await openEditor({ 'a.gd': 'one\r\ntwo\nthree\r\n' });
+    act(() => editor.setPosition({ lineNumber: 2, column: 1 }));
+    type(editor, '!');
+    expect(contentOf('a.gd')).toBe('one\r\n!two\nthree\r\n');
+  });
+
+  it('takes back what came before a text was shown, with its line ends', async () => {
     const { editor } = await openEditor({ 'a.gd': '', 'b.gd': 'one\r\ntwo\r\n' });
     act(() => texts.change('/game/b.gd', 'one\r\nthree\n'));
     act(() => texts.activate('/game/b.gd'));

@@ -68,12 +68,9 @@ interface Parts {
 const READING = 'read folder';
 
 /** The disk tells upper from lower case in its own way: two names that differ in nothing else are a conflict. */
-function assertFreeName(parent: ExplorerNode, name: string, exceptId?: string): void {
-  assertExplorerEntryName(name);
+function findNamed(parent: ExplorerNode, name: string, exceptId?: string): ExplorerNode | undefined {
   const wanted = name.toLowerCase();
-  if (parent.children?.some((child) => child.id !== exceptId && child.name.toLowerCase() === wanted)) {
-    throw new Error('NAME_CONFLICT');
-  }
+  return parent.children?.find((child) => child.id !== exceptId && child.name.toLowerCase() === wanted);
 }
 
 export class ProjectTree {
@@ -160,7 +157,7 @@ export class ProjectTree {
   async createEntry({ id: parentId }: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode> {
     const parent = findExplorerNode(this.tree, parentId);
     if (parent?.kind !== 'folder') throw new Error('ENOENT');
-    assertFreeName(parent, name);
+    await this.#assertFreeName(parent, name);
     const id = this.#onDisk ? childPathOf(parentId, name) : this.#nextId();
     if (this.#onDisk) await this.#parts.fs.createEntry(id, kind);
     const node: ExplorerNode = { id, name, kind, ...(kind === 'folder' ? { children: [] } : { content: '' }) };
@@ -172,7 +169,7 @@ export class ProjectTree {
     if (node.id === this.tree.id) throw new Error('INVALID_DESTINATION');
     const parent = findExplorerParent(this.tree, node.id);
     if (!parent) throw new Error('ENOENT');
-    assertFreeName(parent, name, node.id);
+    await this.#assertFreeName(parent, name, node.id);
     if (name === node.name) return node;
     const renamed = this.#onDisk ? rebaseExplorerNode(node, childPathOf(parent.id, name), name) : { ...node, name };
     if (this.#onDisk) await this.#parts.fs.renameEntry(node.id, renamed.id);
@@ -223,6 +220,15 @@ export class ProjectTree {
     this.#change((tree) =>
       insertExplorerChild(removeExplorerNode(removeExplorerNode(tree, earlierId), node.id), parentId, node),
     );
+  }
+
+  async #assertFreeName(parent: ExplorerNode, name: string, exceptId?: string): Promise<void> {
+    assertExplorerEntryName(name);
+    const taken = findNamed(parent, name, exceptId);
+    if (!taken) return;
+    if (!this.#onDisk || (await this.#parts.fs.exists(taken.id))) throw new Error('NAME_CONFLICT');
+    // Another program has taken it away.
+    this.#change((tree) => removeExplorerNode(tree, taken.id));
   }
 
   #change(change: (tree: ExplorerNode) => ExplorerNode): void {

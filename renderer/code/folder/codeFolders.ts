@@ -1,11 +1,11 @@
 // The code folders and layouts of this start of the application. They come with the workbench, and go on when it has gone.
 import { AccountPlaces } from '../../core/accountPlaces';
 import type { AppServices } from '../../core/services';
-import type { CodeFolder, CodeWorkspaceScope } from '../model/codeServices';
-import { OpenCodeFolder } from './openCodeFolder';
+import type { CodeWorkspaceScope } from '../model/codeServices';
+import { OpenCodeFolder, type OpenFolderPlace } from './openCodeFolder';
 import { WorkbenchLayout } from './workbenchLayout';
 
-export const codeFolders = new AccountPlaces<{ place: CodeFolder; services: AppServices }, OpenCodeFolder>(
+export const codeFolders = new AccountPlaces<{ place: OpenFolderPlace; services: AppServices }, OpenCodeFolder>(
   ({ place: { projectId, pluginType, rootPath } }) => JSON.stringify([projectId, pluginType, rootPath]),
   ({ place, services }) => new OpenCodeFolder(place, services),
 );

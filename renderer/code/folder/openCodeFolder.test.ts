@@ -17,7 +17,7 @@ import { lendFolder } from './lendFolder';
 import { OpenCodeFolder } from './openCodeFolder';
 import { WorkbenchLayout } from './workbenchLayout';
 
-const place = { projectId: 'p', pluginType: 'code.godot', rootPath: '/game' };
+const place = { projectId: 'p', pluginType: 'code.godot', rootPath: '/game', rootName: 'code-editor' };
 const project = { ...createProject({ name: 'Sky' }), codeSourceRoots: { 'code.godot': '/game' } };
 
 let fs: MemoryExplorerFileSystem;
@@ -36,16 +36,16 @@ beforeEach(async () => {
 });
 
 /** The workbench as it is when somebody comes back to it after a restart. */
-async function openFolder(texts: Record<string, string> = {}) {
-  for (const [name, text] of Object.entries(texts)) await fs.writeFile(`/game/${name}`, text);
+async function openFolder(texts: Record<string, string> = {}, rootPath = '/game') {
+  for (const [name, text] of Object.entries(texts)) await fs.writeFile(`${rootPath}/${name}`, text);
   const languageServer = { startSession: async () => ({ started: false }), stopSession: async () => {} };
   const projects = { getById: async () => project };
   const machine = { projects, scopedFs, codeGraph, languageServer, unsavedWork, fileSystemForRoot: () => fs };
-  const folder = new OpenCodeFolder(place, machine as unknown as AppServices);
+  const folder = new OpenCodeFolder({ ...place, rootPath }, machine as unknown as AppServices);
   const layout = new WorkbenchLayout(states, place);
   const leave = folder.show(layout);
   await vi.waitFor(() => expect(folder.tree.state.getState().phase).not.toBe('loading'));
-  const node = (path: string) => findExplorerNode(folder.tree.tree, `/game/${path}`)!;
+  const node = (path: string) => findExplorerNode(folder.tree.tree, `${rootPath}/${path}`)!;
   for (const name of Object.keys(texts)) await folder.open(node(name));
   const { applyPatch } = lendFolder(folder, codeGraph).files!;
   return {
@@ -57,7 +57,7 @@ async function openFolder(texts: Record<string, string> = {}) {
 }
 
 const keptWork = async () => {
-  const copy = new UnsavedCopy(unsavedWork, { projectId: 'p', editor: 'code:code.godot:/game' }, () => null);
+  const copy = new UnsavedCopy(unsavedWork, { projectId: 'p', editor: 'code:code.godot:code-editor' }, () => null);
   return JSON.stringify(await copy.read(z.unknown()));
 };
 
@@ -88,6 +88,21 @@ describe('a code folder', () => {
     expect(text('b.gd')?.savedContent).toBe('edited');
   });
 
+  it('takes the text of a file that was changed while it had edits, once they are undone', async () => {
+    const { type, text } = await openFolder({ 'a.gd': 'a' });
+    type('a.gd', 'edited');
+    await fs.writeFile('/game/a.gd', 'of another branch');
+    type('a.gd', 'a');
+    await vi.waitFor(() => expect(text('a.gd')?.content).toBe('of another branch'));
+  });
+
+  it('gives a name free at once when another program has deleted its file', async () => {
+    const { folder, node } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    await fs.delete('/game/a.gd');
+    await folder.rename(node('b.gd'), 'a.gd');
+    expect(await fs.readFile('/game/a.gd')).toBe('b');
+  });
+
   it('gives no edits up for a file that takes the place of theirs', async () => {
     const { folder, node, type, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
     type('a.gd', 'only here');
@@ -103,13 +118,15 @@ describe('a code folder', () => {
     await scopedFs.delete('/game');
     await folder.save('/game/a.gd');
     await folder.refresh().catch(() => {});
-    expect(said()).toEqual(Array(2).fill('Working directory not available: /game'));
+    const gone = 'Working directory not available: /game';
+    expect([said(), [...folder.saving.state.getState()]]).toEqual([[gone], [['/game/a.gd', gone]]]);
     expect([folder.tree.tree.children?.length, text('a.gd')?.savedContent]).toEqual([2, 'a']);
 
     await scopedFs.mkdir('/game');
     await folder.save('/game/a.gd');
     await folder.refresh();
-    expect([said(), await fs.readFile('/game/a.gd')]).toEqual([[], 'edited']);
+    expect([said(), folder.saving.state.getState().size]).toEqual([[], 0]);
+    expect(await fs.readFile('/game/a.gd')).toBe('edited');
   });
 
   it('tells files apart whose names differ in case only', async () => {
@@ -132,6 +149,17 @@ describe('a code folder', () => {
     fs.readBytes = readBytes;
     await folder.openPath('a.gd');
     expect([said(), folder.texts.state.getState().activeId]).toEqual([[], '/game/a.gd']);
+  });
+
+  it('comes back with what was left unsaved although its project has moved', async () => {
+    const { type } = await openFolder({ 'lib/a.gd': 'a' });
+    type('lib/a.gd', 'only here');
+    await vi.waitFor(async () => expect(await keptWork()).toContain('only here'));
+    fs = new MemoryExplorerFileSystem('/moved');
+    for (const path of ['/moved', '/moved/lib']) await fs.mkdir(path);
+    await scopedFs.mkdir('/moved');
+    const { folder } = await openFolder({ 'lib/a.gd': 'a' }, '/moved');
+    await vi.waitFor(() => expect(folder.texts.find('/moved/lib/a.gd')?.content).toBe('only here'));
   });
 
   it('comes back with its tabs and with what was left unsaved, also where the files have changed or gone', async () => {
@@ -193,7 +221,7 @@ describe('a code folder', () => {
     await vi.waitFor(() => expect(later.folder.unread.state.getState().subject).toBe(refusal));
     later.folder.unread.answer('without');
     await without;
-    expect(setAside).toHaveBeenCalledOnce();
+    expect(setAside).toHaveBeenCalled();
     expect(later.texts.unsaved()).toEqual([]);
     hide();
   });

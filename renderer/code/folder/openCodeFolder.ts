@@ -32,9 +32,12 @@ type Services = Pick<
 >;
 type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
 
-const REREAD_AFTER_MS = 150;
-const saveOf = (id: string) => `save ${id}`;
+export interface OpenFolderPlace extends CodeFolder {
+  /** Stays the same when the folder moves together with its project. */
+  rootName: string;
+}
 
+const REREAD_AFTER_MS = 150;
 /** Language servers write the names of Windows in their own way. Other disks may tell "A.gd" from "a.gd". */
 function comparable(path: string): string {
   const written = path.replaceAll('\\', '/');
@@ -52,20 +55,23 @@ export class OpenCodeFolder {
   readonly journal: PatchJournal;
   /** What the explorer says until it works. */
   readonly failures = new Failures();
+  /** Why texts could not be saved, by their ids. */
+  readonly saving = new Failures();
   /** May a file be overwritten that another program has changed? */
   readonly overwriting = new Question<OpenFile, boolean>(false);
   /** What about the unsaved edits in files that a patch changes? */
   readonly patching = new Question<readonly OpenFile[], PatchDirtyChoice>('cancel');
   /** What about unsaved texts of the last run that can't be read, for this reason? */
   readonly unread = new Question<unknown, UnreadAnswer | 'later'>('later');
+  #unsaved: ReadonlySet<string> = new Set();
   #hasRestored = false;
   #rereading: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    readonly place: CodeFolder,
+    readonly place: OpenFolderPlace,
     private readonly services: Services,
   ) {
-    const { projectId, pluginType, rootPath } = place;
+    const { projectId, pluginType, rootPath, rootName } = place;
     const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
     this.rootPath = rootPath;
     this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
@@ -75,11 +81,12 @@ export class OpenCodeFolder {
       ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
       checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
     });
-    const editor = `code:${pluginType}:${rootPath}`;
+    const editor = `code:${pluginType}:${rootName}`;
+    const earlierEditor = `code:${pluginType}:${rootPath}`;
     this.journal = new PatchJournal(unsavedWork, { projectId, editor: `patch of ${editor}` });
     this.texts = new FolderTexts({
       files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
-      kept: new KeptTexts(unsavedWork, { projectId, editor }, () => this.texts.all()),
+      kept: new KeptTexts(unsavedWork, { projectId, editor, earlierEditor }, rootPath, () => this.texts.all()),
       mayOverwrite: (file) => this.overwriting.ask(file),
       askAboutUnread: async (error) => {
         const answer = await this.unread.ask(error);
@@ -91,7 +98,7 @@ export class OpenCodeFolder {
         void this.tree.reload({ silent: true });
       },
     });
-    this.texts.state.subscribe(() => this.#forgetFailedSaves());
+    this.texts.state.subscribe(() => this.#followUnsaved());
     const { texts, onDisk, prepareRoot } = this;
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }
@@ -165,7 +172,7 @@ export class OpenCodeFolder {
   };
 
   async save(id: string): Promise<void> {
-    await this.failures.watch(saveOf(id), () => this.texts.save(id)).catch(() => {});
+    await this.saving.watch(id, () => this.texts.save(id)).catch(() => {});
   }
 
   async create(parent: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode> {
@@ -236,12 +243,13 @@ export class OpenCodeFolder {
     return () => unregister(key);
   }
 
-  /** A save that failed is no news any more once the text is closed or saved in another way. */
-  #forgetFailedSaves(): void {
-    const unsaved = new Set(this.texts.unsaved().map(({ id }) => saveOf(id)));
-    for (const attempt of this.failures.state.getState().keys()) {
-      if (attempt.startsWith(saveOf('')) && !unsaved.has(attempt)) this.failures.forget(attempt);
-    }
+  #followUnsaved(): void {
+    const unsaved = new Set(this.texts.unsaved().map(({ id }) => id));
+    // Another program may have changed the file of a text whose edits are undone.
+    if ([...this.#unsaved].some((id) => !unsaved.has(id))) this.#rereadSoon();
+    this.#unsaved = unsaved;
+    // A save that failed is no news any more once the text is closed or saved in another way.
+    for (const id of this.saving.state.getState().keys()) if (!unsaved.has(id)) this.saving.forget(id);
   }
 
   /** The tabs of the last visit come back once their folder is there; what was left unsaved comes back without it. */

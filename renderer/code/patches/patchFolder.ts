@@ -3,6 +3,7 @@ import { errorMessage } from '../../../shared/errorMessage';
 import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { readSourceFile } from '../services/readSourceFile';
+import { keepLineEnds } from '../texts/lineEnds';
 import { applyUnifiedPatches, type PatchedFile, type ProposedChange } from './applyUnifiedPatches';
 import { patchTarget } from './patchPaths';
 
@@ -39,7 +40,10 @@ export async function patchFolder(
 ): Promise<PatchedFile[]> {
   const earlier = await readTargets(folder, changes);
   const files = [...earlier].flatMap(([path, content]) => (content === null ? [] : { path, content }));
-  const results = applyUnifiedPatches(changes, files);
+  const results = applyUnifiedPatches(changes, files).map((result) => {
+    const before = earlier.get(patchTarget(result.path));
+    return before && result.content ? { ...result, content: keepLineEnds(before, result.content) } : result;
+  });
   const update = await planUpdate(folder, earlier, outcomeOf(results));
   await beforeWriting(update);
   try {

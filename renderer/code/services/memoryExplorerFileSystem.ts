@@ -13,7 +13,7 @@ export class MemoryExplorerFileSystem implements ExplorerFileSystem {
   private readonly folders = new Set(['/']);
   private revision = 0;
 
-  constructor(private readonly root: string) {}
+  constructor(readonly root: string) {}
 
   async getRoot(): Promise<string> {
     return this.root;

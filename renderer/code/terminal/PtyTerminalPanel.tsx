@@ -1,11 +1,12 @@
 // The shells of this computer, one tab each.
 import { CircleCheck, CircleX, Eraser, Plus, RotateCw } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { PtyShell } from '../../../shared/bridge';
 import { useTranslation, useUiText } from '../../text';
 import { IconButton, shortcutText, ToolbarSelect } from '../../ui';
 import { codeShortcuts } from '../model/codeShortcuts';
+import { measureTerminal } from './measureTerminal';
 import { PtyTabs, type TerminalNaming } from './PtyTabs';
 import { LEAVE_HINT_ID, PtyTerminalView } from './PtyTerminalView';
 import { PtySessions } from './ptySessions';
@@ -22,7 +23,11 @@ interface PtyTerminalPanelProps {
 export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProps) {
   const ui = useUiText();
   const { t } = useTranslation();
-  const terminals = useMemo(() => new PtySessions(rootPath, prepareRoot), [rootPath, prepareRoot]);
+  const body = useRef<HTMLDivElement>(null);
+  const terminals = useMemo(
+    () => new PtySessions(rootPath, prepareRoot, () => (body.current ? measureTerminal(body.current) : undefined)),
+    [rootPath, prepareRoot],
+  );
   useEffect(() => terminals.show(), [terminals]);
   const { sessions, activeId, creating, error, look, cleared } = useStore(terminals.state);
   const [shell, setShell] = useState<PtyShell>(SHELL_CHOICES[0].id);
@@ -67,7 +72,7 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
           />
         </div>
       </div>
-      <div className="terminal__body">
+      <div ref={body} className="terminal__body">
         {sessions.map((session) => (
           <PtyTerminalView
             key={`${session.id}:${look}`}

@@ -3,10 +3,12 @@ import { type ITheme, Terminal } from '@xterm/xterm';
 import '@xterm/xterm/css/xterm.css';
 import { useEffect, useRef, useState } from 'react';
 import type { PtySessionView } from '../../../shared/bridge';
+import { clearTerminal } from '../../../shared/clearTerminal';
 import { useUiText } from '../../text';
 import { failureText, matchesShortcut } from '../../ui';
 import { codeShortcuts } from '../model/codeShortcuts';
 import { takeComposition } from './composition';
+import { terminalFont } from './measureTerminal';
 import { type PtyEvent, ptyClient, takeOutput } from './ptyClient';
 import { takePaste } from './takePaste';
 
@@ -58,8 +60,8 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     const element = container.current;
     if (!element) return;
     const terminal = new Terminal({
-      ...{ scrollback: 4_000, fontSize: 13, convertEol: false, theme: themeOf(element) },
-      fontFamily: getComputedStyle(element).fontFamily || 'monospace',
+      ...{ scrollback: 4_000, convertEol: false, theme: themeOf(element) },
+      ...terminalFont(element),
     });
     const fitter = new FitAddon();
     terminal.loadAddon(fitter);
@@ -160,9 +162,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     if (activeElement === body || isNear) emulator.current?.terminal.focus();
   }, [active]);
   useEffect(() => {
-    // After what it has still to draw.
-    const terminal = emulator.current?.terminal;
-    if (clearSignal > 0) terminal?.write('', () => terminal.clear());
+    if (clearSignal > 0 && emulator.current) clearTerminal(emulator.current.terminal);
   }, [clearSignal]);
 
   return (

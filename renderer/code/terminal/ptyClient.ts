@@ -1,6 +1,7 @@
 // The pseudo-terminals of this computer. They live in the host, and go on while nobody looks at them.
 import type { CodeTerminalEvent, PtyShell } from '../../../shared/bridge';
 import { invokeCode, onCodeTerminalEvent } from '../../core/desktopBridge';
+import type { TerminalSize } from './measureTerminal';
 
 export type PtyEvent = Extract<CodeTerminalEvent, { kind: 'ptyData' | 'ptyExit' | 'ptyStatus' }>;
 
@@ -10,9 +11,9 @@ export const ptyClient = {
     drainUnseenOutput();
     return invokeCode('ptyList', { root });
   },
-  create: (root: string, shell: PtyShell) => {
+  create: (root: string, shell: PtyShell, size?: TerminalSize) => {
     drainUnseenOutput();
-    return invokeCode('ptyCreate', { root, shell });
+    return invokeCode('ptyCreate', { root, shell, ...size });
   },
   snapshot: (id: string) => invokeCode('ptySnapshot', { id }),
   ack: (id: string, sequence: number) => invokeCode('ptyAck', { id, sequence }),

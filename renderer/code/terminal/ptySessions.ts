@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import type { PtySessionView, PtyShell } from '../../../shared/bridge';
 import { failureText } from '../../ui';
+import type { TerminalSize } from './measureTerminal';
 import { ptyClient } from './ptyClient';
 import { SHELL_CHOICES } from './shells';
 
@@ -30,6 +31,8 @@ export class PtySessions {
   constructor(
     private readonly rootPath: string,
     private readonly prepareRoot: () => Promise<void>,
+    /** Of the panel; undefined where it has none yet. */
+    private readonly sizeOfPanel: () => TerminalSize | undefined,
   ) {}
 
   /** Gives the end of it. */
@@ -133,7 +136,7 @@ export class PtySessions {
   async #create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
     await this.prepareRoot();
     if (!isWanted()) return null;
-    const session = await ptyClient.create(this.rootPath, shell);
+    const session = await ptyClient.create(this.rootPath, shell, this.sizeOfPanel());
     starting.add(session.id);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});

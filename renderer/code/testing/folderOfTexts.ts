@@ -10,7 +10,7 @@ export function folderOfTexts(
   { store = memoryUnsavedWork(), mayOverwrite = async () => false } = {},
 ): FolderTexts {
   const place = { projectId: 'p', editor: 'code' };
-  const kept: KeptTexts = new KeptTexts(store, place, () => texts.all());
+  const kept: KeptTexts = new KeptTexts(store, place, fs.root, () => texts.all());
   const texts: FolderTexts = new FolderTexts({
     kept,
     files: {

@@ -1,12 +1,16 @@
 import { z } from 'zod';
 import type { UnsavedWork } from '../../core/ports/unsavedWork';
 import { UnsavedCopy } from '../../core/unsavedCopy';
+import { codeFilePath, isAbsoluteCodeRoot, relativeCodePath } from '../model/codePaths';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenText } from './openText';
 import { replacementBetween } from './textEdit';
 
+type Place = ConstructorParameters<typeof UnsavedCopy>[1];
+
 /** A text is kept as what its file held, and the one stretch in which it differs from that. */
 const KeptText = z.object({
+  /** From the code folder, with "/": the folder may have moved since. Earlier versions kept the whole path. */
   id: z.string(),
   name: z.string(),
   saved: z.string(),
@@ -24,11 +28,13 @@ interface LeftTexts {
 /** Keeps unsaved texts for the next start, and knows those that the last one left behind. */
 export class KeptTexts {
   readonly #copy: UnsavedCopy;
+  readonly #rootPath: string;
   /** Every text that a file held has a name of its own. */
   readonly #names = new Map<OpenText, { savedContent: string; name: string }>();
   #isFollowing = false;
 
-  constructor(store: UnsavedWork, place: { projectId: string; editor: string }, texts: () => readonly OpenText[]) {
+  constructor(store: UnsavedWork, place: Place, rootPath: string, texts: () => readonly OpenText[]) {
+    this.#rootPath = rootPath;
     this.#copy = new UnsavedCopy(store, place, () => this.#contents(texts().filter(isFileDirty)));
   }
 
@@ -41,7 +47,8 @@ export class KeptTexts {
       if (!piece) return null;
       const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(piece);
       const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
-      return { id, name, content, savedContent };
+      const isWhole = !isAbsoluteCodeRoot(this.#rootPath) || isAbsoluteCodeRoot(id);
+      return { id: isWhole ? id : codeFilePath(this.#rootPath, id), name, content, savedContent };
     });
     const texts = (await Promise.all(read)).filter((text) => text !== null);
     return { texts, isWhole: texts.length === read.length };
@@ -69,7 +76,12 @@ export class KeptTexts {
       const { id, name, content, savedContent } = text;
       const saved = this.#nameOf(text);
       pieces.set(saved, () => new TextEncoder().encode(savedContent));
-      return { id, name, saved, edit: replacementBetween(savedContent, content) };
+      return {
+        id: relativeCodePath(this.#rootPath, id) ?? id,
+        name,
+        saved,
+        edit: replacementBetween(savedContent, content),
+      };
     });
     return { index, pieces };
   }

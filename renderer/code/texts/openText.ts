@@ -5,11 +5,17 @@ import { languageForFileName } from '../editor/languageForFileName';
 import type { Monaco, SourceEditor, TextModel } from '../editor/loadEditor';
 import type { OpenFile, TextPlace } from '../model/openFile';
 import { copyWithHistory } from './copyWithHistory';
+import { hasOneLineEnd, keepLineEnds } from './lineEnds';
 import { replacementBetween } from './textEdit';
 
 interface TextAtVersion {
   version: number;
   text: string;
+}
+
+interface GivenText extends TextAtVersion {
+  /** The model knows one kind of line end only: a text with several gets back those of its file. */
+  hasOneEnd: boolean;
 }
 
 type Held =
@@ -23,8 +29,8 @@ type Held =
       by: 'editor';
       monaco: Monaco;
       model: TextModel;
-      /** The text as it was given for one version of the model, which has one kind of line end only. */
-      given: TextAtVersion;
+      /** The text as it was given for one version of the model. */
+      given: GivenText;
       /** The last one that was read. */
       read: TextAtVersion;
     };
@@ -73,7 +79,8 @@ export class OpenText implements OpenFile {
     if (version !== held.read.version) {
       // The model keeps the byte order mark of its first text to itself.
       const mark = given.text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
-      held.read = { version, text: mark + model.getValue() };
+      const text = mark + model.getValue();
+      held.read = { version, text: given.hasOneEnd ? text : keepLineEnds(this.savedContent, text) };
     }
     return held.read.text;
   }
@@ -145,7 +152,7 @@ export class OpenText implements OpenFile {
     const view = editor?.saveViewState();
     const model = this.#quietly(() => copyWithHistory(old, (start) => this.#createModel(monaco, start)));
     const version = isAsGiven ? model.getAlternativeVersionId() : -1;
-    this.#held = { by: 'editor', monaco, model, given: { version, text: given.text }, read: NOTHING_READ };
+    this.#held = { by: 'editor', monaco, model, given: { ...given, version }, read: NOTHING_READ };
     editor?.setModel(model);
     if (view) editor?.restoreViewState(view);
     disposeModel(monaco, old);
@@ -169,7 +176,7 @@ export class OpenText implements OpenFile {
     const { text, before } = this.#held;
     const first = before ?? text;
     const model = this.#createModel(monaco, first);
-    const given = { version: model.getAlternativeVersionId(), text: first };
+    const given = givenText(model, first);
     const held = { by: 'editor' as const, monaco, model, given, read: NOTHING_READ };
     this.#held = held;
     if (text !== first) this.#quietly(() => replaceText(held, text));
@@ -210,6 +217,12 @@ export class OpenText implements OpenFile {
 
 const NOTHING_READ: TextAtVersion = { version: -1, text: '' };
 
+const givenText = (model: TextModel, text: string): GivenText => ({
+  version: model.getAlternativeVersionId(),
+  text,
+  hasOneEnd: hasOneLineEnd(text),
+});
+
 function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void {
   const { monaco, model } = held;
   const { EndOfLinePreference, EndOfLineSequence } = monaco.editor;
@@ -224,7 +237,7 @@ function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void 
     model.pushEditOperations(null, [{ range, text: replacement }], () => null);
   }
   model.pushStackElement();
-  held.given = { version: model.getAlternativeVersionId(), text };
+  held.given = givenText(model, text);
 }
 
 function positionIn(text: string, offset: number): { lineNumber: number; column: number } {

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { useTranslation, useUiText } from '../../text';
 import { ConfirmDialog, FailureState, failureText, UnreadWork, UnsavedChangesDialog, useShortcuts } from '../../ui';
 import { EditorPane } from '../editor/EditorPane';
+import { describeExplorerError } from '../explorer/describeExplorerError';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { useDiagnostics } from '../language/diagnosticMarkers';
 import { relativeCodePath } from '../model/codePaths';
@@ -21,8 +22,10 @@ interface EditorAreaProps {
 /** The editor over the texts of an open code folder, with the questions about them. */
 export function EditorArea({ folder, preferences, review, onCloseReview }: EditorAreaProps) {
   const { t } = useTranslation();
+  const ui = useUiText();
   const { texts } = folder;
   const { files, activeId, missing, isIncomplete } = useStore(texts.state);
+  const failedSaves = useStore(folder.saving.state);
   const unread = useQuestion(folder.unread);
   const { countsOf, mark } = useDiagnostics(folder);
   const [closingId, setClosingId] = useState<string | null>(null);
@@ -44,10 +47,20 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
           onRetry={() => texts.dismissIncomplete()}
         />
       )}
+      {[...failedSaves].map(([id, failure]) => (
+        <FailureState
+          key={id}
+          layout="inline"
+          message={`${texts.find(id)?.name ?? id}: ${describeExplorerError(failure, t, '')}`}
+          retryLabel={ui('Retry')}
+          onRetry={() => void folder.save(id)}
+        />
+      ))}
       <EditorPane
         openFiles={files}
         activeFileId={activeId}
         missingFileIds={missing}
+        failedSaves={failedSaves}
         tabDiagnostics={countsOf}
         preferences={preferences}
         review={review}

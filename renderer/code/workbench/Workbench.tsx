@@ -8,6 +8,7 @@ import { useProjectAssets } from '../assets/useProjectAssets';
 import { useProjectTree } from '../explorer/useProjectTree';
 import { codeFolders, codeLayouts } from '../folder/codeFolders';
 import { lendFolder } from '../folder/lendFolder';
+import { codeRootName } from '../folder/resolveCodeRoot';
 import { useWorkbenchLayout } from '../folder/useWorkbenchLayout';
 import { LanguageEditReview } from '../language/LanguageEditReview';
 import { useLanguageServerSession } from '../language/useLanguageServerSession';
@@ -28,10 +29,11 @@ export interface WorkbenchProps extends PluginWorkspaceProps {
 export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: WorkbenchProps) {
   const services = useServices();
   const { projectId, pluginType, legacyWorkChannelId } = channel;
+  const rootName = codeRootName(project, rootPath);
   const { folder, layout } = useMemo(() => {
-    const place = { projectId, pluginType, legacyWorkChannelId, rootPath };
+    const place = { projectId, pluginType, legacyWorkChannelId, rootPath, rootName };
     return { folder: codeFolders.at({ place, services }), layout: codeLayouts.at({ scope: place, services }) };
-  }, [services, projectId, pluginType, legacyWorkChannelId, rootPath]);
+  }, [services, projectId, pluginType, legacyWorkChannelId, rootPath, rootName]);
   useEffect(() => folder.show(layout), [folder, layout]);
 
   const { place, tree, language, onDisk, prepareRoot } = folder;

@@ -12,4 +12,4 @@ export function withEntry(
 
 /** What the service never took is told once: the next try takes its place. */
 export const withoutRefused = (entries: readonly MediaHistoryEntry[]): readonly MediaHistoryEntry[] =>
-  entries.filter(({ id, status }) => status !== 'failed' || !id.startsWith('optimistic_'));
+  entries.filter(({ id, status }) => status === 'pending' || !id.startsWith('optimistic_'));

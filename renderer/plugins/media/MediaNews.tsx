@@ -5,15 +5,18 @@ import type { MediaWorkspaceState } from './state/useMediaWorkspace';
 interface MediaNewsProps {
   /** Of the plugin. Give another one an element of its own. */
   name: string;
-  media: Pick<MediaWorkspaceState, 'run' | 'error'>;
+  media: Pick<MediaWorkspaceState, 'run' | 'error' | 'isOutcomeUnknown'>;
 }
 
 /** Tells those who can't see it that their result is there, has failed or waits for an answer: once, and briefly. */
-export function MediaNews({ name, media: { run, error = '' } }: MediaNewsProps) {
+export function MediaNews({ name, media: { run, error = '', isOutcomeUnknown } }: MediaNewsProps) {
   const { t } = useTranslation();
   const newsOf = () => {
     if (run.phase === 'made') return `${name}: ${t('queueStatus.succeeded')}`;
-    if (run.phase === 'failed') return `${name}: ${t('queueStatus.failed')}. ${error}`;
+    if (run.phase === 'failed') {
+      const status = isOutcomeUnknown ? 'result_unconfirmed' : 'failed';
+      return `${name}: ${t(`queueStatus.${status}`)}. ${error}`;
+    }
     const isAsked = run.phase === 'questioned' || (run.phase === 'asking' && !run.isAnalyzing);
     return isAsked ? `${name}: ${t('media.waitingForAnswer')}` : '';
   };

@@ -70,7 +70,7 @@ export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
 
 export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {
   outputs: MediaHistoryOutput[];
-  status?: 'pending' | 'completed' | 'failed' | 'error';
+  status?: 'pending' | 'completed' | 'failed' | 'error' | 'result_unconfirmed';
   error?: string;
   savedLocally?: boolean;
 };

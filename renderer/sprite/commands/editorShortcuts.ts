@@ -42,9 +42,7 @@ const changeBrushSize = (change: number) => {
   setBrush({ size: Math.max(1, Math.min(64, brush.size + change)) });
 };
 
-const step = (direction: number) => (event: KeyboardEvent) => {
-  editor().setCurrentIndex(editor().currentIndex + direction * (event.shiftKey ? 5 : 1));
-};
+const step = (frames: number) => () => editor().setCurrentIndex(editor().currentIndex + frames);
 
 const nudge = (dx: number, dy: number) => (event: KeyboardEvent) => {
   const distance = event.shiftKey ? 10 : 1;
@@ -97,8 +95,10 @@ export const editorShortcuts = {
   ...toolKeyMap,
   smallerBrush: { keys: '[', run: () => changeBrushSize(-1) },
   largerBrush: { keys: ']', run: () => changeBrushSize(1) },
-  previousFrame: { keys: [',', '<'], run: step(-1) },
-  nextFrame: { keys: ['.', '>'], run: step(1) },
+  previousFrame: { keys: ',', run: step(-1) },
+  nextFrame: { keys: '.', run: step(1) },
+  fiveFramesBack: { keys: '<', run: step(-5) },
+  fiveFramesOn: { keys: '>', run: step(5) },
   moveFrameBack: { keys: withControl('PageUp'), run: () => moveFrame(editor().currentIndex, -1) },
   moveFrameOn: { keys: withControl('PageDown'), run: () => moveFrame(editor().currentIndex, 1) },
   commitOrPlay: { keys: 'Enter', run: once(commitOrPlay) },

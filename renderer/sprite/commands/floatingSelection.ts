@@ -72,12 +72,19 @@ function endMove(label: string): void {
   // Lifted and put back where they were: nothing to undo.
   if (!floating?.edit.keepChanges()) return;
   const step = floating.edit.toStep(label);
+  const select = (selected: Partial<SpriteSelection>) => {
+    if (currentFrameBitmap()?.frame.id === floating.frameId) setSelection(selected);
+  };
   UndoHistory.push({
     ...step,
     undo: () => {
       step.undo();
       // They are home, ready for another try.
-      if (currentFrameBitmap()?.frame.id === floating.frameId) setSelection({ rect });
+      select({ rect });
+    },
+    redo: () => {
+      step.redo();
+      select(NO_SELECTION);
     },
   });
 }

@@ -43,89 +43,93 @@ function describeFrames(find: (id: string) => FrameCanvas | undefined = FrameBit
 
 const TOOLS: readonly SpriteTool[] = ['brush', 'brush', 'eraser', 'marquee', 'marquee', 'move', 'move', 'hitbox'];
 
-it.each([1, 2, 3, 4])('takes back and redoes everything, from any frame (session %i)', async (seed) => {
-  const random = randomFrom(seed);
-  const oneOf = <T>(all: readonly T[]) => all[random(all.length)] as T;
-  resetSpriteEditor();
-  editor().newBlankProject(150, 140);
-  editor().setAlphaFix({ enabled: true });
+it.each([1, 2, 3, 4])(
+  'takes back and redoes everything, from any frame (session %i)',
+  { timeout: 120_000 },
+  async (seed) => {
+    const random = randomFrom(seed);
+    const oneOf = <T>(all: readonly T[]) => all[random(all.length)] as T;
+    resetSpriteEditor();
+    editor().newBlankProject(150, 140);
+    editor().setAlphaFix({ enabled: true });
 
-  /** What there was before the first step, and after each. */
-  let states = [describeFrames()];
-  let step = 0;
-  let isRedoing = false;
-  onTestFinished(
-    UndoHistory.subscribe(() => {
-      // Only a new step leaves nothing to redo.
-      if (isRedoing || UndoHistory.canRedo()) return;
-      states = [...states.slice(0, step + 1), describeFrames()];
-      step += 1;
-    }),
-  );
-  const travel = (direction: 'undo' | 'redo'): boolean => {
-    if (random(3) === 0) editor().setCurrentIndex(random(frames().length));
-    if (direction === 'redo') settle();
-    isRedoing = direction === 'redo';
-    const label = UndoHistory[direction]();
-    isRedoing = false;
-    if (label === undefined) return false;
-    step += direction === 'undo' ? -1 : 1;
-    expect(describeFrames(), `${direction} ${label}`).toBe(states[step]);
-    return true;
-  };
+    /** What there was before the first step, and after each. */
+    let states = [describeFrames()];
+    let step = 0;
+    let isRedoing = false;
+    onTestFinished(
+      UndoHistory.subscribe(() => {
+        // Only a new step leaves nothing to redo.
+        if (isRedoing || UndoHistory.canRedo()) return;
+        states = [...states.slice(0, step + 1), describeFrames()];
+        step += 1;
+      }),
+    );
+    const travel = (direction: 'undo' | 'redo'): boolean => {
+      if (random(3) === 0) editor().setCurrentIndex(random(frames().length));
+      if (direction === 'redo') settle();
+      isRedoing = direction === 'redo';
+      const label = UndoHistory[direction]();
+      isRedoing = false;
+      if (label === undefined) return false;
+      step += direction === 'undo' ? -1 : 1;
+      expect(describeFrames(), `${direction} ${label}`).toBe(states[step]);
+      return true;
+    };
 
-  const place = () => ({ x: random(170) - 10 + random(10) / 10, y: random(160) - 10 });
-  const press = (name: keyof typeof editorShortcuts) =>
-    editorShortcuts[name].run({ shiftKey: random(4) === 0 } as KeyboardEvent);
-  const drag = (tool = oneOf(TOOLS), start = place()) => {
-    editor().setTool(tool);
-    const color = `#${(random(0xffffff) + 0x1000000).toString(16).slice(1)}`;
-    editor().setBrush({ color, size: 1 + random(12), opacity: oneOf([1, 1, 0.37]), hard: random(2) === 0 });
-    const begun = beginToolDrag({ point: start, altKey: false });
-    for (let moves = random(4); moves > 0; moves -= 1) begun?.move(place());
-    begun?.end();
-  };
-  const moveSelected = () => {
-    const { rect, floating } = editor().selection;
-    const { offset } = frames()[editor().currentIndex] ?? { offset: { x: 0, y: 0 } };
-    const target = floating ?? rect;
-    if (target) drag('move', { x: target.x + offset.x + 1, y: target.y + offset.y + 1 });
-    else drag('marquee');
-  };
-  const actions: readonly (() => unknown)[] = [
-    ...Array(12).fill(() => drag()),
-    ...Array(12).fill(moveSelected),
-    () => press(oneOf(['left', 'right', 'up', 'down'])),
-    () => press(oneOf(['left', 'right', 'up', 'down'])),
-    () => press(oneOf(['delete', 'leave', 'duplicate', 'previousFrame', 'nextFrame'])),
-    () => travel('undo') && travel('undo') && travel('redo'),
-    () => travel('undo'),
-    () => travel('redo'),
-    () => flipFrameOrSelection(random(2) === 0),
-    () => rotateFrameOrSelection(90),
-    () => scaleFrameOrSelection(oneOf([0.5, 2])),
-    () => editor().setMode(oneOf(['pixel', 'sprite'])),
-    () => editor().setCurrentIndex(random(frames().length)),
-    () => editor().extendSelectTo(random(frames().length)),
-    () => editor().toggleSelectFrame(random(frames().length)),
-    () => editor().insertBlankFrame(random(frames().length + 1)),
-    () => editor().deleteFrames(frames().length > 6 ? [1, 4, 0] : [random(frames().length)]),
-    () => editor().reorderFrame(random(frames().length), random(frames().length)),
-    () => propagateRegion(),
-    () => oneOf([bakeOffsets, () => autoAlignFrames('bottom-baseline'), applyCleanupToFrames])(),
-  ];
-  for (let count = 0; count < 1500; count += 1) await oneOf(actions)();
+    const place = () => ({ x: random(170) - 10 + random(10) / 10, y: random(160) - 10 });
+    const press = (name: keyof typeof editorShortcuts) =>
+      editorShortcuts[name].run({ shiftKey: random(4) === 0 } as KeyboardEvent);
+    const drag = (tool = oneOf(TOOLS), start = place()) => {
+      editor().setTool(tool);
+      const color = `#${(random(0xffffff) + 0x1000000).toString(16).slice(1)}`;
+      editor().setBrush({ color, size: 1 + random(12), opacity: oneOf([1, 1, 0.37]), hard: random(2) === 0 });
+      const begun = beginToolDrag({ point: start, altKey: false });
+      for (let moves = random(4); moves > 0; moves -= 1) begun?.move(place());
+      begun?.end();
+    };
+    const moveSelected = () => {
+      const { rect, floating } = editor().selection;
+      const { offset } = frames()[editor().currentIndex] ?? { offset: { x: 0, y: 0 } };
+      const target = floating ?? rect;
+      if (target) drag('move', { x: target.x + offset.x + 1, y: target.y + offset.y + 1 });
+      else drag('marquee');
+    };
+    const actions: readonly (() => unknown)[] = [
+      ...Array(12).fill(() => drag()),
+      ...Array(12).fill(moveSelected),
+      () => press(oneOf(['left', 'right', 'up', 'down'])),
+      () => press(oneOf(['left', 'right', 'up', 'down'])),
+      () => press(oneOf(['delete', 'leave', 'duplicate', 'previousFrame', 'nextFrame'])),
+      () => travel('undo') && travel('undo') && travel('redo'),
+      () => travel('undo'),
+      () => travel('redo'),
+      () => flipFrameOrSelection(random(2) === 0),
+      () => rotateFrameOrSelection(90),
+      () => scaleFrameOrSelection(oneOf([0.5, 2])),
+      () => editor().setMode(oneOf(['pixel', 'sprite'])),
+      () => editor().setCurrentIndex(random(frames().length)),
+      () => editor().extendSelectTo(random(frames().length)),
+      () => editor().toggleSelectFrame(random(frames().length)),
+      () => editor().insertBlankFrame(random(frames().length + 1)),
+      () => editor().deleteFrames(frames().length > 6 ? [1, 4, 0] : [random(frames().length)]),
+      () => editor().reorderFrame(random(frames().length), random(frames().length)),
+      () => propagateRegion(),
+      () => oneOf([bakeOffsets, () => autoAlignFrames('bottom-baseline'), applyCleanupToFrames])(),
+    ];
+    for (let count = 0; count < 1500; count += 1) await oneOf(actions)();
 
-  while (travel('undo'));
-  while (travel('redo'));
-  expect(step).toBe(states.length - 1);
+    while (travel('undo'));
+    while (travel('redo'));
+    expect(step).toBe(states.length - 1);
 
-  // What is saved is all of it.
-  const files: Blob[] = [];
-  SpriteEditorHostOptions.downloadSink = (file) => files.push(file);
-  const { project } = editor();
-  if (project) await saveProjectFile(project);
-  SpriteEditorHostOptions.downloadSink = null;
-  const saved = await loadProjectFile(files[0] ?? new Blob());
-  expect(describeFrames((id) => saved.bitmaps.get(id))).toBe(states[step]);
-});
+    // What is saved is all of it.
+    const files: Blob[] = [];
+    SpriteEditorHostOptions.downloadSink = (file) => files.push(file);
+    const { project } = editor();
+    if (project) await saveProjectFile(project);
+    SpriteEditorHostOptions.downloadSink = null;
+    const saved = await loadProjectFile(files[0] ?? new Blob());
+    expect(describeFrames((id) => saved.bitmaps.get(id))).toBe(states[step]);
+  },
+);

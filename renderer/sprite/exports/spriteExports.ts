@@ -18,7 +18,8 @@ export const exportMetadataOnly = (project: SpriteProject) => deliver('metadata'
 export const exportSpritePackage = (project: SpriteProject) => deliver('package', project);
 
 export interface SpriteExportBundle {
-  sheetPng: Blob;
+  /** null when it would be too large for one picture. */
+  sheetPng: Blob | null;
   apng: Blob;
   metaJson: string;
   /** Of the animation: the files are named after it. */
@@ -27,12 +28,13 @@ export interface SpriteExportBundle {
 
 /** What is kept of an edited animation in the history. */
 export async function buildSpriteExportBundle(project: SpriteProject): Promise<SpriteExportBundle> {
-  const [apng, sheetPng, metadata] = await makeSpriteFiles('history', project);
-  if (!apng || !sheetPng || !metadata) throw new Error('The files could not be made');
+  const files = new Map((await makeSpriteFiles('history', project)).map(({ ending, content }) => [ending, content]));
+  const [apng, metadata] = [files.get('.png'), files.get('_sheet.json')];
+  if (!apng || !metadata) throw new Error('The files could not be made');
   return {
-    sheetPng: sheetPng.content,
-    apng: apng.content,
-    metaJson: await metadata.content.text(),
+    sheetPng: files.get('_sheet.png') ?? null,
+    apng,
+    metaJson: await metadata.text(),
     name: fileStem(project),
   };
 }

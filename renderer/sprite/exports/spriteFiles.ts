@@ -4,7 +4,7 @@ import { StoredZipWriter } from '../archive/storedZip';
 import { canvasToPng, encodeApng } from '../codec/encodeApng';
 import type { FrameCanvas } from '../document/canvas';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
-import { type FindBitmap, packSpriteSheet, renderInTurn } from './renderSprite';
+import { type FindBitmap, PictureTooLargeError, packSpriteSheet, renderInTurn } from './renderSprite';
 import { buildSpriteMetadata, type SheetPlacement } from './spriteMetadata';
 
 export interface SpriteFile {
@@ -50,11 +50,6 @@ async function zipFile(project: SpriteProject, ending: string, files: readonly S
 
 type MakeFiles = (project: SpriteProject, find: FindBitmap) => Promise<SpriteFile[]>;
 
-/** The animation, its sheet, and where the frames lie in the sheet. */
-const animationAndSheet =
-  (playsOf: (project: SpriteProject) => number): MakeFiles =>
-  async (project, find) => [await apngFile(project, find, playsOf(project)), ...(await sheetFiles(project, find))];
-
 const playsOfSource = ({ source }: SpriteProject) => source.originalLoopCount;
 
 export const spriteFiles = {
@@ -63,10 +58,19 @@ export const spriteFiles = {
   sheet: sheetFiles,
   metadata: async (project) => [metadataFile(project, '.meta.json')],
   // Its animation plays for ever.
-  package: async (project, find) => [
-    await zipFile(project, '_package.zip', await animationAndSheet(() => 0)(project, find)),
-  ],
-  history: animationAndSheet(playsOfSource),
+  package: async (project, find) => {
+    const files = [await apngFile(project, find, 0), ...(await sheetFiles(project, find))];
+    return [await zipFile(project, '_package.zip', files)];
+  },
+  // An animation isn't lost because its sheet would be too large for one picture.
+  history: async (project, find) => {
+    const animation = await apngFile(project, find, playsOfSource(project));
+    const sheet = await sheetFiles(project, find).catch((error: unknown) => {
+      if (error instanceof PictureTooLargeError) return [metadataFile(project, '_sheet.json')];
+      throw error;
+    });
+    return [animation, ...sheet];
+  },
 } satisfies Record<string, MakeFiles>;
 
 export type SpriteExport = keyof typeof spriteFiles;

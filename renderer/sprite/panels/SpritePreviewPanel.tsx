@@ -37,9 +37,15 @@ export function SpritePreviewPanel() {
       <div className="grid max-h-80 justify-center-safe overflow-auto">
         <canvas
           ref={surface}
-          width={project.canvasWidth * settings.scale}
-          height={project.canvasHeight * settings.scale}
+          width={project.canvasWidth}
+          height={project.canvasHeight}
           className="rounded-sm [image-rendering:pixelated]"
+          style={{
+            // The browser enlarges it: one in that size could take hundreds of megabytes.
+            width: project.canvasWidth * settings.scale,
+            height: project.canvasHeight * settings.scale,
+            boxShadow: settings.groundLine ? 'inset 0 -1px rgba(240, 179, 74, 0.75)' : undefined,
+          }}
         />
       </div>
       <div className="flex items-center justify-between gap-3">
@@ -117,17 +123,16 @@ function drawPreview(
   context: CanvasRenderingContext2D,
   { frames, canvasWidth, canvasHeight }: SpriteProject,
   index: number,
-  { scale, background, customColor, groundLine }: PreviewSettings,
+  { background, customColor }: PreviewSettings,
 ): void {
-  const [width, height] = [canvasWidth * scale, canvasHeight * scale];
   const plain = { checker: '#23272e', dark: '#14171c', light: '#e8e9ec', custom: customColor };
   context.fillStyle = plain[background];
-  context.fillRect(0, 0, width, height);
+  context.fillRect(0, 0, canvasWidth, canvasHeight);
   if (background === 'checker') {
-    const side = 8 * scale;
+    const side = 8;
     context.fillStyle = '#2c313a';
-    for (let row = 0; row * side < height; row += 1) {
-      for (let column = 1 - (row % 2); column * side < width; column += 2) {
+    for (let row = 0; row * side < canvasHeight; row += 1) {
+      for (let column = 1 - (row % 2); column * side < canvasWidth; column += 2) {
         context.fillRect(column * side, row * side, side, side);
       }
     }
@@ -136,13 +141,6 @@ function drawPreview(
   const bitmap = frame && FrameBitmapStore.get(frame.id);
   if (bitmap) {
     context.imageSmoothingEnabled = false;
-    context.drawImage(bitmap, frame.offset.x * scale, frame.offset.y * scale, width, height);
-  }
-  if (groundLine) {
-    context.strokeStyle = 'rgba(240, 179, 74, 0.75)';
-    context.beginPath();
-    context.moveTo(0, height - 0.5);
-    context.lineTo(width, height - 0.5);
-    context.stroke();
+    context.drawImage(bitmap, frame.offset.x, frame.offset.y, canvasWidth, canvasHeight);
   }
 }

@@ -4,8 +4,13 @@ type Sentence = (parts: string[], translate: Translate) => string;
 /** Status lines with names and numbers in them. The first that fits counts. */
 const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: Sentence])[] = [
   [
-    /^Loaded "(.*)" · (\d+) frames$/s,
-    ([name, n]) => `« ${name} » chargé · ${n} images`,
+    /^Loaded "(.*)" from history\.$/s,
+    ([name]) => `« ${name} » chargé depuis l’historique.`,
+    ([name]) => `기록에서 "${name}"을 불러왔습니다.`,
+  ],
+  [
+    /^Loaded "(.*)" · (\d+) frames?$/s,
+    ([name, n]) => `« ${name} » chargé · ${n} ${n === '1' ? 'image' : 'images'}`,
     ([name, n]) => `"${name}" 불러옴 · ${n}프레임`,
   ],
   [
@@ -37,6 +42,12 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
     /^Selection rotated (.*)° — press Enter to commit$/s,
     ([text]) => `Sélection pivotée de ${text}° — Entrée pour valider`,
     ([text]) => `선택 영역을 ${text}° 회전했습니다. Enter로 확정하세요`,
+  ],
+  [/^Frame rotated (.*)°$/s, ([text]) => `Image pivotée de ${text}°`, ([text]) => `프레임을 ${text}° 회전했습니다`],
+  [
+    /^Frame scaled ×(.*)$/s,
+    ([text]) => `Image redimensionnée ×${text}`,
+    ([text]) => `프레임을 ${text}배로 조절했습니다`,
   ],
   [
     /^Region copied into (\d+) frame\(s\)$/,
@@ -75,6 +86,22 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
     /^Could not open project: (.*)$/s,
     ([message]) => `Impossible d’ouvrir le projet : ${message}`,
     ([message]) => `프로젝트를 열 수 없습니다: ${message}`,
+  ],
+  [
+    /^Load failed: (.*)$/s,
+    ([message]) => `Échec du chargement : ${message}`,
+    ([message]) => `불러오기 실패: ${message}`,
+  ],
+  [
+    /^Save failed: (.*)$/s,
+    ([message]) => `Échec de l’enregistrement : ${message}`,
+    ([message]) => `저장 실패: ${message}`,
+  ],
+  [/^Cleanup failed: (.*)$/s, ([message]) => `Échec du nettoyage : ${message}`, ([message]) => `정리 실패: ${message}`],
+  [
+    /^Saved (.*) to the channel folder$/s,
+    ([file]) => `${file} enregistré dans le dossier du canal`,
+    ([file]) => `${file}을 채널 폴더에 저장했습니다`,
   ],
   [/^Exported (.*)\.$/s, ([file]) => `${file} exporté.`, ([file]) => `${file}을 내보냈습니다.`],
   [

@@ -18,6 +18,11 @@ interface StageScene {
   rubberBand: Rect | null;
 }
 
+interface Silhouettes {
+  version: number;
+  byTint: Map<string, FrameCanvas>;
+}
+
 const PREVIOUS_TINT = 'rgba(255, 110, 130, 1)';
 const NEXT_TINT = 'rgba(90, 220, 200, 1)';
 const HITBOX_COLORS: Readonly<Record<string, string>> = { hitbox: '240, 106, 91', hurtbox: '90, 169, 245' };
@@ -25,7 +30,9 @@ const BACKGROUNDS = { dark: '#14171c', light: '#e8e9ec' };
 
 export class StagePainter {
   private checker: FrameCanvas | null = null;
-  private readonly silhouettes = new WeakMap<FramePixels, { version: number; byTint: Map<string, FrameCanvas> }>();
+  /** Of the neighbours that were drawn last: those of all frames would take as much room as the animation. */
+  private silhouettes = new Map<FramePixels, Silhouettes>();
+  private readonly drawnSilhouettes = new Map<FramePixels, Silhouettes>();
 
   paint(context: Context, { state, size, ratio, blink, rubberBand }: StageScene): void {
     context.setTransform(ratio, 0, 0, ratio, 0, 0);
@@ -46,7 +53,9 @@ export class StagePainter {
     context.fillStyle = this.background(context, view);
     context.fillRect(x, y, width, height);
     context.imageSmoothingEnabled = project.mode === 'sprite' && view.zoom < 1;
+    this.drawnSilhouettes.clear();
     this.drawFrames(place, shown, blink);
+    this.silhouettes = new Map(this.drawnSilhouettes);
     const { floating } = state.selection;
     const current = project.frames[currentIndex];
     if (floating && current && !playback.playing) {
@@ -130,6 +139,7 @@ export class StagePainter {
       known = { version, byTint: new Map() };
       this.silhouettes.set(bitmap, known);
     }
+    this.drawnSilhouettes.set(bitmap, known);
     let shape = known.byTint.get(tint);
     if (!shape) {
       shape = createCanvas(bitmap.width, bitmap.height);

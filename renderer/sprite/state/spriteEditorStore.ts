@@ -274,7 +274,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
         project,
         bitmapEpoch: state.bitmapEpoch,
         playback: { ...state.playback, playing: false },
-        statusMessage: `Loaded "${project.name}" · ${project.frames.length} frames`,
+        statusMessage: `Loaded "${project.name}" · ${project.frames.length} ${project.frames.length === 1 ? 'frame' : 'frames'}`,
       }));
     },
     newBlankProject: (width, height) => {

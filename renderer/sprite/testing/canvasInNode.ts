@@ -4,7 +4,10 @@ import { Canvas, ImageData, loadImage } from '@napi-rs/canvas';
 /** An image from a file, or a copy of a canvas. */
 async function createImageBitmap(source: Blob | Canvas) {
   const file = source instanceof Canvas ? source.toBuffer('image/png') : Buffer.from(await source.arrayBuffer());
-  return Object.assign(await loadImage(file), { close: () => {} });
+  const image = await loadImage(file);
+  // On a busy machine it is there before its pixels are.
+  await image.decode();
+  return Object.assign(image, { close: () => {} });
 }
 
 Object.assign(globalThis, { OffscreenCanvas: Canvas, ImageData, createImageBitmap });

@@ -14,7 +14,7 @@ export async function saveToHistory(
 ): Promise<string> {
   const id = `edit_${Date.now().toString(36)}`;
   const save = (fileName: string, bytes: Uint8Array) => history.saveOutputFile(context, fileName, bytes);
-  const sheetPath = await save(`${name}_sheet.png`, await bytesOf(sheetPng));
+  const sheetPath = sheetPng && (await save(`${name}_sheet.png`, await bytesOf(sheetPng)));
   const apngPath = await save(`${name}.png`, await bytesOf(apng));
   await save(`${name}_sheet.json`, new TextEncoder().encode(metaJson));
 
@@ -33,14 +33,15 @@ export async function saveToHistory(
     inputs: { prompt: 'Edited in Sprite Editor', referenceCount: 0, dropdowns: {}, curation: {} },
     outputs: [
       { ...output('apng', apngPath, `${name}.png`), animated: true },
-      output('sheet', sheetPath, `${name}_sheet.png`),
+      ...(sheetPng ? [output('sheet', sheetPath, `${name}_sheet.png`)] : []),
     ],
     creditCost: 0,
   };
   await history.archiveEntry(context, entry);
-  return sheetPath || apngPath
+  if (!sheetPath && !apngPath) return 'Edited sheet recorded (no local project folder — files not saved)';
+  return sheetPng
     ? 'Edited sheet added to history'
-    : 'Edited sheet recorded (no local project folder — files not saved)';
+    : 'Animation added to history, without its sheet: that would be too large for one picture.';
 }
 
 /** Fails when nothing could be saved: an export without a file is none. */

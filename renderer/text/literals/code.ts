@@ -2,6 +2,7 @@ import type { FeatureLiterals } from './rows';
 
 export const code: FeatureLiterals = {
   english: [
+    ['Could not save this file.', '이 파일을 저장하지 못했습니다.', 'Impossible d’enregistrer ce fichier.'],
     [
       'Bash was not found. Install Git for Windows to use it.',
       'Bash를 찾을 수 없습니다. 사용하려면 Git for Windows를 설치하세요.',

@@ -3,6 +3,12 @@ import type { FeatureLiterals } from './rows';
 export const sprite = {
   english: [
     ['', ''],
+    ['Ready', '준비됨', 'Prêt'],
+    [
+      'Animation added to history, without its sheet: that would be too large for one picture.',
+      '애니메이션을 기록에 추가했습니다. 시트는 한 장의 그림으로 만들기에 너무 커서 제외했습니다.',
+      'Animation ajoutée à l’historique, sans sa planche : elle serait trop grande pour une seule image.',
+    ],
 
     // Menus
     ['Import animation…', '애니메이션 가져오기…', 'Importer une animation…'],

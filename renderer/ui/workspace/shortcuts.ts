@@ -38,8 +38,8 @@ export function matchesKeys(press: KeyPress, keys: string, mac = isMac()): boole
   const parts = keys.split(/\+(?=.)/);
   const key = parts.pop() ?? '';
   const wants = (modifier: string) => parts.includes(modifier);
-  // "?" and "+" are written with Shift on some keyboards only.
-  const shiftMatters = key.length > 1 || /[a-z0-9]/i.test(key);
+  // "?" and "+" are written with Shift on some keyboards only, and so are digits in France.
+  const shiftMatters = key.length > 1 || /[a-z]/i.test(key);
   return (
     press.ctrlKey === (wants('Ctrl') || (!mac && wants('Mod'))) &&
     press.metaKey === (mac && wants('Mod')) &&

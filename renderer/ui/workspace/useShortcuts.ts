@@ -2,19 +2,22 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { hasOpenModal } from '../modalStack';
 import { isTextField, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
 
-/** What the mouse was last pressed on, until the keyboard brings the focus elsewhere. */
-let pressed: Element | null = null;
-window.addEventListener('pointerdown', ({ target }) => (pressed = target instanceof Element ? target : null), true);
-window.addEventListener('focusin', ({ target }) => {
-  if (target instanceof Element && target.matches(':focus-visible')) pressed = null;
-});
-
-/** Whether the keyboard has brought it. Later `:focus-visible` can't tell: the first key press makes it true. */
-function isFocusSeen(control: Element | null): boolean {
-  const labels = control instanceof HTMLInputElement ? [...(control.labels ?? [])] : [];
-  const wasPressed = [control, ...labels].some((part) => part?.contains(pressed));
-  return !wasPressed && (control?.matches(':focus-visible') ?? false);
-}
+/**
+ * What the keyboard has brought the focus to. Later `:focus-visible` can't tell: the first key press makes it true, also for
+ * a list that got the focus back because people have chosen something in it by mouse.
+ */
+let reachedByKeyboard: EventTarget | null = null;
+let usesMouse = false;
+window.addEventListener(
+  'pointerdown',
+  () => {
+    usesMouse = true;
+    reachedByKeyboard = null;
+  },
+  true,
+);
+window.addEventListener('keydown', () => (usesMouse = false), true);
+window.addEventListener('focusin', ({ target }) => (reachedByKeyboard = usesMouse ? null : target));
 
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
@@ -33,7 +36,7 @@ export function useShortcuts(
     const shortcut = Object.values(shortcuts).find(
       (each) => (!writing || each.inTextFields) && matchesShortcut(event, each),
     );
-    if (!shortcut || (isFocusSeen(target) && ownsKey(target, event))) return;
+    if (!shortcut || (target !== null && target === reachedByKeyboard && ownsKey(target, event))) return;
     event.preventDefault();
     shortcut.run(event);
   });

@@ -203,9 +203,10 @@ export class MediaWork {
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
-      this.list({ ...entry, status: 'failed', error: failureText(failure) });
+      const isUnknown = failure instanceof OutcomeUnknown;
+      this.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure });
-      if (failure instanceof OutcomeUnknown) this.awaitNews(entry.id, failure.jobId);
+      if (isUnknown) this.awaitNews(entry.id, failure.jobId);
     }
   }
 

@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { translateKey } from '../../../text';
+import { classNames } from '../../../ui';
 
 interface GenerationStatusBadgeProps {
   status: string;
@@ -9,11 +10,12 @@ interface GenerationStatusBadgeProps {
 
 /** Stands where a result will be, or would have been. The workspace tells of it aloud, not every card. */
 export function GenerationStatusBadge({ status, language }: GenerationStatusBadgeProps) {
-  if (status === 'failed' || status === 'error') {
+  const isUnknown = status === 'result_unconfirmed';
+  if (isUnknown || status === 'failed' || status === 'error') {
     return (
-      <span className="quorvel-generation-status text-danger">
+      <span className={classNames('quorvel-generation-status', isUnknown ? 'text-warning' : 'text-danger')}>
         <CircleAlert aria-hidden />
-        {translateKey('queueStatus.failed', language)}
+        {translateKey(`queueStatus.${isUnknown ? status : 'failed'}`, language)}
       </span>
     );
   }

@@ -1,0 +1,19 @@
+import { Terminal } from '@xterm/headless';
+import { expect, it } from 'vitest';
+import { clearTerminal } from './clearTerminal';
+
+it.each([
+  ['a prompt that fits', 'me@home:~$ '],
+  ['one that is wider than the screen', `me@home:/${'a/long/way/'.repeat(5)}$ `],
+])('clears all but %s, and goes on there', async (_, prompt) => {
+  const screen = new Terminal({ cols: 20, rows: 8, scrollback: 100, allowProposedApi: true });
+  const write = (text: string) => new Promise<void>((resolve) => screen.write(text, resolve));
+  await write(`${'output\r\n'.repeat(30)}${prompt}`);
+  clearTerminal(screen);
+  await write('');
+  await write('typed');
+  const { active } = screen.buffer;
+  const rows = Array.from({ length: active.length }, (_, row) => active.getLine(row)?.translateToString() ?? '');
+  expect(rows.join('').trimEnd()).toBe(`${prompt}typed`);
+  expect(active.length).toBe(8);
+});
