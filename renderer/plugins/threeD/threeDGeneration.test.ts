@@ -23,7 +23,10 @@ beforeEach(async () => {
   }
   service = new HttpThreeDGenerationService(app.ports);
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 const context = () => app.contextOf('three_d.ai_maker');
 const latestJob = async () => (await app.jobs())[0];
@@ -129,6 +132,27 @@ it.each([
   end();
   await expect(done).rejects.toMatchObject(expected);
   expect(await latestJob()).toMatchObject({ status });
+});
+
+it('leaves people free after a minute without an answer, and looks half an hour for the model', async () => {
+  vi.useFakeTimers();
+  let items = [historyItem(60)];
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
+  app.server.on('GET', CHANNEL, () => ({ items }));
+  app.server.on('POST', ROOT, () => '{"workChannelId": 9, "work');
+  const done = generate();
+  await vi.advanceTimersByTimeAsync(65_000);
+  await expect(done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
+
+  await vi.advanceTimersByTimeAsync(25 * 60_000);
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  // This service lists work once it has ended.
+  const content = { view_mode: 'multi', topology: 'quad', result: url };
+  items = [historyItem(70, { workChannelId: 9, content }), ...items];
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+  expect(app.results()).toHaveLength(1);
 });
 
 describe('a job of the service', () => {
