@@ -12,7 +12,15 @@ const wholeApplication = {
 };
 
 /** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
-const withDifficultService = ['account', 'paidResults', 'codeTurns', 'planningTurns', 'session'];
+const withDifficultService = [
+  'account',
+  'codeTurns',
+  'mediaWorkspace',
+  'paidResults',
+  'planning',
+  'planningTurns',
+  'threeD',
+];
 
 export default defineConfig({
   test: {

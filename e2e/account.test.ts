@@ -140,6 +140,8 @@ it('signs in through the browser, by itself or with a pasted code', async () => 
 
 it('confirms a payment only when it is the one that was asked for', async () => {
   const { page, control } = app;
+  // Some services know a customer only after a purchase on their web site.
+  await control.buyOnWebSite();
   await visitSignedIn('/pricing');
   const buy = () =>
     openedBy(async () => {

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { SECOND_EMAIL } from '../service/seed';
+import { DEMO_EMAIL, SECOND_EMAIL } from '../service/seed';
 import { Application, keptRecord, waitFor } from './application';
 
 // The page's services without its screens: the page gets them once more, over the same host, and the test calls them as a
@@ -78,6 +78,8 @@ beforeAll(async () => {
   });
   code = bundle.outputFiles[0]!.text;
   app = await Application.launch();
+  // The services are opened under this name.
+  await app.control.change({ accounts: [{ email: DEMO_EMAIL, customerKey: 'cus_mina' }] });
   await app.signIn();
   folder = join(app.folder, 'Moon');
   mkdirSync(folder);

@@ -2,7 +2,6 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
-import { usualManner } from '../service/manner';
 import { type Application, savedFiles, waitFor } from './application';
 import { MediaProject } from './mediaProject';
 
@@ -113,11 +112,7 @@ const balance = async () => {
   return account!.subscriptionCredits + account!.purchasedCredits;
 };
 
-/** A difficult service tells nothing of a sheet that could tie its question to a request without a reply. */
-const isAskable = ({ loss, what }: { loss: string; what: string }) =>
-  usualManner() === 'comfortable' || loss !== 'the reply is lost' || !what.includes('questions');
-
-it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, maker }))).filter(isAskable))(
+it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, maker }))))(
   'brings $what when $loss',
   async ({ maker, plan, strike }) => {
     const results = () => savedFiles(join(media.folder, maker.tab));

@@ -120,23 +120,6 @@ it('keeps a project tree for each account', async () => {
   expect((await other.request('DELETE', `/ai-workspace/projects/${created.id}`)).status).toBe(404);
 });
 
-it('takes up projects that an earlier run has made, and gives no id twice', async () => {
-  const mina = client();
-  await mina.signIn();
-  const create = () => mina.json<{ id: number }>('POST', '/ai-workspace/projects', { name: 'Nightcap' });
-  const { id } = await create();
-  const earlier = id - 1000;
-  expect((await mina.request('GET', `/ai-workspace/projects/${earlier}/workspaces`)).status).toBe(200);
-  expect((await mina.request('GET', `/ai-workspace/projects/${id + 1000}/workspaces`)).status).toBe(404);
-  await mina.request('PATCH', `/ai-workspace/projects/${earlier}`, { name: 'Sky Forge', description: null });
-  const { projects } = await mina.json<{ projects: unknown[] }>('GET', '/ai-workspace/projects');
-  expect(projects.at(-1)).toMatchObject({ id: earlier, name: 'Sky Forge' });
-
-  await service.control.reset();
-  await mina.signIn();
-  expect((await create()).id).toBeGreaterThan(id);
-});
-
 it('speaks the language of the request and shows the pictures that it names', async () => {
   const { plugins } = await client().json<{ plugins: { iconUrl: string; bannerUrl: string }[] }>(
     'GET',

@@ -94,6 +94,7 @@ export async function startService({
   });
   const address = server.address() as AddressInfo;
   url = `http://${HOST}:${address.port}`;
+  state.hadEarlierRuns = memory !== undefined;
   resetService(steered, seed);
   if (pastWork) addPastWork(state, generations.results);
   memory?.begin(url, state, generations);

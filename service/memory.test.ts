@@ -41,3 +41,22 @@ it('ends what runs, and has everything the next time, under another address too'
   expect(await again.json('GET', '/credits/balance')).toMatchObject({ totalBalance: 12_470 });
   await second.close();
 });
+
+it('takes up projects that an earlier run has made, and gives no id twice', async () => {
+  const service = await startService({ memory: new ServiceMemory(folder) });
+  const mina = new TestClient(service.url);
+  await mina.signIn();
+  const create = () => mina.json<{ id: number }>('POST', '/ai-workspace/projects', { name: 'Nightcap' });
+  const { id } = await create();
+  const earlier = id - 1000;
+  expect((await mina.request('GET', `/ai-workspace/projects/${earlier}/workspaces`)).status).toBe(200);
+  expect((await mina.request('GET', `/ai-workspace/projects/${id + 1000}/workspaces`)).status).toBe(404);
+  await mina.request('PATCH', `/ai-workspace/projects/${earlier}`, { name: 'Sky Forge', description: null });
+  const { projects } = await mina.json<{ projects: unknown[] }>('GET', '/ai-workspace/projects');
+  expect(projects.at(-1)).toMatchObject({ id: earlier, name: 'Sky Forge' });
+
+  await service.control.reset();
+  await mina.signIn();
+  expect((await create()).id).toBeGreaterThan(id);
+  await service.close();
+});

@@ -40,6 +40,8 @@ export class ServiceState {
   workspaceCategories: WorkspaceCategory[] = [];
   distributions: NonNullable<Seed['distributions']> = {};
   sessionSeconds = DAYS_30;
+  /** Projects on disk may know ids that this run has never given out. */
+  hadEarlierRuns = false;
   mails: Mail[] = [];
   readonly uploads = new Map<string, Upload>();
   readonly sessions = new Map<string, Session>();
@@ -92,7 +94,7 @@ export class ServiceState {
   }
 
   isFromEarlierRun(id: number): boolean {
-    return id >= SMALLEST_GIVEN_ID && id <= this.firstId;
+    return this.hadEarlierRuns && id >= SMALLEST_GIVEN_ID && id <= this.firstId;
   }
 
   account(email: string): Account | undefined {

@@ -118,12 +118,10 @@ export function spriteSheetsApi(
   const { manner } = state;
   const interactions = new Map<string, Interaction>();
 
-  /** Keeps the questions in the history, as a message of the turn that is complete. */
-  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, content: Content): void {
-    const { workChannelId } = messages.find(({ id }) => id === messageId)!;
-    const createdAt = new Date().toISOString();
-    const message = { id: state.nextId(), turnId: messageId, workChannelId, createdAt };
-    messages.push({ ...message, role: 'assistant', status: 'completed', content });
+  /** Lists the questions in the history as what has come of the turn: it goes on with the answers. */
+  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, questions: Content): void {
+    const asked = messages.find(({ id }) => id === messageId)!;
+    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...questions } });
   }
 
   async function ask(

@@ -1,4 +1,4 @@
-import type { MemberSnapshot } from './member';
+import { isSameMember, type MemberSnapshot } from './member';
 
 type ChangedListener = (snapshot: MemberSnapshot | null) => void;
 type ClearedListener = () => void;
@@ -6,13 +6,19 @@ type ClearedListener = () => void;
 /** Holds the signed-in member. Listeners hear of a change in the order in which they were registered. */
 export class AuthSessionStore {
   private generation = 0;
+  private accountChanges = 0;
   private snapshot: MemberSnapshot | null = null;
   private readonly changedListeners = new Set<ChangedListener>();
   private readonly clearedListeners = new Set<ClearedListener>();
 
-  /** Raised by every change; what began in another generation may belong to another account. */
+  /** Raised by every change: what was asked for in another generation is out of date. */
   getGeneration(): number {
     return this.generation;
+  }
+
+  /** Raised when another member signs in or the session ends, and not by what people change of their own. */
+  getAccountChanges(): number {
+    return this.accountChanges;
   }
 
   getSnapshot(): MemberSnapshot | null {
@@ -42,6 +48,7 @@ export class AuthSessionStore {
 
   private change(snapshot: MemberSnapshot | null): void {
     this.generation += 1;
+    if (!snapshot || !this.snapshot || !isSameMember(snapshot.member, this.snapshot.member)) this.accountChanges += 1;
     this.snapshot = snapshot;
     for (const listener of this.changedListeners) listener(snapshot);
   }

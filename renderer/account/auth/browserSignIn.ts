@@ -111,9 +111,9 @@ export class BrowserSignIn {
 
     await this.cleanUp;
     signal.throwIfAborted();
-    const generation = this.store.getGeneration();
+    const accountChanges = this.store.getAccountChanges();
     await this.redeem(code, codeVerifier, signal);
-    this.member.assertCurrentSession(generation);
+    this.member.assertCurrentAccount(accountChanges);
     this.callback.cancel().catch(() => {});
     const snapshot = await this.member.fetchSignedIn(signal);
 

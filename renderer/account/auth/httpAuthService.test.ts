@@ -58,6 +58,23 @@ describe('changes of the member', () => {
     expect(await auth.getNotificationPreferences()).toEqual(answered);
   });
 
+  it('can be made side by side, and while people sign out', async () => {
+    const late = gate();
+    const { auth } = await signedIn({
+      'PUT /members': () => memberSnapshot({ nickname: 'Mine' }),
+      'PATCH /members/notification': ({ body }) => late.passed.then(() => body),
+      'POST /auth/logout': () => late.passed,
+    });
+    const preferences = { newsletter: false, announcements: true };
+    const notifications = auth.updateNotificationPreferences(preferences);
+    const signedOut = auth.signOut();
+    await auth.updateDisplayName('Mine');
+    late.open();
+    expect(await notifications).toEqual(preferences);
+    await signedOut;
+    expect(await auth.getSession()).toBeNull();
+  });
+
   it('never reach another account', async () => {
     const late = gate();
     const { auth } = await signedIn({

@@ -241,9 +241,10 @@ export class HttpAuthService implements AuthService {
   }
 
   async listCreditUsage(months = 1): Promise<CreditUsageEntry[]> {
-    const generation = this.session.getGeneration();
+    const accountChanges = this.session.getAccountChanges();
     return readAllCreditUsage(this.api, historyDateRange(months, new Date(serviceNow())), () => {
-      if (this.session.getGeneration() !== generation) throw new Error('Account changed while loading credit history.');
+      if (this.session.getAccountChanges() !== accountChanges)
+        throw new Error('Account changed while loading credit history.');
     });
   }
 
@@ -266,9 +267,9 @@ export class HttpAuthService implements AuthService {
 
   /** Fails when the account changed meanwhile, so that nothing of one account is kept for another. */
   private async forCurrentSession<T>(request: () => Promise<T>): Promise<T> {
-    const generation = this.session.getGeneration();
+    const accountChanges = this.session.getAccountChanges();
     const reply = await request();
-    this.member.assertCurrentSession(generation);
+    this.member.assertCurrentAccount(accountChanges);
     return reply;
   }
 

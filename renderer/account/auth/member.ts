@@ -67,6 +67,10 @@ export interface NotificationPreferences {
 /** The account's id: the customer, or the address of a member who isn't one yet. */
 export const memberUserId = ({ customerKey, email }: Member): string => customerKey || email;
 
+/** A customer key may come later, and the address can change; never both at once. */
+export const isSameMember = (one: Member, other: Member): boolean =>
+  one.customerKey && other.customerKey ? one.customerKey === other.customerKey : one.email === other.email;
+
 export function toAuthSession(member: Member): AuthSession {
   return {
     userId: memberUserId(member),

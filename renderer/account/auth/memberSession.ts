@@ -74,8 +74,8 @@ export class MemberSession {
 
   /** Signs out at the service and here. False when somebody else signed in meanwhile: then the newer session stands. */
   async end(): Promise<boolean> {
-    const generation = this.store.getGeneration();
-    const isReplaced = () => this.store.getGeneration() !== generation && this.store.getSnapshot() !== null;
+    const accountChanges = this.store.getAccountChanges();
+    const isReplaced = () => this.store.getAccountChanges() !== accountChanges && this.store.getSnapshot() !== null;
     const answered = this.api
       .post(ApiRoutes.auth.logout, {}, z.unknown(), { timeoutMs: LOGOUT_LIMIT_MS })
       .catch((error: unknown) => console.warn('Logout endpoint failed; clearing local session anyway.', error));
@@ -90,8 +90,8 @@ export class MemberSession {
   }
 
   /** To be called after a request of one account, before anything of its reply is kept. */
-  assertCurrentSession(generation: number): void {
-    if (this.store.getGeneration() !== generation) {
+  assertCurrentAccount(accountChanges: number): void {
+    if (this.store.getAccountChanges() !== accountChanges) {
       throw new Error('Account changed while the request was pending.');
     }
   }
