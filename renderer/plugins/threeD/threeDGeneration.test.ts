@@ -284,16 +284,19 @@ describe('a conversion', () => {
     ['a message that says whose it is, where the reply names none', { workChannelMessageId: null }, {}, ofModel],
     ['a message with nothing but the file, where the reply names none', {}, {}, { result: obj, result_format: 'obj' }],
     ['the model, where the reply names no message', {}, inModel, null],
+    ['a message of its own, and the reply is lost', null, {}, ofModel],
   ])('is saved with its model when the service tells of it in %s', async (_where, reply, more, own) => {
     await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
     let items = [historyItem(70, { content: { mode: 'image', result: url } })];
     app.server.on('GET', CHANNEL, () => ({ items }));
     app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
-    app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, ...reply }));
+    app.server.on('POST', `${ROOT}/convert`, () => {
+      const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
+      items = own ? [historyItem(71, { content: own }), model] : [model];
+      return reply ? { workChannelId: 9, ...reply } : '{"workChannelId": 9, "work';
+    });
     const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj', name: 'robot' });
     await whenRunning();
-    const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
-    items = own ? [historyItem(71, { content: own }), model] : [model];
     app.stream.emit('completed', own ? 71 : 70, {}, 9);
     expect(await done).toMatchObject({ resultUrl: obj, entry: null });
     expect(await (await done).kept).toEqual({ isKept: true });
