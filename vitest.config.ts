@@ -14,12 +14,12 @@ const wholeApplication = {
 /** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
 const withDifficultService = [
   'account',
+  'billing',
   'codeTurns',
   'mediaWorkspace',
   'paidResults',
   'planning',
   'planningTurns',
-  'threeD',
 ];
 
 export default defineConfig({

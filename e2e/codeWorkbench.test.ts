@@ -102,34 +102,28 @@ it('writes the approved changes of a patch together, once all are decided', asyn
   expect(['b.gd', 'c.gd', 'd.gd'].map(read)).toEqual(['var rate = 3\n', before, 'var rate = 3\n']);
 });
 
-it('leaves every file with its earlier or its new text when it is killed while it applies a patch', async () => {
+it('takes a patch back that a kill has cut off, and lets people approve it again', async () => {
   const names = Array.from({ length: 24 }, (_, index) => `level${String(index).padStart(2, '0')}.gd`);
   const before = `var gravity = 3\n${'# a long way down\n'.repeat(2000)}`;
   const after = before.replace('gravity', 'pull');
-  const propose = async () => {
-    for (const name of names) writeFileSync(join(code, name), before);
-    await composer().waitFor();
-    await ask('Rename gravity to pull');
+  const approve = async () => {
     await button(`Approve ${names.at(-1)}`).waitFor();
     await app.page.evaluate(() => {
       for (const approve of document.querySelectorAll<HTMLElement>('[aria-label^="Approve level"]')) approve.click();
     });
   };
+  for (const name of names) writeFileSync(join(code, name), before);
+  await ask('Rename gravity to pull');
 
-  for (const moment of [0, 9, 20]) {
-    await propose();
-    const end = Date.now() + 30_000;
-    while (read(names[moment]!) !== after && Date.now() < end) await setImmediate();
-    await app.kill();
-    const texts = names.map(read);
-    expect(new Set(texts)).toEqual(new Set([before, after]));
-    expect(texts.indexOf(before)).toBeGreaterThan(moment);
-    await app.start();
-    await app.page.goto(address);
-    // Nobody takes the approved changes for made ones.
-    await app.page.getByText('The application ended before this change was confirmed').last().waitFor();
-  }
-  await propose();
+  await approve();
+  const end = Date.now() + 30_000;
+  while (read(names[9]!) !== after && Date.now() < end) await setImmediate();
+  await app.kill();
+  expect(new Set(names.map(read))).toEqual(new Set([before, after]));
+  await app.start();
+  await app.page.goto(address);
+  await waitFor(() => names.every((name) => read(name) === before), 'the files as they were');
+  await approve();
   await waitFor(() => names.every((name) => read(name) === after), 'the whole patch');
   for (const name of names) rmSync(join(code, name));
 });

@@ -92,7 +92,10 @@ export async function measureConversation({ start, userDataDir, control, account
   const long = median(await repeat(() => page.evaluate(timeOpening, LAST_MESSAGE)));
 
   // The older messages are drawn while the page is idle.
-  await page.waitForFunction((count) => document.querySelectorAll('.quorvel-messages > div').length >= count, MESSAGES);
+  await page.waitForFunction(
+    (count) => document.querySelectorAll('.quorvel-message-group > *').length >= count,
+    MESSAGES,
+  );
   const steer = (path, body) => fetch(url + path, { method: 'POST', body: JSON.stringify(body) });
   const text = Array.from({ length: STREAMED_WORDS / 100 }, (_, part) => answer(part)).join('\n\n');
   await steer('/__pace', { pace: STREAM_PACE });

@@ -1,5 +1,5 @@
 // The composer of every conversation with an agent: a text, and the files, lines of code and links that go with it.
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { memo, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { classNames, failureText } from '../../ui';
 import { buildComposerMessage, type ComposerDraft, type ComposerMessage } from './buildComposerMessage';
 import { ComposerActionBar } from './ComposerActionBar';
@@ -39,7 +39,8 @@ interface ChatComposerProps {
 
 const NO_CANDIDATES: readonly { path: string }[] = [];
 
-export function ChatComposer({
+/** Drawn again only when something of it has changed, and not with each word of an answer. */
+export const ChatComposer = memo(function ChatComposer({
   conversation,
   draftRequest,
   onSend,
@@ -137,4 +138,4 @@ export function ChatComposer({
       </ComposerActionBar>
     </div>
   );
-}
+});

@@ -1,10 +1,12 @@
 // The messages of every conversation with an agent.
 import './conversation.css';
 import type { ChatMessage } from '../sessions/chatMessage';
-import { ChatMessageView, type MessageActions } from './ChatMessageView';
+import type { MessageActions } from './ChatMessageView';
 import { GeneratingResponseBubble } from './GeneratingResponseBubble';
+import { MessageGroup } from './MessageGroup';
 import { SteadyList } from './SteadyList';
 import { useGradualList } from './useGradualList';
+import { useMessageGroups } from './useMessageGroups';
 import { useStableCallback } from './useStableCallback';
 
 interface ChatMessageListProps extends MessageActions {
@@ -47,19 +49,20 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
   );
   const isClosed = ({ kind }: ChatMessage, index: number) =>
     kind === 'curation' && (busy || streaming || index < lastTaken);
+  const groups = useMessageGroups(
+    shown.map((message, index) => ({
+      key: keys[index]!,
+      message,
+      growing: streaming && index === shown.length - 1,
+      closed: isClosed(message, index),
+      far: shown.length - index > TRUE_HEIGHTS,
+    })),
+  );
   return (
     <SteadyList className="quorvel-messages" top={top}>
       {restHeight > 0 && <div aria-hidden style={{ height: restHeight }} />}
-      {shown.map((message, index) => (
-        // An attribute, and no selector that counts: each new message would have all others laid out again.
-        <div key={keys[index]} data-far={shown.length - index > TRUE_HEIGHTS || undefined}>
-          <ChatMessageView
-            message={message}
-            growing={(streaming && index === shown.length - 1) || undefined}
-            closed={isClosed(message, index) || undefined}
-            {...actions}
-          />
-        </div>
+      {groups.map(({ key, items }) => (
+        <MessageGroup key={key} items={items} {...actions} />
       ))}
       {busy && <GeneratingResponseBubble />}
     </SteadyList>

@@ -7,25 +7,32 @@ interface SteadyListProps {
   children: ReactNode;
 }
 
+interface Place {
+  last: Element;
+  top: number;
+  scroller: Element;
+}
+
 /** What comes in above leaves in view what is being read. */
 export class SteadyList extends Component<SteadyListProps> {
   private readonly list = createRef<HTMLDivElement>();
+  private scroller: Element | null = null;
 
   /** Measured directly before the change: heights settle also while nobody scrolls. */
-  override getSnapshotBeforeUpdate({ top }: SteadyListProps): { last: Element; place: number } | null {
+  override getSnapshotBeforeUpdate({ top }: SteadyListProps): Place | null {
     const last = top === this.props.top ? null : this.list.current?.lastElementChild;
-    return last ? { last, place: last.getBoundingClientRect().top } : null;
+    if (!last) return null;
+    this.scroller ??= scrollerOf(last);
+    const { scroller } = this;
+    // Who is at the end stays there by the list's own screen, and nothing has to be laid out before its time.
+    if (!scroller || scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop < 2) return null;
+    return { last, top: last.getBoundingClientRect().top, scroller };
   }
 
-  override componentDidUpdate(
-    _props: SteadyListProps,
-    _state: unknown,
-    before?: { last: Element; place: number },
-  ): void {
+  override componentDidUpdate(_props: SteadyListProps, _state: unknown, before?: Place): void {
     if (!before?.last.isConnected) return;
-    const moved = before.last.getBoundingClientRect().top - before.place;
-    const scroller = moved === 0 ? null : scrollerOf(before.last);
-    if (scroller) scroller.scrollTop += moved;
+    const moved = before.last.getBoundingClientRect().top - before.top;
+    if (moved !== 0) before.scroller.scrollTop += moved;
   }
 
   override render(): ReactNode {

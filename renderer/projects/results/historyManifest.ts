@@ -25,7 +25,7 @@ class HistoryGoneError extends Error {
   readonly code = 'EBUSY';
 
   constructor(folder: string) {
-    super(`The history of this project is missing at the moment: ${folder}/history.json`);
+    super(`The history of this project is missing at the moment: ${folder}/history.json (EBUSY)`);
   }
 }
 

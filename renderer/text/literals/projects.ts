@@ -2,6 +2,11 @@ import type { FeatureLiterals } from './rows';
 
 export const projects: FeatureLiterals = {
   english: [
+    [
+      'The history of this project is missing at the moment',
+      '이 프로젝트의 기록 파일이 지금 없습니다',
+      'L’historique de ce projet est introuvable pour le moment',
+    ],
     ['Plugin', '플러그인'],
     ['Show previous items', '이전 항목 보기', 'Afficher les éléments précédents'],
     ['Show next items', '다음 항목 보기', 'Afficher les éléments suivants'],

@@ -15,6 +15,7 @@ import { useSaveChatFile } from '../../documents/useSaveChatFile';
 import { AgentNews } from '../../messages/AgentNews';
 import { ChatMessageList } from '../../messages/ChatMessageList';
 import { ChatViewport } from '../../messages/ChatViewport';
+import { useStableCallback } from '../../messages/useStableCallback';
 import { type ChatContext, chatScopeKey } from '../../sessions/chatSession';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
@@ -105,6 +106,9 @@ export function PlanningChatScreen({
     if (startsWriting) composer?.querySelector('textarea')?.focus();
   }, [startsWriting, composer]);
   useComposerRoom(scroll.viewport, composer, scroll.keepAtEnd);
+
+  const sendPrompt = useStableCallback(chat.sendPrompt);
+  const sendPromptInput = useStableCallback(chat.sendPromptInput);
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);
   const retryHistory = () => (chat.historyPageError ? void scroll.requestOlder() : chat.retryHistory());
@@ -219,8 +223,8 @@ export function PlanningChatScreen({
                 filesProblem={chat.takesFiles ? undefined : '첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'}
                 placeholder={t('agent.composerPlaceholder')}
                 busy={busy || chat.historyBlocked || !models.ready}
-                onSend={chat.sendPrompt}
-                onSendInput={chat.sendPromptInput}
+                onSend={sendPrompt}
+                onSendInput={sendPromptInput}
               />
               <p className="text-center text-caption text-subtle">
                 {t('agent.responseWarning')} {t('agent.reviewResponse')}

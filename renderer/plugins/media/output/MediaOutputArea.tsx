@@ -37,6 +37,7 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
   const { coverSrc, config, busy, error, status, outputs, onDownload, onUseIn, onRetry, retryLabel, activeJob } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
+  const isUnconfirmed = status === 'result_unconfirmed';
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
   // The sheet itself would be a single frame there.
   const animated = outputs.find((output) => output.animated);
@@ -48,11 +49,11 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
       labels={{
         loading: t('media.generating'),
         pending: t('media.generating'),
-        failed: t(`queueStatus.${status === 'result_unconfirmed' ? status : 'failed'}`),
+        failed: t(`queueStatus.${isUnconfirmed ? 'result_unconfirmed' : 'failed'}`),
         retry: retryLabel,
         empty: t('media.outputEmpty'),
       }}
-      {...{ error, onRetry }}
+      {...{ error, isUnconfirmed, onRetry }}
       progress={busy && activeJob ? { value: activeJob.progress, label: activeJob.label } : undefined}
     >
       <MediaOutputStage

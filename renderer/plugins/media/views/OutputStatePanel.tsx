@@ -10,6 +10,8 @@ interface OutputStatePanelProps {
   labels: Record<'empty' | 'failed' | 'pending' | 'loading', string> & { retry: ReactNode };
   /** What failed. */
   error?: string;
+  /** It may be there all the same. */
+  isUnconfirmed?: boolean;
   onRetry?(): void;
   /** In percent. */
   progress?: { value: number; label: string };
@@ -24,6 +26,7 @@ export function OutputStatePanel({
   state,
   labels,
   error,
+  isUnconfirmed = false,
   onRetry,
   progress,
   children,
@@ -36,7 +39,7 @@ export function OutputStatePanel({
       {state === 'ready' && children}
       {state === 'empty' && (empty ?? <p className="max-w-prose text-center text-muted">{labels.empty}</p>)}
       {state === 'failed' && (
-        <div className="quorvel-generation-status p-6 text-danger">
+        <div className={classNames('quorvel-generation-status p-6', isUnconfirmed ? 'text-warning' : 'text-danger')}>
           <CircleAlert aria-hidden />
           {labels.failed}
           {error && <p className="max-w-prose text-center font-normal text-balance text-muted">{error}</p>}
