@@ -46,6 +46,8 @@ const PERMISSIONS = [
   { name: 'local-network-access' },
   // A picture is copied when it has loaded, which can be long after the click.
   { name: 'clipboard-write', allowWithoutSanitization: true },
+  // For "Paste" in the menu of text fields.
+  { name: 'clipboard-read' },
 ];
 
 export function createChromiumShell(options: ChromiumShellOptions): Shell {

@@ -12,11 +12,13 @@ import { ScreenNameStore } from '../core/screenName';
 import { useServices } from '../core/services';
 import { PluginStartStore } from '../projects/model/dialogStores';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
+import { isTextField, matchesShortcut } from '../ui';
 import { pageTitle, publicPageLabel, screenName, sidebarDestination } from './destinations';
 import { AccountMenu } from './frame/AccountMenu';
 import { AppFrame } from './frame/AppFrame';
 import { SidebarBrand } from './frame/SidebarBrand';
 import { SidebarNavigation, SignInItem } from './frame/SidebarNavigation';
+import { TextFieldMenu } from './frame/TextFieldMenu';
 import { useCreditBalanceSync } from './main/useCreditBalanceSync';
 import { useGenerationStream } from './main/useGenerationStream';
 import { SessionEndNotice } from './prompts/SessionEndNotice';
@@ -26,6 +28,7 @@ import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
 import { useExpectedSignIn } from './useExpectedSignIn';
 import { useScreenChange } from './useScreenChange';
+import { useWholeNames } from './useWholeNames';
 
 export function DesktopShell() {
   // First: the other effects look at the route, which it reads from the address.
@@ -37,6 +40,8 @@ export function DesktopShell() {
   useGenerationStream(signedIn);
   useCreditBalanceSync(signedIn);
   useUnloadGuard();
+  useNoSelectionOfAll();
+  useWholeNames();
 
   const route = NavigationStore((state) => state.route);
   const [collapsed, setCollapsed] = useState(false);
@@ -92,6 +97,7 @@ export function DesktopShell() {
       }
     >
       <ShellContent route={route} {...session} />
+      <TextFieldMenu />
     </AppFrame>
   );
 }
@@ -121,6 +127,18 @@ function useUnloadGuard(): void {
     };
     window.addEventListener('beforeunload', askFirst);
     return () => window.removeEventListener('beforeunload', askFirst);
+  }, []);
+}
+
+/** The browser would mark the whole interface as if it were a text. */
+function useNoSelectionOfAll(): void {
+  useEffect(() => {
+    const keepFromBrowser = (event: KeyboardEvent) => {
+      const target = event.target instanceof Element ? event.target : null;
+      if (matchesShortcut(event, { keys: 'Mod+A' }) && !isTextField(target)) event.preventDefault();
+    };
+    window.addEventListener('keydown', keepFromBrowser);
+    return () => window.removeEventListener('keydown', keepFromBrowser);
   }, []);
 }
 

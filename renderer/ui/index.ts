@@ -9,6 +9,7 @@ export { Card, CardBody } from './Card';
 export { CategoryGlyph } from './CategoryGlyph';
 export { ConfirmDialog, SimpleConfirmDialog } from './ConfirmDialog';
 export { ContentState } from './ContentState';
+export { ContextMenu, ContextMenuItem } from './ContextMenu';
 export { CATEGORY_GLYPHS, categoryGradient, type GlyphCategory } from './categoryGlyphs';
 export { classNames } from './classNames';
 export { DialogLayout } from './DialogLayout';

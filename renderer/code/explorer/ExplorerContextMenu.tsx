@@ -1,6 +1,6 @@
 import { useTranslation, useUiText } from '../../text';
+import { ContextMenu, ContextMenuItem } from '../../ui';
 import type { ExplorerNode } from '../model/explorerNode';
-import { ExplorerMenu, ExplorerMenuItem } from './ExplorerMenu';
 
 export interface OpenMenu {
   x: number;
@@ -26,28 +26,28 @@ export function ExplorerContextMenu({ x, y, node, isRoot, ...actions }: Explorer
   const ui = useUiText();
   const { onReveal, onRefresh } = actions;
   return (
-    <ExplorerMenu x={x} y={y} onClose={actions.onClose}>
-      <ExplorerMenuItem onSelect={() => actions.onCopyPaths(true)}>{t('code.explorerCopyPath')}</ExplorerMenuItem>
-      <ExplorerMenuItem onSelect={() => actions.onCopyPaths(false)}>{t('code.explorerCopyRelative')}</ExplorerMenuItem>
-      {onReveal && <ExplorerMenuItem onSelect={onReveal}>{t('code.explorerReveal')}</ExplorerMenuItem>}
-      {onRefresh && <ExplorerMenuItem onSelect={onRefresh}>{t('code.explorerRefresh')}</ExplorerMenuItem>}
+    <ContextMenu label={t('code.explorer')} x={x} y={y} onClose={actions.onClose}>
+      <ContextMenuItem onSelect={() => actions.onCopyPaths(true)}>{t('code.explorerCopyPath')}</ContextMenuItem>
+      <ContextMenuItem onSelect={() => actions.onCopyPaths(false)}>{t('code.explorerCopyRelative')}</ContextMenuItem>
+      {onReveal && <ContextMenuItem onSelect={onReveal}>{t('code.explorerReveal')}</ContextMenuItem>}
+      {onRefresh && <ContextMenuItem onSelect={onRefresh}>{t('code.explorerRefresh')}</ContextMenuItem>}
       {node.kind === 'folder' && (
         <>
-          <ExplorerMenuItem onSelect={() => actions.onNew('file')}>{ui('New File')}</ExplorerMenuItem>
-          <ExplorerMenuItem onSelect={() => actions.onNew('folder')}>{ui('New Folder')}</ExplorerMenuItem>
+          <ContextMenuItem onSelect={() => actions.onNew('file')}>{ui('New File')}</ContextMenuItem>
+          <ContextMenuItem onSelect={() => actions.onNew('folder')}>{ui('New Folder')}</ContextMenuItem>
         </>
       )}
       {!isRoot && (
         <>
           {node.kind === 'folder' && <hr />}
-          <ExplorerMenuItem disabled={!actions.canRename} onSelect={actions.onRename}>
+          <ContextMenuItem disabled={!actions.canRename} onSelect={actions.onRename}>
             {t('code.rename')}
-          </ExplorerMenuItem>
-          <ExplorerMenuItem danger onSelect={actions.onDelete}>
+          </ContextMenuItem>
+          <ContextMenuItem danger onSelect={actions.onDelete}>
             {t('code.delete')}
-          </ExplorerMenuItem>
+          </ContextMenuItem>
         </>
       )}
-    </ExplorerMenu>
+    </ContextMenu>
   );
 }

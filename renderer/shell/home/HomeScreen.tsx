@@ -45,7 +45,7 @@ export function HomeScreen() {
           </>
         }
       />
-      {folder.error && <LoadFailure layout="inline" onRetry={openFolder} />}
+      {folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
       <ProjectsSection />
       <div className="grid gap-x-4 gap-y-7 min-[72rem]:grid-cols-[minmax(0,1fr)_23.75rem]">
         <ContinueSection />

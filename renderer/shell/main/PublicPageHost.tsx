@@ -5,6 +5,7 @@ import { type PublicPageContext, PublicProvider } from '../../account/public/pub
 import { InAppLink } from '../../core/routes/InAppLink';
 import { navigateTo } from '../../core/routes/navigateTo';
 import { useServices } from '../../core/services';
+import { usePluginMetadata } from '../../projects/model/usePluginMetadata';
 import { useUiLanguage } from '../../text';
 import { startPlugin } from '../startPlugin';
 
@@ -20,6 +21,7 @@ interface PublicPageHostProps {
 export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
   const { apiClient } = useServices();
   const language = useUiLanguage();
+  const { data: plugins } = usePluginMetadata();
   const value = useMemo<PublicPageContext>(
     () => ({
       pathname,
@@ -30,8 +32,10 @@ export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
       get: (path) => apiClient.get(path, anyReply, { language }),
       post: (path, body) => apiClient.post(path, body, anyReply, { language }),
       startPlugin,
+      // Until they are known, and where they can't be read, the dialog says more.
+      isOffered: (wanted) => plugins?.some(({ pluginType }) => pluginType === wanted) ?? true,
     }),
-    [apiClient, pathname, search, language],
+    [apiClient, pathname, search, language, plugins],
   );
   return (
     <PublicProvider value={value}>

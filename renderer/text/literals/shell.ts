@@ -2,6 +2,12 @@ import type { FeatureLiterals } from './rows';
 
 export const shell: FeatureLiterals = {
   english: [
+    // The menu of text fields.
+    ['Edit text', '텍스트 편집', 'Modifier le texte'],
+    ['Cut', '잘라내기', 'Couper'],
+    ['Copy', '복사', 'Copier'],
+    ['Paste', '붙여넣기', 'Coller'],
+    ['Select all', '모두 선택', 'Tout sélectionner'],
     [
       'The server could not answer. Try again later.',
       '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',

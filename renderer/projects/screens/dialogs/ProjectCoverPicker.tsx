@@ -1,7 +1,8 @@
-import { ImagePlus } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { Check, ImagePlus } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from '../../../text';
-import { avatarGradient, Button } from '../../../ui';
+import { avatarGradient, Button, failureText } from '../../../ui';
+import { validateCoverFile } from '../../covers/projectCoverStore';
 import type { Project } from '../../model/project';
 import { COVER_ACCEPT_TYPES, COVER_KEYS } from '../../model/projectCovers';
 import { ProjectCoverImage } from './ProjectCoverImage';
@@ -33,6 +34,16 @@ export function ProjectCoverPicker({
   const { t } = useTranslation();
   const titleId = useId();
   const fileInput = useRef<HTMLInputElement>(null);
+  const [refusal, setRefusal] = useState<string | null>(null);
+  const pick = (file: File) => {
+    try {
+      validateCoverFile(file);
+      setRefusal(null);
+      onPickFile(file);
+    } catch (error) {
+      setRefusal(failureText(error));
+    }
+  };
   const hasImage = localPreviewUrl !== null || project.coverImageId !== undefined;
 
   useEffect(() => {
@@ -70,9 +81,12 @@ export function ProjectCoverPicker({
                   onCoverKeyChange(key);
                   if (hasImage) onClearImage();
                 }}
-                className="size-control-sm rounded-lg border-2 border-transparent bg-origin-border transition-colors enabled:hover:border-line-strong disabled:opacity-45 aria-pressed:border-ink"
+                className="grid size-control-sm place-items-center rounded-lg border-2 border-transparent bg-origin-border text-white transition-colors enabled:hover:border-line-strong disabled:opacity-45"
                 style={{ backgroundImage: avatarGradient(key) }}
-              />
+              >
+                {/* A frame would look like the focus of the keyboard. */}
+                {!hasImage && key === coverKey && <Check aria-hidden className="size-4" />}
+              </button>
             ))}
           </div>
           <div className="flex flex-wrap gap-2">
@@ -97,9 +111,14 @@ export function ProjectCoverPicker({
           const [file] = target.files ?? [];
           // Otherwise choosing the same file again would be no change.
           target.value = '';
-          if (file) onPickFile(file);
+          if (file) pick(file);
         }}
       />
+      {refusal !== null && (
+        <p role="alert" className="text-label text-danger">
+          {refusal}
+        </p>
+      )}
     </fieldset>
   );
 }

@@ -1,8 +1,10 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
-import { useTranslation } from '../../text';
-import { Popover, placeAtPoint, useRovingFocus } from '../../ui';
+import { Popover } from './Popover';
+import { placeAtPoint } from './popoverPlacement';
+import { useRovingFocus } from './workspace/useRovingFocus';
 
-interface ExplorerMenuProps {
+interface ContextMenuProps {
+  label: string;
   x: number;
   y: number;
   onClose(): void;
@@ -10,8 +12,7 @@ interface ExplorerMenuProps {
 }
 
 /** A menu where the pointer is. */
-export function ExplorerMenu({ x, y, onClose, children }: ExplorerMenuProps) {
-  const { t } = useTranslation();
+export function ContextMenu({ label, x, y, onClose, children }: ContextMenuProps) {
   const list = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(list);
   useEffect(() => list.current?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true }), []);
@@ -29,9 +30,9 @@ export function ExplorerMenu({ x, y, onClose, children }: ExplorerMenuProps) {
       place={(around) => placeAtPoint({ left: x, top: y }, around)}
       onClose={onClose}
       role="menu"
-      aria-label={t('code.explorer')}
+      aria-label={label}
       tabIndex={-1}
-      className="explorer-menu"
+      className="quorvel-menu"
       onFocus={roving.onFocus}
       onKeyDown={press}
       onContextMenu={(event) => event.preventDefault()}
@@ -41,21 +42,21 @@ export function ExplorerMenu({ x, y, onClose, children }: ExplorerMenuProps) {
   );
 }
 
-interface ExplorerMenuItemProps {
+interface ContextMenuItemProps {
   onSelect(): void;
   disabled?: boolean;
   danger?: boolean;
   children: ReactNode;
 }
 
-export function ExplorerMenuItem({ onSelect, disabled, danger, children }: ExplorerMenuItemProps) {
+export function ContextMenuItem({ onSelect, disabled, danger, children }: ContextMenuItemProps) {
   return (
     <button
       type="button"
       role="menuitem"
       disabled={disabled}
       data-danger={danger || undefined}
-      className="explorer-menu__item"
+      className="quorvel-menu__item"
       onClick={onSelect}
     >
       {children}
