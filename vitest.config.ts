@@ -20,7 +20,6 @@ const withDifficultService = [
   'paidResults',
   'planning',
   'planningTurns',
-  'threeD',
 ];
 
 export default defineConfig({

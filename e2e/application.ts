@@ -217,7 +217,7 @@ export async function waitFor<T>(read: () => T | Promise<T>, what: string, limit
 export function savedFiles(folder: string): string[] {
   if (!existsSync(folder)) return [];
   return readdirSync(folder)
-    .filter((name) => !name.startsWith('.quorvel-partial-'))
+    .filter((name) => !name.startsWith('.quorvel-partial-') && !/\.tmp-\d+-\d+$/.test(name))
     .sort();
 }
 
