@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SessionStore } from '../../../core/sessionStore';
 import { startGenerationApp } from '../../../plugins/testing/generationApp';
 import { HttpThreeDGenerationService } from '../../../plugins/threeD/httpThreeDGenerationService';
+import { queueRevisionStore } from '../../../projects/model/revisionStores';
 import { findModel, type ThreeDModel } from '../model/threeDModel';
 import { ThreeDWork } from './threeDWork';
 
@@ -14,6 +15,20 @@ let service: HttpThreeDGenerationService;
 let work: ThreeDWork;
 /** What the service's history tells, the newest first. */
 let messages: { id: number; content: Record<string, unknown>; status?: string }[];
+
+function start(): void {
+  service = new HttpThreeDGenerationService(app.ports);
+  work = new ThreeDWork(
+    {
+      threeDGeneration: service,
+      mediaHistory: app.ports.mediaHistory as never,
+      artifacts: { listByProjectPlugin: async () => [] } as never,
+      scopedFs: app.disk,
+      queue: app.ports.queue,
+    },
+    'ann',
+  );
+}
 
 beforeEach(async () => {
   for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -28,16 +43,7 @@ beforeEach(async () => {
     }));
   app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items: listed() }));
   app.server.on('GET', '/ai-workspace/work-channels/9/history', () => ({ items: listed() }));
-  service = new HttpThreeDGenerationService(app.ports);
-  work = new ThreeDWork(
-    {
-      threeDGeneration: service,
-      mediaHistory: app.ports.mediaHistory as never,
-      artifacts: { listByProjectPlugin: async () => [] } as never,
-      scopedFs: app.disk,
-    },
-    'ann',
-  );
+  start();
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -155,4 +161,20 @@ it('leaves one file where people save a conversion that is still arriving', asyn
   await kept;
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('succeeded'));
   expect(app.results().filter((path) => path.endsWith('.obj'))).toEqual(['/games/Moon/3d/robot.obj']);
+});
+
+it('shows after a new start what is being made, until the history has it', async () => {
+  app.server.on('POST', ROOT, () => ({ workChannelId: 9, workChannelMessageId: 70 }));
+  void work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
+  await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
+  app.restart();
+  start();
+  await work.takeUp(offer().context);
+  const statuses = () => work.state.getState().entries.map(({ id, status }) => [id, status]);
+  expect(statuses()).toEqual([['msg_3d_70', 'pending']]);
+
+  messages = [{ id: 70, content: { mode: 'image', result: urlOf('robot.glb') } }];
+  await service.recoverPendingOperations();
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect(statuses()).toEqual([]));
 });

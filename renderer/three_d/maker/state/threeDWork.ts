@@ -1,11 +1,13 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
+import type { AppServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
-import { GenerationEnded } from '../../../plugins/generation/generationErrors';
+import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
+import { awaitJobEnd, listOpenJobs } from '../../../plugins/generation/openJobs';
 import { modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
@@ -42,6 +44,9 @@ export interface ThreeDOffer {
   creditCost: number;
 }
 
+type Services = HistoryServices & Pick<AppServices, 'queue'>;
+type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
+
 const fileKey = ({ model, animationId, format }: WantedFile) => JSON.stringify([model.entry.id, animationId, format]);
 
 /** What one 3D plugin of a project makes, one thing at a time, and what is known of its models. It goes on while people are elsewhere. */
@@ -58,7 +63,7 @@ export class ThreeDWork {
   private readonly arrivals = new Map<string, Promise<Kept>>();
 
   constructor(
-    private readonly services: HistoryServices,
+    private readonly services: Services,
     /** Nobody else pays for what is begun here. */
     private readonly accountId: string | null,
   ) {
@@ -117,9 +122,23 @@ export class ThreeDWork {
       // The server's history tells of the same failure, in one place with this.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
       const id = messageId === null ? pending.id : modelEntryId(messageId);
-      this.list({ ...pending, id, status: 'failed', error: failureText(failure) }, pending.id);
+      const isUnknown = failure instanceof OutcomeUnknown;
+      const status = isUnknown ? 'result_unconfirmed' : 'failed';
+      this.list({ ...pending, id, status, error: failureText(failure) }, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
+      if (isUnknown && failure.jobId) this.awaitNews(id, failure.jobId, failure);
       return null;
+    }
+  }
+
+  /** What was being made when the application ended: people see that they have it coming. */
+  async takeUp(place: Place): Promise<void> {
+    for (const { jobId, entry, failure } of await listOpenJobs(this.services.queue, place, modelEntryId)) {
+      this.list(entry);
+      if (failure && this.state.getState().run.phase === 'idle') {
+        this.state.setState({ run: { phase: 'failed', failure } });
+      }
+      this.awaitNews(entry.id, jobId, failure);
     }
   }
 
@@ -166,6 +185,15 @@ export class ThreeDWork {
     this.history.forget(entryIds);
   }
 
+  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
+  private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
+    awaitJobEnd(this.services.queue, jobId, () => {
+      this.drop(({ id }) => id === entryId);
+      const { run } = this.state.getState();
+      if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
+    });
+  }
+
   private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
     this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
@@ -183,18 +211,20 @@ function tellsAll(listed: MediaHistoryEntry, entry: MediaHistoryEntry): boolean 
   return isSame && (modelsOf(listed).length > 0 || !model);
 }
 
-type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
-
 const works = new WeakMap<HistoryServices['threeDGeneration'], AccountPlaces<Place, ThreeDWork>>();
 
 /** The work of a project's plugin, whichever screen looks at it. */
-export function threeDWorkAt(services: HistoryServices, place: Place): ThreeDWork {
+export function threeDWorkAt(services: Services, place: Place): ThreeDWork {
   const known = works.get(services.threeDGeneration);
   const places =
     known ??
     new AccountPlaces<Place, ThreeDWork>(
       ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
-      (_, accountId) => new ThreeDWork(services, accountId),
+      (place, accountId) => {
+        const work = new ThreeDWork(services, accountId);
+        void work.takeUp(place);
+        return work;
+      },
     );
   if (!known) works.set(services.threeDGeneration, places);
   return places.at(place);
