@@ -3,7 +3,7 @@ import { AccountPlaces } from '../../../core/accountPlaces';
 import { DraftsOnDisk } from '../../../core/draftsOnDisk';
 import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
-import { SessionStore } from '../../../core/sessionStore';
+import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
@@ -121,7 +121,7 @@ export class MediaWork {
   }
 
   private isOwnerHere(): boolean {
-    return SessionStore.getState().accountId === this.accountId;
+    return SessionStore.getState().accountId === presentAccountId(this.accountId);
   }
 
   private begin(plugin: MediaPlugin, entered: Entered): void {

@@ -9,12 +9,11 @@ import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPl
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
-import { useTranslation } from '../../../text';
+import { useTranslation, useUiText } from '../../../text';
 import { failureText } from '../../../ui';
 import { findModel, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import type { ThreeDOperation } from '../model/threeDOperation';
 import { type ThreeDWork, threeDWorkAt } from './threeDWork';
-import { useThreeDText } from './useThreeDText';
 
 /** Without an entry, the newest model is shown; without an animation, the model itself. */
 interface View {
@@ -105,7 +104,7 @@ interface WorkStatus {
 /** What runs, or how the last job has ended. */
 function useWorkStatus(work: ThreeDWork, entries: readonly MediaHistoryEntry[]): WorkStatus | null {
   const { t } = useTranslation();
-  const text = useThreeDText();
+  const text = useUiText();
   const { run, unsaved } = useStore(work.state);
   const isHistoryLate = useStore(work.history.state, ({ failure }) => failure !== null);
   if (run.phase === 'running') return { text: text(run.text) };
