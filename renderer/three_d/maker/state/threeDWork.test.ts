@@ -86,6 +86,12 @@ it('does one thing at a time, and nothing for an account that has gone', async (
   SessionStore.setState({ accountId: 'bob' });
   expect(await generate()).toBeNull();
   expect(app.server.to(ROOT)).toHaveLength(1);
+
+  // That is she, since she has paid something.
+  SessionStore.setState({ accountId: 'key_ann', otherId: 'ann' });
+  void generate();
+  expect(run().phase).toBe('running');
+  SessionStore.setState({ otherId: null });
 });
 
 it('refuses what a model does not allow, before anything is paid for', async () => {

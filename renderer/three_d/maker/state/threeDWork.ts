@@ -2,7 +2,7 @@ import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
-import { SessionStore } from '../../../core/sessionStore';
+import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
@@ -75,8 +75,8 @@ export class ThreeDWork {
 
   /** null for what was refused, because another job runs or the model doesn't allow it, and for what has failed. */
   async run({ context, creditCost }: ThreeDOffer, operation: ThreeDOperation): Promise<ThreeDOperationResult | null> {
-    if (this.state.getState().run.phase === 'running' || SessionStore.getState().accountId !== this.accountId)
-      return null;
+    const isOwnerHere = SessionStore.getState().accountId === presentAccountId(this.accountId);
+    if (this.state.getState().run.phase === 'running' || !isOwnerHere) return null;
     const reason = whyRefused(operation);
     if (reason !== null) {
       this.state.setState({ run: { phase: 'failed', failure: new Error(reason) } });
