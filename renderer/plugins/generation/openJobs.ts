@@ -8,32 +8,27 @@ import { failureText } from '../../ui';
 import { GenerationUnanswered } from './generationErrors';
 import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
 
-interface OpenJob {
-  jobId: string;
-  entry: MediaHistoryEntry;
-  /** Nobody knows whether the service has taken it. */
-  failure: GenerationUnanswered | null;
-}
-
 /** What a plugin was making when the application ended, and may still bring. The oldest first. */
 export async function listOpenJobs(
   queue: Pick<JobQueue, 'listByProject'>,
   { projectId, pluginType }: { projectId: string; pluginType: string },
-  entryIdOf: (messageId: number) => string,
-): Promise<OpenJob[]> {
+): Promise<QueueJob[]> {
   const isOpen = (job: QueueJob) =>
     job.pluginType === pluginType &&
     job.status === 'result_unconfirmed' &&
     (isTraced(job) || job.remoteThreeD !== undefined) &&
-    // With an address it is made, and the history has it. A part belongs to a model that is there.
+    // With an address it is made, and the history has it.
     job.result?.url === undefined &&
-    job.result?.part === undefined &&
     ageOf(job) < LONGEST_WAY_MS;
   const jobs = (await queue.listByProject(projectId)).filter(isOpen);
-  return jobs.sort((one, other) => ageOf(other) - ageOf(one)).map((job) => toOpenJob(job, entryIdOf));
+  return jobs.sort((one, other) => ageOf(other) - ageOf(one));
 }
 
-function toOpenJob(job: QueueJob, entryIdOf: (messageId: number) => string): OpenJob {
+/** The place of its result in the history; with a failure where nobody knows whether the service has taken it. */
+export function openJobEntry(
+  job: QueueJob,
+  entryIdOf: (messageId: number) => string,
+): { entry: MediaHistoryEntry; failure: GenerationUnanswered | null } {
   const messageId = job.remoteThreeD?.workChannelMessageId ?? identityOf(job)?.workChannelMessageId;
   const prompt = (job.job.kind === 'generation' && job.job.prompt) || job.label;
   const entry: MediaHistoryEntry = {
@@ -44,10 +39,9 @@ function toOpenJob(job: QueueJob, entryIdOf: (messageId: number) => string): Ope
     outputs: [],
     creditCost: 0,
   };
-  if (messageId !== undefined) return { jobId: job.id, entry, failure: null };
+  if (messageId !== undefined) return { entry, failure: null };
   const failure = new GenerationUnanswered(null);
-  failure.jobId = job.id;
-  return { jobId: job.id, entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
+  return { entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
 }
 
 /** Calls back once it is known how the job has ended: with its status, or with nothing when it was removed. */

@@ -12,7 +12,7 @@ import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
 import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
-import { awaitJobEnd, listOpenJobs } from '../../generation/openJobs';
+import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../generation/openJobs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
@@ -212,12 +212,13 @@ export class MediaWork {
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Pick<GenerationContext, 'projectId' | 'pluginType'>): Promise<void> {
-    for (const { jobId, entry, failure } of await listOpenJobs(this.services.queue, place, (id) => `msg_${id}`)) {
+    for (const job of await listOpenJobs(this.services.queue, place)) {
+      const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
       this.list(entry);
       if (failure && this.state.getState().run.phase === 'idle') {
         this.show({ phase: 'failed', entryId: entry.id, failure });
       }
-      this.awaitNews(entry.id, jobId);
+      this.awaitNews(entry.id, job.id);
     }
   }
 

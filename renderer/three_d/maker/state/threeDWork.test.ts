@@ -184,3 +184,21 @@ it('shows after a new start what is being made, until the history has it', async
   queueRevisionStore.getState().bump();
   await vi.waitFor(() => expect(statuses()).toEqual([]));
 });
+
+it('has nobody pay again for a file that was being converted when the application ended', async () => {
+  const model = await generate(70, 'robot.glb');
+  app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, workChannelMessageId: 71 }));
+  const file = { model, animationId: null, format: 'obj' };
+  void work.provideFile(offer(), file);
+  await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
+  app.restart();
+  start();
+  await work.takeUp(offer().context);
+  const isAwaited = () => [file, { ...file, format: 'fbx' }].map((each) => work.isAwaited(each));
+  expect(isAwaited()).toEqual([true, false]);
+
+  messages.unshift({ id: 71, content: { mode: 'convert', source_message_id: 70, result: urlOf('robot.obj') } });
+  await service.recoverPendingOperations();
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect(isAwaited()).toEqual([false, false]));
+});

@@ -7,8 +7,8 @@ import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
-import { awaitJobEnd, listOpenJobs } from '../../../plugins/generation/openJobs';
-import { modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
+import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../../plugins/generation/openJobs';
+import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
@@ -16,7 +16,7 @@ import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { HistoryServices } from '../model/readThreeDHistory';
-import { findFile, type WantedFile } from '../model/threeDModel';
+import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
 import { ThreeDHistory } from './threeDHistory';
 
@@ -33,6 +33,8 @@ interface ThreeDWorkState {
   entries: readonly MediaHistoryEntry[];
   /** Addresses of converted files that the history may not tell of yet. Nobody pays for them twice. */
   converted: ReadonlyMap<string, string>;
+  /** Animations and converted files that were being made when the application ended. */
+  awaited: readonly ModelPart[];
   /** The last result that could not be saved, until the next job; without an entry, a file of an older model. */
   unsaved: (Unsaved & { entryId: string | null }) | null;
 }
@@ -56,6 +58,7 @@ export class ThreeDWork {
     run: { phase: 'idle' },
     entries: [],
     converted: new Map(),
+    awaited: [],
     unsaved: null,
   }));
 
@@ -133,18 +136,37 @@ export class ThreeDWork {
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Place): Promise<void> {
-    for (const { jobId, entry, failure } of await listOpenJobs(this.services.queue, place, modelEntryId)) {
+    for (const job of await listOpenJobs(this.services.queue, place)) {
+      const part = ModelPart.safeParse(job.result?.part).data;
+      if (part) {
+        if (job.progress > 0) this.awaitPart(part, job.id);
+        continue;
+      }
+      const { entry, failure } = openJobEntry(job, modelEntryId);
       this.list(entry);
       if (failure && this.state.getState().run.phase === 'idle') {
         this.state.setState({ run: { phase: 'failed', failure } });
       }
-      this.awaitNews(entry.id, jobId, failure);
+      this.awaitNews(entry.id, job.id, failure);
     }
   }
 
   /** Where a file can be had without paying for it; null for one that was never converted. */
   knownFile(wanted: WantedFile): string | null {
     return findFile(wanted) ?? this.state.getState().converted.get(fileKey(wanted)) ?? null;
+  }
+
+  /** Whether it was asked for before the last start, and is on its way. */
+  isAwaited({ model, animationId, format }: WantedFile): boolean {
+    return this.awaitedOf(model).some((part) => part.format === format && (part.animation ?? null) === animationId);
+  }
+
+  awaitedAnimations(model: ThreeDModel): string[] {
+    return this.awaitedOf(model).flatMap(({ format, animation }) => (format === undefined && animation) || []);
+  }
+
+  private awaitedOf({ messageId }: ThreeDModel): ModelPart[] {
+    return this.state.getState().awaited.filter((part) => part.of === messageId);
   }
 
   /** Converts the model, and has it paid for, only where that wasn't done before. null when that was refused or has failed. */
@@ -192,6 +214,14 @@ export class ThreeDWork {
       const { run } = this.state.getState();
       if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
     });
+  }
+
+  /** The service has taken it, but may list it only once it has ended. */
+  private awaitPart(part: ModelPart, jobId: string): void {
+    this.state.setState(({ awaited }) => ({ awaited: [...awaited, part] }));
+    awaitJobEnd(this.services.queue, jobId, () =>
+      this.state.setState(({ awaited }) => ({ awaited: awaited.filter((other) => other !== part) })),
+    );
   }
 
   private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
