@@ -1,7 +1,7 @@
 import type { SandboxAnswer, SandboxRequest } from './messages';
 
 const ASK_EVERY_MS = 1000;
-/** Building a long sound may keep the sandbox busy for a while, longest on a slow computer; code that never ends keeps it busy for good. */
+/** Building a long sound may keep a slow computer's sandbox busy for a while; code that never ends does so for good. */
 const ANSWER_WITHIN_MS = 10_000;
 
 const pause = (milliseconds: number) => new Promise<null>((resolve) => setTimeout(resolve, milliseconds, null));
