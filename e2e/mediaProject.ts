@@ -9,8 +9,8 @@ export class MediaProject {
     private readonly id: string,
   ) {}
 
-  static async start(options: Parameters<typeof Application.launch>[0] = {}): Promise<MediaProject> {
-    const app = await Application.launch(options);
+  static async start(): Promise<MediaProject> {
+    const app = await Application.launch();
     const { folder, id } = await app.createProject();
     return new MediaProject(app, folder, id);
   }

@@ -127,6 +127,8 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     .getByRole('img', { name: /^ART_GENERATOR/ })
     .first()
     .waitFor();
+  // Among the sprite sheets, too, a picture is called by what has made it.
+  await recent().getByText('Artwork').first().waitFor();
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
     await control.clearRequests();

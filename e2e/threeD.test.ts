@@ -128,6 +128,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
   const { page, control } = app;
   const result = history()[0]?.outputs[0]?.url ?? '';
   await tab('Download').click();
+  await shown();
   const before = await canvas().screenshot();
   const body = { workChannelId: 9, status: 'completed', result: result.replace(/[^/]+$/, 'robot.obj') };
   await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });

@@ -46,6 +46,8 @@ const resolveImport = (from, specifier) => {
 const statement =
   /^\s*(?:import|export)\s+(type\s)?(?:[^'";]*?\sfrom\s*)?['"](\.[^'"]+)['"]|\bimport\(\s*['"](\.[^'"]+)['"]\s*\)/gm;
 const problems = [];
+const textOf = (file) => readFileSync(join(root, file), 'utf8');
+const isTest = (file) => /\.test\.tsx?$/.test(file);
 
 // An import names no extension, so that Panel.tsx and panel.ts are one file there as well.
 const names = new Map();
@@ -56,15 +58,36 @@ for (const entry of entries) {
   names.set(name.toLowerCase(), { name, entry });
 }
 
+/** The rooms that declare each service of the application: the record is joined, so that the compiler shows all to all. */
+const declaredIn = new Map();
+for (const file of files) {
+  for (const [, members] of textOf(file).matchAll(/^ *(?:export )?interface AppServices \{\n([\s\S]*?)\n *\}/gm)) {
+    for (const [, name] of members.matchAll(/^ *(\w+)\??:/gm)) declaredIn.set(name, roomOf(file));
+  }
+}
+const servicesUsedIn = (text) => [
+  ...[...text.matchAll(/\{([^{}]*)\} = useServices\(\)/g)].flatMap(
+    ([, names]) => names.match(/\w+(?=\s*(?:[,:=]|$))/g) ?? [],
+  ),
+  ...[...text.matchAll(/useServices\(\)\.(\w+)/g)].map(([, name]) => name),
+  ...[...text.matchAll(/Pick<\s*AppServices,([^>]*)>/g)].flatMap(([, names]) => names.match(/\w+/g) ?? []),
+];
+
 const graph = new Map();
 for (const file of files) {
   const needed = [];
-  for (const [, isType, specifier, lazy] of readFileSync(join(root, file), 'utf8').matchAll(statement)) {
+  const text = textOf(file);
+  for (const name of isTest(file) ? [] : servicesUsedIn(text.replace(/^\s*\/\/.*$/gm, ''))) {
+    const [from, to] = [roomOf(file), declaredIn.get(name)];
+    if (from && to && !mayImport(from, to))
+      problems.push(`${file} uses the service ${name}: ${from} may not know ${to}`);
+  }
+  for (const [, isType, specifier, lazy] of text.matchAll(statement)) {
     const target = resolveImport(file, specifier ?? lazy);
     if (!target) continue;
     const [from, to] = [roomOf(file), roomOf(target)];
     // A test may bring together what the application joins at its top.
-    if (from && to && !/\.test\.tsx?$/.test(file) && !mayImport(from, to))
+    if (from && to && !isTest(file) && !mayImport(from, to))
       problems.push(`${file} imports ${target}: ${from} may not know ${to}`);
     if (!isType && !lazy) needed.push(target);
   }

@@ -104,5 +104,6 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...agents,
     ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
     plugins,
+    pricedPlugins: plugins,
   };
 }

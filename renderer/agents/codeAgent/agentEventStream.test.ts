@@ -95,9 +95,14 @@ it('begins somewhere before all that is wanted, and says when the service does n
   reset();
   reset();
   await stream.rewind({ before: '6000-0' });
+  // What is acknowledged counts from the next connection on.
   await stream.acknowledgeApplied('6000-1');
   reset();
-  expect(heard.map(({ isStartUnknown }) => isStartUnknown)).toEqual([true, undefined, undefined]);
+  await stream.rewind({ before: '6000-0' });
+  await stream.acknowledgeApplied('6000-1');
+  host.emit(CHANNEL, { type: 'status', state: 'reconnecting' });
+  reset();
+  expect(heard.map(({ isStartUnknown }) => isStartUnknown)).toEqual([true, undefined, true, undefined]);
 });
 
 it('goes back for an event that comes before the place where it was begun', async () => {

@@ -23,8 +23,10 @@ export class UnifiedAgentEventStream {
   /** The stream's language as the host has it. */
   private language: UiLanguage | null = null;
   private isListening = false;
-  /** Where it was begun, while no event has been acknowledged since. */
+  /** Where the connection begins that the host has, or is about to have. */
   private start: StreamStart = null;
+  /** Where the next one will begin, if any event was acknowledged since. */
+  private acknowledged: string | null = null;
   /** Since when the service tells what happens, by its own clock. */
   private liveSince: Date | null = null;
   private onLive: (() => void)[] = [];
@@ -79,7 +81,7 @@ export class UnifiedAgentEventStream {
 
   async acknowledgeApplied(eventId: string): Promise<void> {
     const { start } = this;
-    this.start = eventId;
+    this.acknowledged = eventId;
     // The host only ever goes forward, and the service may count its time in another way than we do.
     if (isEarly(start) && !isLater(eventId, start.before)) await this.rewind(eventId);
     else await invokeApi('unifiedAgentSseAck', { eventId });
@@ -109,6 +111,7 @@ export class UnifiedAgentEventStream {
     if (this.isFirst) await invokeApi('unifiedAgentSseStopAll');
     this.isFirst = false;
     this.start = start;
+    this.acknowledged = null;
     const lastAppliedEventId = isEarly(start) ? start.before : start;
     await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
     this.isOpen = true;
@@ -160,7 +163,7 @@ export class UnifiedAgentEventStream {
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
     if (!agentEvent) return;
     if (agentEvent.eventName === 'replay_reset' && isEarly(this.start)) {
-      this.start = null;
+      this.start = agentEvent.eventId;
       agentEvent.isStartUnknown = true;
     }
     for (const listener of [...this.listeners]) listener(agentEvent);
@@ -176,11 +179,14 @@ export class UnifiedAgentEventStream {
       // The host ends the stream for everybody when an account signs out. Who comes next has to open it again.
       this.isOpen = false;
       this.opening = null;
-    } else if (state === 'reconnecting' && this.start === null && liveSince && this.isHeld) {
-      // The host has no event to resume after, and would miss what happens until it is back.
-      this.rewind({ before: eventIdAt(liveSince) }).catch((error: unknown) =>
-        logAgentError('unified Agent stream', error),
-      );
+    } else if (state === 'reconnecting') {
+      this.start = this.acknowledged ?? this.start;
+      // Without an event to resume after, the host would miss what happens until it is back.
+      if (this.start === null && liveSince && this.isHeld) {
+        this.rewind({ before: eventIdAt(liveSince) }).catch((error: unknown) =>
+          logAgentError('unified Agent stream', error),
+        );
+      }
     }
   }
 }

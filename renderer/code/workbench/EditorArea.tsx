@@ -40,12 +40,14 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
       {isIncomplete && (
-        <FailureState
-          layout="inline"
-          message={t('unsavedCopy.incomplete')}
-          retryLabel={t('common.dismiss')}
-          onRetry={() => texts.dismissIncomplete()}
-        />
+        <div className="p-2">
+          <FailureState
+            layout="inline"
+            message={t('unsavedCopy.incomplete')}
+            retryLabel={t('common.dismiss')}
+            onRetry={() => texts.dismissIncomplete()}
+          />
+        </div>
       )}
       {[...failedSaves].map(([id, failure]) => (
         <FailureState

@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import type { PluginStream } from '../../core/pluginStreamClient';
+import { presentAccountId } from '../../core/sessionStore';
 import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces';
 import { sendForProject } from '../../projects/link/sendForProject';
 import { type ReadSession, SessionSnapshot } from '../../projects/link/sessionSnapshot';
@@ -131,7 +132,7 @@ export class RunningJob {
 
   /** Whether the service would answer questions about the request: it tells other accounts nothing. */
   isOwnerHere(): boolean {
-    return this.ports.session().accountId === this.session.accountId;
+    return this.ports.session().accountId === presentAccountId(this.session.accountId);
   }
 
   /**

@@ -10,6 +10,7 @@ it.each([
   ['a list that goes in with each line', deeper('- a')],
   ['a list whose texts go on in the next line', deeper('- a\nb')],
   ['emphasis', `${'*a _b '.repeat(1500)}c${'_ d*'.repeat(1500)}`],
+  ['emphasis that nothing ends', '*a '.repeat(1500)],
   ['pictures in pictures', `${'![a'.repeat(1000)}${'](x)'.repeat(1000)}`],
   ['data', JSON.stringify(Array.from({ length: 2000 }, (_, id) => ({ id, tags: [['a'], ['b']] })))],
   ['a code block that ends too early', `\`\`\`\n>\n\`\`\`\n${'> '.repeat(101)}a`],

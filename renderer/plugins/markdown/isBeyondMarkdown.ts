@@ -4,6 +4,8 @@ import { MOST_LEVELS } from '../../core/isTooDeep';
 
 /** Characters between two blank lines, outside code. */
 const LONGEST_PARAGRAPH = 20_000;
+/** Marks in a paragraph that nothing closes: the renderer compares each with all before it, and anew with each word. */
+const MOST_OPEN = 1000;
 
 const FENCE = /^ {0,3}(`{3,}|~{3,})/;
 /** A quote, or an item of a list with the spaces that its content is indented by. */
@@ -99,7 +101,7 @@ function ruleIn(line: string): number {
   return text.slice(start).replaceAll(' ', '').length < 3 ? line.length : start;
 }
 
-/** How many pairs of marks stand in each other. */
+/** How many pairs of marks stand in each other; without a limit where far too many are open. */
 function pairsIn(text: string): number {
   const kinds = new Map<string, { open: number[]; deepest: number }>();
   for (const { 0: marks, index } of text.matchAll(MARKS)) {
@@ -118,5 +120,7 @@ function pairsIn(text: string): number {
     }
     for (; opens && left > 0; left -= 1) open.push(0);
   }
-  return [...kinds.values()].reduce((sum, { deepest }) => sum + deepest, 0);
+  const found = [...kinds.values()];
+  if (found.some(({ open }) => open.length > MOST_OPEN)) return Number.POSITIVE_INFINITY;
+  return found.reduce((sum, { deepest }) => sum + deepest, 0);
 }

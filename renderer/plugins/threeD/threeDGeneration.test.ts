@@ -23,7 +23,10 @@ beforeEach(async () => {
   }
   service = new HttpThreeDGenerationService(app.ports);
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 const context = () => app.contextOf('three_d.ai_maker');
 const latestJob = async () => (await app.jobs())[0];
@@ -129,6 +132,27 @@ it.each([
   end();
   await expect(done).rejects.toMatchObject(expected);
   expect(await latestJob()).toMatchObject({ status });
+});
+
+it('leaves people free after a minute without an answer, and looks half an hour for the model', async () => {
+  vi.useFakeTimers();
+  let items = [historyItem(60)];
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
+  app.server.on('GET', CHANNEL, () => ({ items }));
+  app.server.on('POST', ROOT, () => '{"workChannelId": 9, "work');
+  const done = generate();
+  await vi.advanceTimersByTimeAsync(65_000);
+  await expect(done).rejects.toMatchObject({ name: 'GenerationUnanswered' });
+
+  await vi.advanceTimersByTimeAsync(25 * 60_000);
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  // This service lists work once it has ended.
+  const content = { view_mode: 'multi', topology: 'quad', result: url };
+  items = [historyItem(70, { workChannelId: 9, content }), ...items];
+  await service.recoverPendingOperations();
+  expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+  expect(app.results()).toHaveLength(1);
 });
 
 describe('a job of the service', () => {
@@ -260,16 +284,19 @@ describe('a conversion', () => {
     ['a message that says whose it is, where the reply names none', { workChannelMessageId: null }, {}, ofModel],
     ['a message with nothing but the file, where the reply names none', {}, {}, { result: obj, result_format: 'obj' }],
     ['the model, where the reply names no message', {}, inModel, null],
+    ['a message of its own, and the reply is lost', null, {}, ofModel],
   ])('is saved with its model when the service tells of it in %s', async (_where, reply, more, own) => {
     await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
     let items = [historyItem(70, { content: { mode: 'image', result: url } })];
     app.server.on('GET', CHANNEL, () => ({ items }));
     app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
-    app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, ...reply }));
+    app.server.on('POST', `${ROOT}/convert`, () => {
+      const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
+      items = own ? [historyItem(71, { content: own }), model] : [model];
+      return reply ? { workChannelId: 9, ...reply } : '{"workChannelId": 9, "work';
+    });
     const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj', name: 'robot' });
     await whenRunning();
-    const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
-    items = own ? [historyItem(71, { content: own }), model] : [model];
     app.stream.emit('completed', own ? 71 : 70, {}, 9);
     expect(await done).toMatchObject({ resultUrl: obj, entry: null });
     expect(await (await done).kept).toEqual({ isKept: true });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useUiText } from '../../text';
 import { ContextMenu, ContextMenuItem, isTextField } from '../../ui';
 
@@ -8,9 +9,11 @@ interface OpenMenu {
   field: HTMLElement;
 }
 
-/** Whether something is chosen in it, as far as that can be told: editors keep their own account. */
-const hasSelection = (field: HTMLElement): boolean =>
-  field instanceof HTMLInputElement ? field.selectionStart !== field.selectionEnd : true;
+/** Whether something is chosen in it, as far as that can be told: fields for addresses and editors don't say. */
+function hasSelection(field: HTMLElement): boolean {
+  const isTelling = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  return !isTelling || field.selectionStart === null || field.selectionStart !== field.selectionEnd;
+}
 
 /** At a right click where people type. The browser's own menu would lead to its developer tools. */
 export function TextFieldMenu() {
@@ -42,7 +45,8 @@ export function TextFieldMenu() {
     else run('insertText', text);
   };
   const isReadonly = field.matches('[readonly]');
-  return (
+  // A dialog gives the focus to nothing outside.
+  return createPortal(
     <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={() => setMenu(null)}>
       <ContextMenuItem disabled={isReadonly || !hasSelection(field)} onSelect={() => run('cut')}>
         {ui('Cut')}
@@ -54,6 +58,7 @@ export function TextFieldMenu() {
         {ui('Paste')}
       </ContextMenuItem>
       <ContextMenuItem onSelect={() => run('selectAll')}>{ui('Select all')}</ContextMenuItem>
-    </ContextMenu>
+    </ContextMenu>,
+    field.closest('[role="dialog"], [role="alertdialog"]') ?? document.body,
   );
 }

@@ -52,11 +52,12 @@ function missingTexts(source: string, rooms: readonly TextRoom[]): string[] {
     literals.flatMap(({ english = [] }) => [...english.map(([en]) => en), ...english.map(([, ko]) => ko)]),
   );
   const inKorean = new Set([...sharedRows, ...literals.flatMap(({ korean = [] }) => korean)].map(([, ko]) => ko));
+  const isInKorean = (text: string) => inKorean.has(text) || (isKorean(text) && findSourcePattern(text) !== undefined);
   return [
     ...new Set([
       ...keys.filter((key) => !known.has(key) && !known.has(`${key}_other`)),
-      ...uiTexts.filter((text) => !inEnglish.has(text)),
-      ...sourceTexts.filter((text) => !inKorean.has(text) && !findSourcePattern(text)),
+      ...uiTexts.filter((text) => !inEnglish.has(text) && !isInKorean(text)),
+      ...sourceTexts.filter((text) => !isInKorean(text)),
     ]),
   ];
 }

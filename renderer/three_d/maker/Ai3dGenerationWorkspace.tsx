@@ -7,7 +7,7 @@ import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPlugi
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import { HelpHint } from '../../projects/library/HelpHint';
 import { safeFileName } from '../../projects/model/files/fileNames';
-import { loadTexts, useTranslation } from '../../text';
+import { loadTexts, useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
@@ -24,7 +24,6 @@ import { useModelViewer } from './state/useModelViewer';
 import { type ThreeDHistoryRow, useThreeDCategoryHistory, useThreeDHistoryActions } from './state/useThreeDHistoryRows';
 import { type ThreeDMaker, useThreeDMaker } from './state/useThreeDMaker';
 import { useThreeDStaging } from './state/useThreeDStaging';
-import { useThreeDText } from './state/useThreeDText';
 
 await loadTexts('threeD', 'media', 'agents');
 
@@ -43,7 +42,7 @@ const NOT_VIEWABLE =
 
 function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
-  const text = useThreeDText();
+  const text = useUiText();
   const maker = useThreeDMaker({ channel, plugin });
   const { model, animationId, busy } = maker;
   const sources = useModelSources();
@@ -212,7 +211,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
                 <span className="truncate">{busy ? maker.status?.text : 'Stage editing'}</span>
               </p>
             )}
-            {!isStage && !busy && model === null && <p className="maker__empty">Add a reference image to begin</p>}
+            {!isStage && model === null && maker.status === null && (
+              <p className="maker__empty">Add a reference image to begin</p>
+            )}
             {viewer.hasFailed && !isStage && (
               <div role="alert" className="maker__error">
                 {text(NOT_VIEWABLE)}

@@ -25,7 +25,7 @@ function setUp({
   subscription = paid,
   authorize = vi.fn(),
   ...fakes
-}: Pick<FakeServices, 'plugins'> & { page?: ReactNode; subscription?: unknown; authorize?: Mock } = {}) {
+}: Pick<FakeServices, 'pricedPlugins'> & { page?: ReactNode; subscription?: unknown; authorize?: Mock } = {}) {
   const host = installAccountHost({
     'GET /members': () => memberSnapshot(),
     'GET /billing/subscriptions': () => subscription,
@@ -184,7 +184,7 @@ it('counts what the credits of a plan are good for', async () => {
     plugin('sound.bgm', { creditCost: { base: 1 }, featureCreditCosts: { 60: 40 } }),
     plugin('three_d.ai_maker', { featureCreditCosts: { generate_model: 3500 } }),
   ];
-  setUp({ plugins: { list: async () => plugins } });
+  setUp({ pricedPlugins: { list: async () => plugins } });
   const basic = await findCard('Basic');
   await basic.findByText('318 items');
   const values = ['Game art assets', 'Sprite sheets', 'Background music', '3D generation', 'Vibe Coding'].map(

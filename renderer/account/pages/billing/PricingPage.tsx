@@ -22,7 +22,7 @@ import { useBillingOperation } from './useBillingOperation';
 import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
-  const { billing, plugins } = useServices();
+  const { billing, pricedPlugins } = useServices();
   const { t } = useTranslation();
   const language = useUiLanguage();
   const accountId = SessionStore((state) => state.accountId);
@@ -32,7 +32,7 @@ export function PricingPage() {
   const [asked, setAsked] = useState<BillingAction | null>(null);
   const { operation, running, start, dismiss } = useBillingOperation();
   const query = useBillingSubscription();
-  const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => plugins.list() });
+  const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => pricedPlugins.list() });
 
   const subscription = query.data;
   /** Who isn't signed in will be told so: nothing jumps when it comes. */

@@ -1,5 +1,12 @@
 // What a plan's credits are good for: for some plugins, how often they can run in a month.
 
+declare module '../../../core/services' {
+  interface AppServices {
+    /** The catalogue, as far as prices go. */
+    pricedPlugins: { list(): Promise<readonly PricedPlugin[]> };
+  }
+}
+
 interface PlanBenefit {
   /** Korean source text. */
   title: string;

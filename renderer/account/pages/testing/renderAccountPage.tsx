@@ -13,7 +13,7 @@ export interface FakeServices {
   auth?: Partial<AuthService>;
   billing?: Partial<Billing>;
   credits?: Partial<AppServices['credits']>;
-  plugins?: { list(): Promise<unknown[]> };
+  pricedPlugins?: { list(): Promise<unknown[]> };
   apiClient?: Partial<AppServices['apiClient']>;
   appSettings?: Partial<AppServices['appSettings']>;
 }
@@ -24,7 +24,7 @@ export function renderAccountPage(page: ReactNode, fakes: FakeServices) {
   onTestFinished(() => SessionStore.getState().setAccount(null));
   const services = {
     config: { quorvelWebUrl: 'https://web.example' },
-    plugins: { list: async () => [] },
+    pricedPlugins: { list: async () => [] },
     ...fakes,
   } as unknown as AppServices;
   // Failures show at once.

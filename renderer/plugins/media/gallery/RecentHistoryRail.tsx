@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { pluginDisplayName } from '../../../projects/library/pluginTexts';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovingFocus } from '../../../ui';
 import type { CategoryHistoryItem } from '../../history/historyEntries';
@@ -77,7 +78,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
 
   return (
     <HistoryCard
-      title={plugin?.displayName ?? (pluginTitle || channel.name)}
+      title={pluginDisplayName(channel.pluginType, plugin?.displayName ?? pluginTitle, t)}
       createdAt={entry.createdAt}
       language={language}
       image={showPicture()}

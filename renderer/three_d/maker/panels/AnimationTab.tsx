@@ -2,11 +2,11 @@ import { Bone, ChevronDown, CircleAlert, Coins, PersonStanding, RotateCw } from 
 import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import { useServices } from '../../../core/services';
 import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecords';
+import { useUiText } from '../../../text';
 import { failureText, IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
 import { type ThreeDModel, whyNot } from '../model/threeDModel';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { useThreeDText } from '../state/useThreeDText';
 import { OperationPanel } from './OperationPanel';
 
 interface FoldProps {
@@ -74,14 +74,15 @@ export function useAnimationPresets(model: ThreeDModel | null, enabled: boolean)
 }
 
 export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; creditCost?: number }) {
-  const text = useThreeDText();
+  const text = useUiText();
   const { model, animationId, busy } = maker;
   const reason = whyNot('animation', model);
   const { catalog, error, loading, nameOf } = useAnimationPresets(model, reason === null);
   const [requested, setRequested] = useState<readonly string[]>([]);
   const animations = sortedAnimations(model?.content);
   const generated = new Set(animations.map(({ identifier }) => identifier));
-  const pending = requested.filter((identifier) => !generated.has(identifier));
+  const awaited = model ? maker.work.awaitedAnimations(model) : [];
+  const pending = [...new Set([...requested, ...awaited])].filter((identifier) => !generated.has(identifier));
   const isOff = reason !== null;
   const generatedList = useRef<HTMLElement>(null);
 

@@ -1,12 +1,12 @@
 import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { useUiText } from '../../../text';
 import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { isRiggedContent, sortedAnimations, THREE_D_EXPORT_FORMATS } from '../model/modelRules';
 import { isBeingConverted, isFileAllowed, type WantedFile, whyNot } from '../model/threeDModel';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { useThreeDText } from '../state/useThreeDText';
 import { Fold, useAnimationPresets } from './AnimationTab';
 import { OperationPanel } from './OperationPanel';
 
@@ -19,7 +19,7 @@ interface DownloadTabProps {
 }
 
 export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps) {
-  const text = useThreeDText();
+  const text = useUiText();
   const { work, model, animationId } = maker;
   const isRigged = isRiggedContent(model?.content);
   const { nameOf } = useAnimationPresets(model, isRigged);
@@ -100,7 +100,8 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
           const file = model && { model, animationId, format };
           const isReady = file !== null && work.knownFile(file) !== null;
           const isAllowed = file !== null && isFileAllowed(file);
-          const isConverting = converting === format || (file !== null && !isReady && isBeingConverted(file));
+          const isConverting =
+            converting === format || (file !== null && !isReady && (isBeingConverted(file) || work.isAwaited(file)));
           const Icon = isReady ? Download : Replace;
           return (
             <BaseButton

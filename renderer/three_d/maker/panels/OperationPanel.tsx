@@ -1,12 +1,11 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
-import { formatNumber, useTranslation, useUiLanguage } from '../../../text';
+import { formatNumber, useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { Button, RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { useThreeDText } from '../state/useThreeDText';
 
 interface OperationPanelProps {
   Icon: LucideIcon;
@@ -21,7 +20,7 @@ interface OperationPanelProps {
 
 /** One thing that can be done with a model: its choices, and below them the button that does it. */
 export function OperationPanel({ Icon, title, reason, children, action, maker }: OperationPanelProps) {
-  const text = useThreeDText();
+  const text = useUiText();
   return (
     <PanelBody
       action={

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { GenerateButton } from '../../../plugins/workspace-kit/GenerateButton';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
-import { useUiLanguage } from '../../../text';
+import { useUiLanguage, useUiText } from '../../../text';
 import { SelectBox, Spinner } from '../../../ui';
 import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
@@ -14,7 +14,6 @@ import { listRigTypes, type RigTypeOption } from '../model/listRigTypes';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
 import { whyNot } from '../model/threeDModel';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { useThreeDText } from '../state/useThreeDText';
 import { FaceLimitField, OperationPanel } from './OperationPanel';
 
 interface OperationTabProps {
@@ -33,7 +32,7 @@ interface TopologyFieldProps<Value extends Topology> {
 }
 
 function TopologyField<Value extends Topology>({ options, ...choice }: TopologyFieldProps<Value>) {
-  const text = useThreeDText();
+  const text = useUiText();
   return <SegmentedField label={text('토폴로지 타입')} options={choices(options)} {...choice} />;
 }
 
@@ -69,7 +68,7 @@ export function InputTab({ maker, creditCost, channel }: OperationTabProps) {
 
 export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
-  const text = useThreeDText();
+  const text = useUiText();
   const place = `${channel.scopeKey}:remesh`;
   const [topology, setTopology] = useEntered<'triangle' | 'quad'>(place, 'topology', 'quad');
   const [faceLimit, setFaceLimit] = useEntered(place, 'faces', DEFAULT_FACE_LIMIT);
@@ -115,7 +114,7 @@ export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
 
 export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
   const language = useUiLanguage();
-  const text = useThreeDText();
+  const text = useUiText();
   const place = `${channel.scopeKey}:texture`;
   const picker = useReferenceImage(place);
   const [pbr, setPbr] = useEntered(place, 'pbr', false);
@@ -151,7 +150,7 @@ export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
 export function RigTab({ maker, creditCost }: Omit<OperationTabProps, 'channel'>) {
   const { threeDGeneration } = useServices();
   const language = useUiLanguage();
-  const text = useThreeDText();
+  const text = useUiText();
   const [types, setTypes] = useState<readonly RigTypeOption[] | null>(null);
   const [chosen, setChosen] = useState('');
   useEffect(() => {
