@@ -107,11 +107,16 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   await user.keyboard('{Enter}');
   expect(actions.commit).toHaveBeenCalledTimes(2);
   expect(screen.queryByRole('option')).toBeNull();
+  await user.click(screen.getByText('outside'));
+  await user.keyboard('{Enter}');
+  expect(actions.commit).toHaveBeenCalledTimes(3);
 
+  await user.click(screen.getByRole('combobox'));
+  await user.keyboard('{Escape}');
   await user.tab();
   await user.keyboard('{Enter}');
   await screen.findByRole('dialog');
   await user.keyboard('b');
-  expect(actions.commit).toHaveBeenCalledTimes(2);
+  expect(actions.commit).toHaveBeenCalledTimes(3);
   expect(actions.brush).toHaveBeenCalledTimes(2);
 });
