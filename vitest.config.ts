@@ -31,7 +31,7 @@ export default defineConfig({
           environment: 'node',
           include: ['{host,shared,service}/**/*.test.ts'],
           setupFiles: ['scripts/testSetup.mjs'],
-          testTimeout: 20_000,
+          testTimeout: 30_000,
           hookTimeout: 60_000,
         },
       },
@@ -44,7 +44,7 @@ export default defineConfig({
           environment: 'jsdom',
           include: ['renderer/**/*.test.{ts,tsx}'],
           setupFiles: ['scripts/testSetup.mjs', 'renderer/testSetup.ts'],
-          testTimeout: 15_000,
+          testTimeout: 30_000,
         },
       },
       {

@@ -37,6 +37,20 @@ async function loadedScriptBytes(): Promise<number> {
   return sizes.reduce((sum, size) => sum + size, 0);
 }
 
+it('cuts and pastes at a right click where people type, in a menu of its own', async () => {
+  await visit('/auth/login');
+  const choose = async (name: string) => {
+    await emailField().click({ button: 'right' });
+    await app.page.getByRole('menuitem', { name, exact: true }).click();
+  };
+  await emailField().fill('ada@studio.test');
+  await choose('Select all');
+  await choose('Cut');
+  expect(await emailField().inputValue()).toBe('');
+  await choose('Paste');
+  await waitFor(async () => (await emailField().inputValue()) === 'ada@studio.test', 'the pasted address');
+});
+
 it('leads over the sign-in to the plugin that an address names, and loads little before that', async () => {
   const { page, folder } = app;
   mkdirSync(join(folder, 'games'));

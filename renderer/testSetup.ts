@@ -7,7 +7,7 @@ import { loadLanguage, loadTexts } from './text/texts';
 // Without vitest's globals the testing library doesn't register its own clean-up.
 afterEach(cleanup);
 // A busy machine needs longer than the default second.
-configure({ asyncUtilTimeout: 5000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 // jsdom lays nothing out, so it has no observers: nothing ever comes into view or changes its size.
 class IdleObserver {

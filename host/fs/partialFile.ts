@@ -2,14 +2,14 @@
 // disk nor a kill leaves half a file under its name. All paths here lead to entries that the scope has let through.
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
-import { access, copyFile, type FileHandle, link, lstat, open, readdir, unlink } from 'node:fs/promises';
+import { access, copyFile, type FileHandle, link, lstat, open, readdir, stat, unlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 import { assertFile } from './drives';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
-import { remove, replace } from './patiently';
+import { remove, removeFile, replace } from './patiently';
 
 const PREFIX = '.quorvel-partial-';
 /** A folder's answer to people who may not make anything in it. */
@@ -185,7 +185,7 @@ async function replaceableFile(entry: string): Promise<Stats | null> {
  * first, so that nobody ever sees half of it.
  */
 export async function removeWhole(entry: string): Promise<void> {
-  if (!(await lstat(entry)).isDirectory()) return remove(entry);
+  if (!(await lstat(entry)).isDirectory()) return removeFile(entry);
   const aside = join(dirname(entry), partialName());
   await replace(entry, aside);
   try {
@@ -231,12 +231,15 @@ export async function moveToNewFile(source: string, target: string): Promise<voi
   });
 }
 
+/** Where everybody may make files, but only their owners may take them away, as in `/tmp`. */
+const STICKY = 0o1000;
+
 /**
  * Unlike a rename, a hard link fails when a file has appeared at the target meanwhile. Not every file system has them, and
- * on Windows a file that another program has open would keep both names.
+ * on Windows a file that another program has open would keep both names, as would somebody else's in a sticky folder.
  */
 async function isLinked(source: string, target: string): Promise<boolean> {
-  if (process.platform === 'win32') return false;
+  if (process.platform === 'win32' || (await stat(dirname(source))).mode & STICKY) return false;
   try {
     await link(source, target);
     return true;

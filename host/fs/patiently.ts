@@ -1,5 +1,5 @@
 // What another program holds for a moment, a virus scanner or a sync client, and drives that stumble, are tried again.
-import { rename, rm } from 'node:fs/promises';
+import { rename, rm, unlink } from 'node:fs/promises';
 import { errorCode } from '../errorCode';
 
 type Codes = ReadonlySet<string | undefined>;
@@ -43,3 +43,6 @@ export const replace = (source: string, target: string): Promise<void> => change
 /** With everything in it. It may be gone already. */
 export const remove = (entry: string): Promise<void> =>
   changePatiently(() => rm(entry, { recursive: true, force: true }));
+
+/** Also a link. Unlike `remove`, it looks for nothing below one that may not be removed, and so fails with the reason. */
+export const removeFile = (entry: string): Promise<void> => changePatiently(() => unlink(entry));

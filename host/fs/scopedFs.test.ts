@@ -324,10 +324,56 @@ describe('file operations', () => {
     await expect(ops.readFileBase64({ path: project }, page)).rejects.toThrow('EISDIR');
   });
 
+  const [anna, ben, team] = [61_001, 61_002, 61_100];
+
+  /** Runs a script as Ben, who belongs to the team. It finds the operations as `ops`, and what it is given as `args`. */
+  async function runAsBen(script: string, ...args: string[]): Promise<string> {
+    chownSync(base, ben, ben);
+    chownSync(userData, ben, ben);
+    const program = await buildProgram(
+      `
+      import { FsScopeRegistry } from './fsScopeRegistry';
+      import { ScopedFsManager } from './scopedFs';
+      const [, , userDataDir, ...args] = process.argv;
+      process.setgroups([${team}]);
+      process.setgid(${ben});
+      process.setuid(${ben});
+      const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
+      const { ops } = new ScopedFsManager({ scope, shell: {} });
+      ${script}`,
+      import.meta.dirname,
+      base,
+    );
+    chmodSync(program, 0o644);
+    return execFileSync(process.execPath, [program, userData, ...args], { encoding: 'utf8' });
+  }
+
+  it.skipIf(process.getuid?.() !== 0)(
+    'leave everything as it is where only owners may take files away, and say why',
+    async () => {
+      const shared = join(userData, 'shared');
+      mkdirSync(shared);
+      writeFileSync(join(shared, 'plan.md'), 'by Anna');
+      for (const path of [shared, join(shared, 'plan.md')]) chownSync(path, anna, team);
+      chmodSync(shared, 0o1770);
+      chmodSync(join(shared, 'plan.md'), 0o660);
+      const said = await runAsBen(
+        `
+        const [path, newPath] = args;
+        const tell = ({ code, syscall }) => console.log(code, syscall);
+        await ops.renameExplorerEntry({ oldPath: path, newPath }).catch(tell);
+        await ops.delete({ path }).catch(tell);`,
+        join(shared, 'plan.md'),
+        join(shared, 'new.md'),
+      );
+      expect(said.split('\n').filter(Boolean)).toEqual(['EPERM rename', 'EPERM unlink']);
+      expect(readdirSync(shared)).toEqual(['plan.md']);
+    },
+  );
+
   it.skipIf(process.getuid?.() !== 0)(
     'leave files of a team to all of its members, and private ones private',
     async () => {
-      const [anna, ben, team] = [61_001, 61_002, 61_100];
       const shared = join(userData, 'shared');
       const closed = join(userData, 'closed');
       const files = [
@@ -336,8 +382,6 @@ describe('file operations', () => {
         { path: join(closed, 'notes.md'), uid: anna, gid: team, mode: 0o664 },
         { path: join(shared, 'history.json'), uid: ben, gid: ben, mode: 0o600 },
       ];
-      chownSync(base, ben, ben);
-      chownSync(userData, ben, ben);
       for (const [folder, mode] of [
         [shared, 0o770],
         [closed, 0o750],
@@ -351,25 +395,14 @@ describe('file operations', () => {
         chownSync(path, uid, gid);
         chmodSync(path, mode);
       }
-      const program = await buildProgram(
+      await runAsBen(
         `
-        import { FsScopeRegistry } from './fsScopeRegistry';
-        import { ScopedFsManager } from './scopedFs';
-        const [, , userDataDir, ...paths] = process.argv;
-        process.setgroups([${team}]);
-        process.setgid(${ben});
-        process.setuid(${ben});
-        const scope = new FsScopeRegistry({ userDataDir, profileDir: userDataDir + '/browser' });
-        const { ops } = new ScopedFsManager({ scope, shell: {} });
-        const history = paths.pop();
-        for (const path of paths) await ops.writeTextFile({ path, contents: 'new' });
+        const history = args.pop();
+        for (const path of args) await ops.writeTextFile({ path, contents: 'new' });
         await ops.writeTextFile({ path: history + '.tmp-1767225600000-7', contents: 'new' });
         await ops.rename({ oldPath: history + '.tmp-1767225600000-7', newPath: history });`,
-        import.meta.dirname,
-        base,
+        ...files.map(({ path }) => path),
       );
-      chmodSync(program, 0o644);
-      execFileSync(process.execPath, [program, userData, ...files.map(({ path }) => path)], { stdio: 'inherit' });
       const found = files.map(({ path }) => {
         const { uid, gid, mode } = statSync(path);
         expect(readFileSync(path, 'utf8')).toBe('new');

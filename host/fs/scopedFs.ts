@@ -204,6 +204,9 @@ export class ScopedFsManager {
     try {
       await this.#bring(target, () => this.#scope.reach(target, (to) => copyToNewFile(from, to)));
     } catch (error) {
+      // What could be opened isn't what is refused.
+      const told = error as { path?: string; dest?: string };
+      if (told.path === from && told.dest !== undefined) told.path = told.dest;
       throw withPath(error, from, source);
     } finally {
       await file.close();

@@ -118,7 +118,9 @@ export class BrowserSession implements PartitionSession {
     });
     // Nothing of a request that was given up may reach the jar. What is sent now is there before any later command.
     signal.throwIfAborted();
-    const received = reply.headers.getSetCookie().map((header) => parseSetCookie(header, url));
+    const now = Date.now();
+    const sentAt = Date.parse(reply.headers.get('date') ?? '') || now;
+    const received = reply.headers.getSetCookie().map((header) => parseSetCookie(header, url, now, sentAt));
     await Promise.all(received.map((cookie) => cookie && this.#store(cookie)));
     signal.throwIfAborted();
     return reply;

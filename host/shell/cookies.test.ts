@@ -20,6 +20,12 @@ it.each([
   expect(parseSetCookie(header, url, now)).toMatchObject({ name: 'token', url: url.href, ...expected });
 });
 
+it('reads the end of a cookie by the clock of who has set it', () => {
+  const header = 'token=a; Expires=Tue, 01 Jan 2030 00:15:00 GMT';
+  const anHourAhead = now + 3_600_000;
+  expect(parseSetCookie(header, url, anHourAhead, now)?.expires).toBe(anHourAhead / 1000 + 900);
+});
+
 it.each(['token=a; Domain=elsewhere.test', 'token=a; Domain=el.test', '=', ''])('refuses "%s"', (header) => {
   expect(parseSetCookie(header, url)).toBeNull();
 });

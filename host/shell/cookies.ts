@@ -51,8 +51,11 @@ export function cookieHeader(jar: readonly JarCookie[], url: URL): string {
     .join('; ');
 }
 
-/** Reads one `Set-Cookie` header of a reply from `url`; null when it sets nothing. */
-export function parseSetCookie(header: string, url: URL, now = Date.now()): NewCookie | null {
+/**
+ * Reads one `Set-Cookie` header of a reply from `url`; null when it sets nothing. `sentAt` is the time of the reply by the
+ * service's clock: on a computer whose own is wrong, a cookie of minutes would be over before it comes.
+ */
+export function parseSetCookie(header: string, url: URL, now = Date.now(), sentAt = now): NewCookie | null {
   const [pair = '', ...attributes] = header.split(';');
   const [name, value] = splitAt(pair, '=');
   if (!name && !value) return null;
@@ -92,7 +95,7 @@ export function parseSetCookie(header: string, url: URL, now = Date.now()): NewC
       }
       case 'expires': {
         const time = Date.parse(text);
-        if (!Number.isNaN(time)) cookie.expires = Math.max(EXPIRED, time / 1000);
+        if (!Number.isNaN(time)) cookie.expires = Math.max(EXPIRED, (time - sentAt + now) / 1000);
         break;
       }
       case 'max-age':

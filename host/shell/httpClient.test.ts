@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect, createServer as createSocketServer } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { certificates } from '../testing/certificates';
 
@@ -56,6 +56,33 @@ it('sends through the proxy of the environment, save to this computer and to hos
   expect(asked.sort()).toEqual(['GET /b', 'GET http://service.invalid/a']);
   await outcomeOf('https://service.invalid/c');
   expect(asked).toContain('CONNECT service.invalid:443');
+});
+
+it('sends through a SOCKS proxy, which looks up the names', async () => {
+  const socks = createSocketServer((socket) => {
+    socket.once('data', () => {
+      socket.write(Buffer.from([5, 0]));
+      socket.once('data', (wanted) => {
+        asked.push(wanted.toString('latin1', 5, 5 + (wanted[4] ?? 0)));
+        socket.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]));
+        socket.pipe(connect(Number(address.split(':')[1]))).pipe(socket);
+      });
+    });
+  });
+  await once(socks.listen(0, '127.0.0.1'), 'listening');
+  vi.stubEnv('ALL_PROXY', `socks5h://127.0.0.1:${(socks.address() as AddressInfo).port}`);
+  expect(await outcomeOf('http://service.invalid/a')).toEqual(['answered']);
+  expect(asked).toEqual(['service.invalid', 'GET /a']);
+  socks.close();
+});
+
+it('takes a proxy only for what it is set for, and an address that is none for no proxy', async () => {
+  vi.stubEnv('http_proxy', address);
+  expect(await outcomeOf('https://service.invalid/a')).toEqual(['failed']);
+  expect(asked).toEqual([]);
+  vi.resetModules();
+  vi.stubEnv('http_proxy', 'http://not an address');
+  expect(await outcomeOf(`http://${address}/b`)).toEqual(['answered']);
 });
 
 it('sends directly where no host may go through the proxy', async () => {

@@ -13,9 +13,21 @@ function environmentProxy(env: NodeJS.ProcessEnv): ProxySettings | null {
   return http || https ? { http, https, direct: [] } : null;
 }
 
+/** The address in the form that undici takes. What is none counts as no proxy, as it does for browsers. */
+function proxyAddress(given: string): string {
+  const address = given === '' || given.includes('://') ? given : `http://${given}`;
+  if (address !== '' && !URL.canParse(address)) {
+    console.warn('The address of the proxy can not be read: requests go without it.');
+    return '';
+  }
+  // Names are always looked up by the proxy.
+  return address.replace(/^socks5h:/i, 'socks5:');
+}
+
 /** Every request of the host goes the way that those of its pages go, save to this computer itself. */
 function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dispatcher {
-  const withScheme = (address = '') => (address === '' || address.includes('://') ? address : `http://${address}`);
+  const { http, https, direct: exceptions } = proxy ?? { http: '', https: '', direct: [] };
+  const [httpProxy, httpsProxy] = [proxyAddress(http), proxyAddress(https)];
   const notProxied = (env.no_proxy ?? env.NO_PROXY)?.trim() ?? '';
   const connect = { timeout: 0, secureContext: trustedContext(env) };
   const options = {
@@ -26,16 +38,18 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
     headersTimeout: 0,
     bodyTimeout: 0,
     connect,
-    proxyTls: connect,
+    // With it, SOCKS proxies would be asked over TLS as well.
+    ...(![httpProxy, httpsProxy].some((address) => /^socks/i.test(address)) && { proxyTls: connect }),
   };
-  const through = (http?: string, https?: string) =>
-    new EnvHttpProxyAgent({ ...options, httpProxy: withScheme(http), httpsProxy: withScheme(https) });
-  const network = through(proxy?.http, proxy?.https);
-  if (!proxy?.direct.length) return network;
-  const direct = through();
+  const network = new EnvHttpProxyAgent({ ...options, httpProxy, httpsProxy });
+  if (!httpProxy && !httpsProxy) return network;
+  const direct = new EnvHttpProxyAgent({ ...options, httpProxy: '', httpsProxy: '' });
   return network.compose((dispatch) => (request, handler) => {
-    const { hostname } = new URL(String(request.origin));
-    return isDirect(proxy, hostname) ? direct.dispatch(request, handler) : dispatch(request, handler);
+    const { protocol, hostname } = new URL(String(request.origin));
+    // A proxy for plain requests may allow no others.
+    const isProxied =
+      (protocol === 'https:' ? httpsProxy : httpProxy) !== '' && !isDirect({ direct: exceptions }, hostname);
+    return isProxied ? dispatch(request, handler) : direct.dispatch(request, handler);
   });
 }
 

@@ -33,3 +33,22 @@ it.skipIf(lacks.ownPipes)('lets one of many through that start at once, also aft
     taken[0]?.release();
   }
 });
+
+it.skipIf(lacks.ownPipes)('never lets two through while some leave and others come', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-lock-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  let holders = 0;
+  const come = async () => {
+    for (let times = 0; times < 20; times++) {
+      // Whoever is about to end is waited for.
+      const lock = await ProfileLock.take(folder, () => false);
+      if (!lock) continue;
+      holders += 1;
+      expect(holders).toBe(1);
+      await new Promise((resolve) => setTimeout(resolve, Math.random() * 5));
+      holders -= 1;
+      lock.release();
+    }
+  };
+  await Promise.all(Array.from({ length: 8 }, come));
+});

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { closeSync, linkSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
@@ -13,8 +13,8 @@ const IN_USE = 'in use';
 interface Meeting {
   /** Who is there now; null when nobody is. */
   ask(): Promise<string | null>;
-  /** null when somebody else was quicker. */
-  listen(): Promise<Server | null>;
+  /** null when somebody else is there after all. Whoever asks gets what `answer` says. */
+  listen(answer: () => string): Promise<Server | null>;
   leave(): void;
 }
 
@@ -38,15 +38,18 @@ export class ProfileLock {
   static async take(profileDir: string, onOtherStart: () => boolean): Promise<ProfileLock | null> {
     mkdirSync(profileDir, { recursive: true, mode: 0o700 });
     const meeting = process.platform === 'win32' ? meetAtPipe(profileDir) : meetInFolder(join(profileDir, 'holder'));
-    for (let waited = 0; waited <= PATIENCE_MS; waited += 100) {
-      const answer = await meeting.ask();
-      if (answer === IN_USE) break;
-      const server = answer === null ? await meeting.listen() : null;
+    let isHeld = false;
+    const answer = () => (isHeld && onOtherStart() ? IN_USE : '');
+    for (const end = performance.now() + PATIENCE_MS; performance.now() < end; ) {
+      const present = await meeting.ask();
+      if (present === IN_USE) break;
+      const server = present === null ? await meeting.listen(answer) : null;
       if (server) {
-        server.on('connection', (socket) => socket.on('error', () => {}).end(onOtherStart() ? IN_USE : ''));
+        isHeld = true;
         return new ProfileLock(server.unref(), meeting);
       }
-      await pause(100);
+      // Two who make way for each other shall not meet again.
+      await pause(50 + Math.random() * 100);
     }
     meeting.leave();
     return null;
@@ -71,40 +74,39 @@ function meetAtPipe(profileDir: string): Meeting {
     rmSync(draft);
   }
   const address = `\\\\.\\pipe\\quorvel-desktop-${readFileSync(file, 'utf8')}`;
-  return { ask: () => ask(address), listen: () => listen(address), leave: () => {} };
+  return { ask: () => ask(address), listen: (answer) => listen(address, answer), leave: () => {} };
 }
 
 /**
- * The files of sockets outlive a holder that was killed, and nobody can tell whether the one that he takes away is still
- * the dead one. So each holder listens under the next number, and the highest counts.
+ * The files of sockets outlive a holder that was killed. So each who comes listens under a name that nobody else ever has,
+ * and only then asks all others: of two who come at the same moment at least one meets the other, and makes way.
  */
 function meetInFolder(folder: string): Meeting {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // The address of a socket may be no longer than a hundred characters. The folder is open as long as somebody listens.
   const opened = process.platform === 'linux' ? openSync(folder, 'r') : null;
   const way = opened === null ? folder : `/proc/self/fd/${opened}`;
-  const numbers = () => readdirSync(folder).map(Number).filter(Number.isInteger);
-  const highest = () => Math.max(0, ...numbers());
-  /** It was asked in vain. A holder who is only just beginning to listen answers the second time. */
-  let silent = 0;
+  const askAll = async (names: readonly string[]) => {
+    for (const name of names) {
+      const answer = await ask(`${way}/${name}`);
+      if (answer !== null) return answer;
+    }
+    return null;
+  };
   return {
-    async ask() {
-      const newest = highest();
-      if (newest === 0) return null;
-      const answer = await ask(`${way}/${newest}`);
-      if (answer !== null || silent === newest) return answer;
-      silent = newest;
-      return '';
-    },
-    async listen() {
-      const own = silent + 1;
-      const server = await listen(`${way}/${own}`);
-      if (highest() > own) {
-        server?.close();
+    ask: () => askAll(readdirSync(folder)),
+    async listen(answer) {
+      const own = randomBytes(4).toString('hex');
+      const server = await listen(`${way}/${own}`, answer);
+      if (!server?.listening) return server;
+      const names = readdirSync(folder);
+      const others = names.filter((name) => name !== own);
+      // Whoever asked before it listened has taken it for a dead one.
+      if (!names.includes(own) || (await askAll(others)) !== null) {
+        server.close();
         return null;
       }
-      for (const number of server ? numbers() : [])
-        if (number < own) rmSync(join(folder, `${number}`), { force: true });
+      for (const name of others) rmSync(join(folder, name), { force: true });
       return server;
     },
     leave: () => {
@@ -113,9 +115,9 @@ function meetInFolder(folder: string): Meeting {
   };
 }
 
-const listen = (address: string): Promise<Server | null> =>
+const listen = (address: string, answer: () => string): Promise<Server | null> =>
   new Promise((resolve) => {
-    const server = createServer();
+    const server = createServer((socket) => socket.on('error', () => {}).end(answer()));
     server.once('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') return resolve(null);
       // Some disks can't hold sockets: there the browser's own lock has to do.

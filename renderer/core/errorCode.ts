@@ -9,3 +9,9 @@ export function codeIn(message: string): string | undefined {
   const [, whole, behind] = /^([A-Z][A-Z0-9_]+)$| \(([A-Z][A-Z0-9_]*)\)$/.exec(message) ?? [];
   return whole ?? behind;
 }
+
+/** These say the same at every try. Drives come back, people make room, and other programs let go of a file. */
+const FINAL: ReadonlySet<string | undefined> = new Set(['REFUSED', 'ENAMETOOLONG', 'EINVAL', 'EFBIG']);
+
+/** Whether what the disk has refused is worth another try. */
+export const mayPass = (failure: unknown): boolean => !FINAL.has(errorCode(failure));

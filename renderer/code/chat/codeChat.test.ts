@@ -344,6 +344,16 @@ describe('a patch', () => {
     });
   });
 
+  it('that the disk has refused can be approved again', async () => {
+    files.applyPatch.mockRejectedValueOnce(Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' }));
+    await keep(proposal(change('a.gd')));
+    const { chat } = await openChat();
+    await chat.decide('m1', 0, true);
+    expect(await decisions()).toEqual(['The disk is full.']);
+    await chat.decide('m1', 0, true);
+    expect(await decisions()).toEqual(['approved']);
+  });
+
   it('that was taken back can be decided on again', async () => {
     const card = { sessionId: 's1', messageId: 'm1' };
     files.takeBackPatch.mockImplementation(async (reopen) => expect(await reopen(card)).toBe(true));

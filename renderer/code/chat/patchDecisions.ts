@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import { errorCode, mayPass } from '../../core/errorCode';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
 import { type PatchCard, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
@@ -73,7 +74,11 @@ export class PatchDecisions {
     } catch (error) {
       if (error instanceof PatchWithheld) return keep(message.changes);
       console.warn('Could not apply the approved Agent patch files.', error);
-      keep(policy.markConflicts(changes, approvedIndexes, failureText(error)));
+      const reason = failureText(error);
+      // The patch is paid for: once there is room, or the drive is back, people approve it again.
+      if (errorCode(error) !== undefined && mayPass(error)) {
+        keep(message.changes.map((change, place) => (place === index ? { ...change, reason } : change)));
+      } else keep(policy.markConflicts(changes, approvedIndexes, reason));
     } finally {
       const { [messageId]: _, ...others } = this.underWay.getState();
       this.underWay.setState(others, true);

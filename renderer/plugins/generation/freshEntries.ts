@@ -10,6 +10,6 @@ export function withEntry(
   return entry ? [entry, ...others] : others;
 }
 
-/** What the service never took is told once: the next try takes its place. */
+/** What the service never took is told once: the next try takes its place. What it may have taken stays. */
 export const withoutRefused = (entries: readonly MediaHistoryEntry[]): readonly MediaHistoryEntry[] =>
-  entries.filter(({ id, status }) => status === 'pending' || !id.startsWith('optimistic_'));
+  entries.filter(({ id, status }) => status !== 'failed' || !id.startsWith('optimistic_'));

@@ -1,4 +1,4 @@
-import { errorCode } from '../../core/errorCode';
+import { mayPass } from '../../core/errorCode';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
@@ -37,8 +37,3 @@ export async function keepResult(place: ResultPlace, context: GenerationContext,
 }
 
 const unsaved = (failure: unknown) => ({ isKept: false, failure, willRetry: mayPass(failure) }) as const;
-
-/** These say the same at every try. Drives come back, people make room, and other programs let go of a file. */
-const FINAL: ReadonlySet<string | undefined> = new Set(['REFUSED', 'ENAMETOOLONG', 'EINVAL', 'EFBIG']);
-
-const mayPass = (failure: unknown) => !FINAL.has(errorCode(failure));

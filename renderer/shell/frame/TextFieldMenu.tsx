@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useUiText } from '../../text';
 import { ContextMenu, ContextMenuItem, isTextField } from '../../ui';
 
@@ -8,9 +9,11 @@ interface OpenMenu {
   field: HTMLElement;
 }
 
-/** Whether something is chosen in it, as far as that can be told: editors, numbers and addresses keep it to themselves. */
-const hasSelection = (field: HTMLElement): boolean =>
-  !(field instanceof HTMLInputElement) || field.selectionStart === null || field.selectionStart !== field.selectionEnd;
+/** Whether something is chosen in it, as far as that can be told: fields for addresses and editors don't say. */
+function hasSelection(field: HTMLElement): boolean {
+  const isTelling = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  return !isTelling || field.selectionStart === null || field.selectionStart !== field.selectionEnd;
+}
 
 /** As if people had pasted it with the keys: terminals and editors take it in their own way. What can be undone stays so. */
 function pasteInto(field: HTMLElement, text: string): void {
@@ -64,7 +67,8 @@ export function TextFieldMenu() {
     if (text !== '') pasteInto(field, text);
   };
   const isReadonly = field.matches('[readonly]');
-  return (
+  // A dialog gives the focus to nothing outside.
+  return createPortal(
     <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={close}>
       <ContextMenuItem disabled={isReadonly || !hasSelection(field)} onSelect={() => run('cut')}>
         {ui('Cut')}
@@ -76,6 +80,7 @@ export function TextFieldMenu() {
         {ui('Paste')}
       </ContextMenuItem>
       <ContextMenuItem onSelect={() => run('selectAll')}>{ui('Select all')}</ContextMenuItem>
-    </ContextMenu>
+    </ContextMenu>,
+    field.closest('[role="dialog"], [role="alertdialog"]') ?? document.body,
   );
 }

@@ -211,7 +211,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
                 <span className="truncate">{busy ? maker.status?.text : 'Stage editing'}</span>
               </p>
             )}
-            {!isStage && !busy && model === null && <p className="maker__empty">Add a reference image to begin</p>}
+            {!isStage && model === null && maker.status === null && (
+              <p className="maker__empty">Add a reference image to begin</p>
+            )}
             {viewer.hasFailed && !isStage && (
               <div role="alert" className="maker__error">
                 {text(NOT_VIEWABLE)}

@@ -3,6 +3,7 @@ import type { AppServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
 import { queueRevisionStore } from '../../../projects/model/revisionStores';
+import { createGenerationJob } from '../../../projects/results/queueJobs';
 import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { CurationQuestions, MediaGenerateRequest } from '../../generation/mediaGeneration';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
@@ -118,19 +119,39 @@ it('is free as soon as people cancel at a question, and shows nothing of that sh
 it('shows a result in place of the failure when it is found after all', async () => {
   const { work, inputs, plugin, services, phase } = startWork('image.artwork');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  let status = 'result_unconfirmed';
+  services.queue = { list: async () => [{ id: 'job_1', status }] } as unknown as AppServices['queue'];
   const unanswered = Object.assign(new GenerationUnanswered(null), { jobId: 'job_1' });
   services.mediaGeneration.generate = () => Promise.reject(unanswered);
   inputs.setPrompt('A lighthouse');
   work.start(plugin);
   await vi.waitFor(() => expect(phase()).toBe('failed'));
-  let status = 'result_unconfirmed';
-  services.queue = { list: async () => [{ id: 'job_1', status }] } as unknown as AppServices['queue'];
   queueRevisionStore.getState().bump();
   await Promise.resolve();
   expect(phase()).toBe('failed');
   status = 'succeeded';
   queueRevisionStore.getState().bump();
   await vi.waitFor(() => expect([phase(), work.state.getState().entries]).toEqual(['made', []]));
+});
+
+it.each([
+  ['is being made', { workChannelId: 9, requestMessageId: 70 }, 'msg_70', 'pending', 'idle'],
+  ['may be made', { sent: { category: 'IMAGE', after: 1, fields: {} } }, 'job_1', 'result_unconfirmed', 'failed'],
+])('shows after a new start that something %s, until it is found', async (_what, result, id, status, shown) => {
+  const { work, services, phase } = startWork('image.artwork');
+  const place = { projectId: 'prj_1', pluginType: 'image.artwork' };
+  const job = { ...createGenerationJob({ ...place, pluginName: 'Artwork' }, 'A lighthouse'), id: 'job_1', result };
+  const jobs = [{ ...job, status: 'result_unconfirmed' }];
+  const old = { ...jobs[0], id: 'job_0', audit: { ...job.audit, createdAt: '2020-01-01T00:00:00Z' } };
+  const list = async () => [...jobs, old];
+  services.queue = { list, listByProject: list } as unknown as AppServices['queue'];
+  await work.takeUp(place);
+  expect(work.state.getState().entries).toMatchObject([{ id, status, inputs: { prompt: 'A lighthouse' } }]);
+  expect(phase()).toBe(shown);
+  jobs[0]!.status = 'succeeded';
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));
+  expect(phase()).not.toBe('failed');
 });
 
 it('finds the prompt and the options again when the application was closed, for the same account only', () => {

@@ -7,12 +7,12 @@ import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
 import { nowIso } from '../../../projects/model/recordValues';
-import { queueRevisionStore } from '../../../projects/model/revisionStores';
 import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
 import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
+import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../generation/openJobs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
@@ -206,21 +206,29 @@ export class MediaWork {
       const isUnknown = failure instanceof OutcomeUnknown;
       this.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure });
-      if (isUnknown) this.awaitNews(entry.id, failure.jobId);
+      if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId);
     }
   }
 
-  /** The service may have taken it all the same: its result comes in place of the failure, as soon as it is found. */
-  private awaitNews(entryId: string, jobId: string | undefined): void {
-    const stop = queueRevisionStore.subscribe(async () => {
-      if (!this.isOwnerHere()) return;
-      const job = (await this.services.queue.list()).find(({ id }) => id === jobId);
-      if (job?.status === 'result_unconfirmed') return;
-      stop();
-      if (job?.status !== 'succeeded') return;
+  /** What was being made when the application ended: people see that they have it coming. */
+  async takeUp(place: Pick<GenerationContext, 'projectId' | 'pluginType'>): Promise<void> {
+    for (const job of await listOpenJobs(this.services.queue, place)) {
+      const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
+      this.list(entry);
+      if (failure && this.state.getState().run.phase === 'idle') {
+        this.show({ phase: 'failed', entryId: entry.id, failure });
+      }
+      this.awaitNews(entry.id, job.id);
+    }
+  }
+
+  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
+  private awaitNews(entryId: string, jobId: string): void {
+    awaitJobEnd(this.services.queue, jobId, (status) => {
       this.forget(({ id }) => id === entryId);
       const { run } = this.state.getState();
-      if (run.phase === 'failed' && run.entryId === entryId) this.show({ phase: 'made' });
+      if (run.phase !== 'failed' || run.entryId !== entryId) return;
+      this.show({ phase: status === 'succeeded' ? 'made' : 'idle' });
     });
   }
 
@@ -253,7 +261,9 @@ export function mediaWorkAt(services: Services, place: Place): MediaWork {
     known ??
     new AccountPlaces<Place, MediaWork>(keyOf, (place, accountId) => {
       const config = getMediaInputConfig(place.pluginType, place.category);
-      return new MediaWork(services, config, accountId, keyOf(place));
+      const work = new MediaWork(services, config, accountId, keyOf(place));
+      void work.takeUp(place);
+      return work;
     });
   if (!known) works.set(services.mediaGeneration, places);
   return places.at(place);

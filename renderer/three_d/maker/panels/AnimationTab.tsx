@@ -81,7 +81,8 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
   const [requested, setRequested] = useState<readonly string[]>([]);
   const animations = sortedAnimations(model?.content);
   const generated = new Set(animations.map(({ identifier }) => identifier));
-  const pending = requested.filter((identifier) => !generated.has(identifier));
+  const awaited = model ? maker.work.awaitedAnimations(model) : [];
+  const pending = [...new Set([...requested, ...awaited])].filter((identifier) => !generated.has(identifier));
   const isOff = reason !== null;
   const generatedList = useRef<HTMLElement>(null);
 

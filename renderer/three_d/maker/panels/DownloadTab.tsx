@@ -100,7 +100,8 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
           const file = model && { model, animationId, format };
           const isReady = file !== null && work.knownFile(file) !== null;
           const isAllowed = file !== null && isFileAllowed(file);
-          const isConverting = converting === format || (file !== null && !isReady && isBeingConverted(file));
+          const isConverting =
+            converting === format || (file !== null && !isReady && (isBeingConverted(file) || work.isAwaited(file)));
           const Icon = isReady ? Download : Replace;
           return (
             <BaseButton

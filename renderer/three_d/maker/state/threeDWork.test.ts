@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SessionStore } from '../../../core/sessionStore';
 import { startGenerationApp } from '../../../plugins/testing/generationApp';
 import { HttpThreeDGenerationService } from '../../../plugins/threeD/httpThreeDGenerationService';
+import { queueRevisionStore } from '../../../projects/model/revisionStores';
 import { findModel, type ThreeDModel } from '../model/threeDModel';
 import { ThreeDWork } from './threeDWork';
 
@@ -14,6 +15,20 @@ let service: HttpThreeDGenerationService;
 let work: ThreeDWork;
 /** What the service's history tells, the newest first. */
 let messages: { id: number; content: Record<string, unknown>; status?: string }[];
+
+function start(): void {
+  service = new HttpThreeDGenerationService(app.ports);
+  work = new ThreeDWork(
+    {
+      threeDGeneration: service,
+      mediaHistory: app.ports.mediaHistory as never,
+      artifacts: { listByProjectPlugin: async () => [] } as never,
+      scopedFs: app.disk,
+      queue: app.ports.queue,
+    },
+    'ann',
+  );
+}
 
 beforeEach(async () => {
   for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -28,16 +43,7 @@ beforeEach(async () => {
     }));
   app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items: listed() }));
   app.server.on('GET', '/ai-workspace/work-channels/9/history', () => ({ items: listed() }));
-  service = new HttpThreeDGenerationService(app.ports);
-  work = new ThreeDWork(
-    {
-      threeDGeneration: service,
-      mediaHistory: app.ports.mediaHistory as never,
-      artifacts: { listByProjectPlugin: async () => [] } as never,
-      scopedFs: app.disk,
-    },
-    'ann',
-  );
+  start();
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -80,6 +86,12 @@ it('does one thing at a time, and nothing for an account that has gone', async (
   SessionStore.setState({ accountId: 'bob' });
   expect(await generate()).toBeNull();
   expect(app.server.to(ROOT)).toHaveLength(1);
+
+  // That is she, since she has paid something.
+  SessionStore.setState({ accountId: 'key_ann', otherId: 'ann' });
+  void generate();
+  expect(run().phase).toBe('running');
+  SessionStore.setState({ otherId: null });
 });
 
 it('refuses what a model does not allow, before anything is paid for', async () => {
@@ -155,4 +167,38 @@ it('leaves one file where people save a conversion that is still arriving', asyn
   await kept;
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('succeeded'));
   expect(app.results().filter((path) => path.endsWith('.obj'))).toEqual(['/games/Moon/3d/robot.obj']);
+});
+
+it('shows after a new start what is being made, until the history has it', async () => {
+  app.server.on('POST', ROOT, () => ({ workChannelId: 9, workChannelMessageId: 70 }));
+  void work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
+  await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
+  app.restart();
+  start();
+  await work.takeUp(offer().context);
+  const statuses = () => work.state.getState().entries.map(({ id, status }) => [id, status]);
+  expect(statuses()).toEqual([['msg_3d_70', 'pending']]);
+
+  messages = [{ id: 70, content: { mode: 'image', result: urlOf('robot.glb') } }];
+  await service.recoverPendingOperations();
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect(statuses()).toEqual([]));
+});
+
+it('has nobody pay again for a file that was being converted when the application ended', async () => {
+  const model = await generate(70, 'robot.glb');
+  app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, workChannelMessageId: 71 }));
+  const file = { model, animationId: null, format: 'obj' };
+  void work.provideFile(offer(), file);
+  await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
+  app.restart();
+  start();
+  await work.takeUp(offer().context);
+  const isAwaited = () => [file, { ...file, format: 'fbx' }].map((each) => work.isAwaited(each));
+  expect(isAwaited()).toEqual([true, false]);
+
+  messages.unshift({ id: 71, content: { mode: 'convert', source_message_id: 70, result: urlOf('robot.obj') } });
+  await service.recoverPendingOperations();
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect(isAwaited()).toEqual([false, false]));
 });

@@ -1,12 +1,14 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { createId } from '../../../core/ids';
-import { SessionStore } from '../../../core/sessionStore';
+import type { AppServices } from '../../../core/services';
+import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
-import { GenerationEnded } from '../../../plugins/generation/generationErrors';
+import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
-import { modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
+import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../../plugins/generation/openJobs';
+import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
@@ -14,7 +16,7 @@ import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { HistoryServices } from '../model/readThreeDHistory';
-import { findFile, type WantedFile } from '../model/threeDModel';
+import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
 import { ThreeDHistory } from './threeDHistory';
 
@@ -31,6 +33,8 @@ interface ThreeDWorkState {
   entries: readonly MediaHistoryEntry[];
   /** Addresses of converted files that the history may not tell of yet. Nobody pays for them twice. */
   converted: ReadonlyMap<string, string>;
+  /** Animations and converted files that were being made when the application ended. */
+  awaited: readonly ModelPart[];
   /** The last result that could not be saved, until the next job; without an entry, a file of an older model. */
   unsaved: (Unsaved & { entryId: string | null }) | null;
 }
@@ -42,6 +46,9 @@ export interface ThreeDOffer {
   creditCost: number;
 }
 
+type Services = HistoryServices & Pick<AppServices, 'queue'>;
+type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
+
 const fileKey = ({ model, animationId, format }: WantedFile) => JSON.stringify([model.entry.id, animationId, format]);
 
 /** What one 3D plugin of a project makes, one thing at a time, and what is known of its models. It goes on while people are elsewhere. */
@@ -51,6 +58,7 @@ export class ThreeDWork {
     run: { phase: 'idle' },
     entries: [],
     converted: new Map(),
+    awaited: [],
     unsaved: null,
   }));
 
@@ -58,7 +66,7 @@ export class ThreeDWork {
   private readonly arrivals = new Map<string, Promise<Kept>>();
 
   constructor(
-    private readonly services: HistoryServices,
+    private readonly services: Services,
     /** Nobody else pays for what is begun here. */
     private readonly accountId: string | null,
   ) {
@@ -70,8 +78,8 @@ export class ThreeDWork {
 
   /** null for what was refused, because another job runs or the model doesn't allow it, and for what has failed. */
   async run({ context, creditCost }: ThreeDOffer, operation: ThreeDOperation): Promise<ThreeDOperationResult | null> {
-    if (this.state.getState().run.phase === 'running' || SessionStore.getState().accountId !== this.accountId)
-      return null;
+    const isOwnerHere = SessionStore.getState().accountId === presentAccountId(this.accountId);
+    if (this.state.getState().run.phase === 'running' || !isOwnerHere) return null;
     const reason = whyRefused(operation);
     if (reason !== null) {
       this.state.setState({ run: { phase: 'failed', failure: new Error(reason) } });
@@ -117,15 +125,48 @@ export class ThreeDWork {
       // The server's history tells of the same failure, in one place with this.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
       const id = messageId === null ? pending.id : modelEntryId(messageId);
-      this.list({ ...pending, id, status: 'failed', error: failureText(failure) }, pending.id);
+      const isUnknown = failure instanceof OutcomeUnknown;
+      const status = isUnknown ? 'result_unconfirmed' : 'failed';
+      this.list({ ...pending, id, status, error: failureText(failure) }, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
+      if (isUnknown && failure.jobId) this.awaitNews(id, failure.jobId, failure);
       return null;
+    }
+  }
+
+  /** What was being made when the application ended: people see that they have it coming. */
+  async takeUp(place: Place): Promise<void> {
+    for (const job of await listOpenJobs(this.services.queue, place)) {
+      const part = ModelPart.safeParse(job.result?.part).data;
+      if (part) {
+        if (job.progress > 0) this.awaitPart(part, job.id);
+        continue;
+      }
+      const { entry, failure } = openJobEntry(job, modelEntryId);
+      this.list(entry);
+      if (failure && this.state.getState().run.phase === 'idle') {
+        this.state.setState({ run: { phase: 'failed', failure } });
+      }
+      this.awaitNews(entry.id, job.id, failure);
     }
   }
 
   /** Where a file can be had without paying for it; null for one that was never converted. */
   knownFile(wanted: WantedFile): string | null {
     return findFile(wanted) ?? this.state.getState().converted.get(fileKey(wanted)) ?? null;
+  }
+
+  /** Whether it was asked for before the last start, and is on its way. */
+  isAwaited({ model, animationId, format }: WantedFile): boolean {
+    return this.awaitedOf(model).some((part) => part.format === format && (part.animation ?? null) === animationId);
+  }
+
+  awaitedAnimations(model: ThreeDModel): string[] {
+    return this.awaitedOf(model).flatMap(({ format, animation }) => (format === undefined && animation) || []);
+  }
+
+  private awaitedOf({ messageId }: ThreeDModel): ModelPart[] {
+    return this.state.getState().awaited.filter((part) => part.of === messageId);
   }
 
   /** Converts the model, and has it paid for, only where that wasn't done before. null when that was refused or has failed. */
@@ -166,6 +207,23 @@ export class ThreeDWork {
     this.history.forget(entryIds);
   }
 
+  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
+  private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
+    awaitJobEnd(this.services.queue, jobId, () => {
+      this.drop(({ id }) => id === entryId);
+      const { run } = this.state.getState();
+      if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
+    });
+  }
+
+  /** The service has taken it, but may list it only once it has ended. */
+  private awaitPart(part: ModelPart, jobId: string): void {
+    this.state.setState(({ awaited }) => ({ awaited: [...awaited, part] }));
+    awaitJobEnd(this.services.queue, jobId, () =>
+      this.state.setState(({ awaited }) => ({ awaited: awaited.filter((other) => other !== part) })),
+    );
+  }
+
   private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
     this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
@@ -183,18 +241,20 @@ function tellsAll(listed: MediaHistoryEntry, entry: MediaHistoryEntry): boolean 
   return isSame && (modelsOf(listed).length > 0 || !model);
 }
 
-type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
-
 const works = new WeakMap<HistoryServices['threeDGeneration'], AccountPlaces<Place, ThreeDWork>>();
 
 /** The work of a project's plugin, whichever screen looks at it. */
-export function threeDWorkAt(services: HistoryServices, place: Place): ThreeDWork {
+export function threeDWorkAt(services: Services, place: Place): ThreeDWork {
   const known = works.get(services.threeDGeneration);
   const places =
     known ??
     new AccountPlaces<Place, ThreeDWork>(
       ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
-      (_, accountId) => new ThreeDWork(services, accountId),
+      (place, accountId) => {
+        const work = new ThreeDWork(services, accountId);
+        void work.takeUp(place);
+        return work;
+      },
     );
   if (!known) works.set(services.threeDGeneration, places);
   return places.at(place);

@@ -9,7 +9,7 @@ import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPl
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
-import { useUiText } from '../../../text';
+import { useTranslation, useUiText } from '../../../text';
 import { failureText } from '../../../ui';
 import { findModel, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import type { ThreeDOperation } from '../model/threeDOperation';
@@ -103,6 +103,7 @@ interface WorkStatus {
 
 /** What runs, or how the last job has ended. */
 function useWorkStatus(work: ThreeDWork, entries: readonly MediaHistoryEntry[]): WorkStatus | null {
+  const { t } = useTranslation();
   const text = useUiText();
   const { run, unsaved } = useStore(work.state);
   const isHistoryLate = useStore(work.history.state, ({ failure }) => failure !== null);
@@ -112,6 +113,9 @@ function useWorkStatus(work: ThreeDWork, entries: readonly MediaHistoryEntry[]):
   }
   const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
   if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), isFailure: true };
-  if (run.phase === 'idle') return null;
+  if (run.phase === 'idle') {
+    // Begun before the last start, or on another computer.
+    return entries.some(({ status }) => status === 'pending') ? { text: t('media.generating') } : null;
+  }
   return { text: text(isHistoryLate ? HISTORY_LATE : run.hasFile ? RECORDED : NO_FILE) };
 }

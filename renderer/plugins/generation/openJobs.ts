@@ -1,0 +1,63 @@
+// Jobs whose outcome nobody knows yet: no answer came, or the application ended while they ran. JobRecovery looks for what
+// they have made. Until it is found, people see that they have asked for it, and don't pay for it again.
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import type { QueueJob } from '../../projects/model/queueJob';
+import type { JobQueue } from '../../projects/model/repositories';
+import { queueRevisionStore } from '../../projects/model/revisionStores';
+import { failureText } from '../../ui';
+import { GenerationUnanswered } from './generationErrors';
+import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
+
+/** What a plugin was making when the application ended, and may still bring. The oldest first. */
+export async function listOpenJobs(
+  queue: Pick<JobQueue, 'listByProject'>,
+  { projectId, pluginType }: { projectId: string; pluginType: string },
+): Promise<QueueJob[]> {
+  const isOpen = (job: QueueJob) =>
+    job.pluginType === pluginType &&
+    job.status === 'result_unconfirmed' &&
+    (isTraced(job) || job.remoteThreeD !== undefined) &&
+    // With an address it is made, and the history has it.
+    job.result?.url === undefined &&
+    ageOf(job) < LONGEST_WAY_MS;
+  const jobs = (await queue.listByProject(projectId)).filter(isOpen);
+  return jobs.sort((one, other) => ageOf(other) - ageOf(one));
+}
+
+/** The place of its result in the history; with a failure where nobody knows whether the service has taken it. */
+export function openJobEntry(
+  job: QueueJob,
+  entryIdOf: (messageId: number) => string,
+): { entry: MediaHistoryEntry; failure: GenerationUnanswered | null } {
+  const messageId = job.remoteThreeD?.workChannelMessageId ?? identityOf(job)?.workChannelMessageId;
+  const prompt = (job.job.kind === 'generation' && job.job.prompt) || job.label;
+  const entry: MediaHistoryEntry = {
+    id: messageId === undefined ? job.id : entryIdOf(messageId),
+    createdAt: job.audit.createdAt,
+    status: 'pending',
+    inputs: { prompt, referenceCount: 0, dropdowns: {}, curation: {} },
+    outputs: [],
+    creditCost: 0,
+  };
+  if (messageId !== undefined) return { entry, failure: null };
+  const failure = new GenerationUnanswered(null);
+  return { entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
+}
+
+/** Calls back once it is known how the job has ended: with its status, or with nothing when it was removed. */
+export function awaitJobEnd(
+  queue: Pick<JobQueue, 'list'>,
+  jobId: string,
+  onEnd: (status: QueueJob['status'] | undefined) => void,
+): void {
+  let isOver = false;
+  const look = async () => {
+    const job = (await queue.list()).find(({ id }) => id === jobId);
+    if (isOver || job?.status === 'result_unconfirmed') return;
+    isOver = true;
+    stop();
+    onEnd(job?.status);
+  };
+  const stop = queueRevisionStore.subscribe(() => void look());
+  void look();
+}
