@@ -7,6 +7,7 @@ import { resolveProductAddresses } from './productAddresses';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
 import { showStartFailure } from './startFailure';
+import { readableError } from './systemErrors';
 
 // Whoever reads the output may leave before the application does.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
@@ -33,7 +34,8 @@ async function startUp(): Promise<void> {
   await openApplication({ shell, addresses, smokeDirectory });
 }
 
-startUp().catch(async (error: unknown) => {
+startUp().catch(async (failure: unknown) => {
+  const error = readableError(failure);
   console.error('Quorvel Desktop could not start:', errorMessage(error));
   const { locale } = new Intl.DateTimeFormat().resolvedOptions();
   if (!isHidden && !process.env.QUORVEL_SMOKE_TEST_DIR) await showStartFailure(error, locale);

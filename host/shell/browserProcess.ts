@@ -63,6 +63,8 @@ const FAREWELL_MS = 3_000;
 const LONGEST_START_MS = 60_000;
 /** Companies can keep programs from driving the browser. */
 const FORBIDDEN = /remote debugging is disallowed/i;
+/** It ends as if its profile were in use where it can't write there, or into the folder for temporary files. */
+const NOT_LOCKED = /failed to create a ProcessSingleton/i;
 /** One whose application was killed ends by itself, which nobody else can hurry. */
 const ORPHAN_MS = 10_000;
 
@@ -147,7 +149,7 @@ function startFailure(child: ChildProcess): Promise<never> {
     child.once('error', reject);
     child.once('exit', (code) => {
       // A second browser hands its window over to the first and leaves.
-      const inUse = code === 0 || code === 21;
+      const inUse = (code === 0 || code === 21) && !NOT_LOCKED.test(complaints);
       reject(new Error(inUse ? PROFILE_IN_USE : `The browser could not start.\n${complaints.trim()}`));
     });
   });

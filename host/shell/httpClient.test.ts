@@ -4,6 +4,7 @@ import { createServer as createSecureServer } from 'node:https';
 import { type AddressInfo, connect, createServer as createSocketServer } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { certificates } from '../testing/certificates';
+import { networkError } from './networkErrors';
 
 let asked: string[];
 let server: Server;
@@ -83,6 +84,13 @@ it('takes a proxy only for what it is set for, and an address that is none for n
   vi.resetModules();
   vi.stubEnv('http_proxy', 'http://not an address');
   expect(await outcomeOf(`http://${address}/b`)).toEqual(['answered']);
+});
+
+it('tells a proxy that refuses from a service that does', async () => {
+  vi.stubEnv('https_proxy', address);
+  const { send } = await import('./httpClient');
+  const failure = await send('https://service.invalid/', {}).catch(networkError);
+  expect(failure).toMatchObject({ message: 'net::ERR_TUNNEL_CONNECTION_FAILED' });
 });
 
 it('sends directly where no host may go through the proxy', async () => {

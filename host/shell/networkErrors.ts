@@ -24,10 +24,14 @@ const CODES: Record<string, string> = {
   UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'ERR_CERT_AUTHORITY_INVALID',
 };
 
+/** What stands between this computer and the service has refused the request: it tells so in words only. */
+const REFUSED_BY_PROXY = /^Proxy (response \(\d+\)|Authentication Required|Connection failed)/;
+
 /** A failed request as an error whose message holds a network code; a request that was never valid stays as it is. */
 export function networkError(error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = firstCause(cause)) {
     if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
+    if (REFUSED_BY_PROXY.test(cause.message)) return new Error('net::ERR_TUNNEL_CONNECTION_FAILED', { cause: error });
     const code = errorCode(cause);
     // A connection that is lost while a request is under way says so in the words of one that never came about: the
     // request may have arrived.

@@ -14,9 +14,12 @@ it('tells people that the server was out of reach, and not what the transport wr
   expect(failureText(offline)).toBe('서버에 연결하지 못했습니다. 연결을 확인하세요.');
 });
 
-it('says that a certificate was refused, which is no fault of the connection', () => {
-  const diagnostic = { requestId: '1', method: 'GET', path: '/members', networkCode: 'ERR_CERT_AUTHORITY_INVALID' };
-  expect(failureText(new ApiError('NETWORK_ERROR', 0, diagnostic, 'NETWORK_ERROR'))).toContain('certificate');
+it.each([
+  ['ERR_CERT_AUTHORITY_INVALID', 'certificate'],
+  ['ERR_TUNNEL_CONNECTION_FAILED', 'proxy'],
+])('says of %s what is no fault of the connection', (networkCode, culprit) => {
+  const diagnostic = { requestId: '1', method: 'GET', path: '/members', networkCode };
+  expect(failureText(new ApiError('NETWORK_ERROR', 0, diagnostic, 'NETWORK_ERROR'))).toContain(culprit);
 });
 
 it('says in their language that the server failed, unless it says more itself', () => {

@@ -24,15 +24,16 @@ function plainWords(failure: unknown, withoutWords: string | undefined): string 
     if (status >= 500) return 'The server could not answer. Try again later.';
     return status === 401 ? 'Sign in required.' : (withoutWords ?? 'The server has refused this without a reason.');
   }
-  if (isCertificateRefused(body)) {
+  const { networkCode = '' } = Object(body) as Partial<ApiNetworkDiagnostic>;
+  if (networkCode.startsWith('ERR_CERT_')) {
     return "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.";
+  }
+  if (networkCode === 'ERR_TUNNEL_CONNECTION_FAILED') {
+    return 'The proxy of this network does not let the connection through. Check its settings.';
   }
   const isUnanswered = code === 'NETWORK_ERROR' || code === 'TIMEOUT';
   return isUnanswered ? 'Could not reach the server. Check your connection.' : null;
 }
-
-const isCertificateRefused = (diagnostic: unknown) =>
-  String((Object(diagnostic) as Partial<ApiNetworkDiagnostic>).networkCode).startsWith('ERR_CERT_');
 
 function translated(message: string): string {
   // What the system refuses comes as a sentence with the place, and the system's code, which is for the log.

@@ -1,6 +1,6 @@
-import type { ApiNetworkDiagnostic } from '../../../shared/bridge';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
+import { wasNeverSent } from '../../core/api/neverSent';
 import { serviceNow } from '../../core/api/serviceClock';
 import { readCreditBalance } from '../credits/httpCreditService';
 import { readPaymentsAround, readSubscription } from './billingReads';
@@ -19,21 +19,11 @@ const EARLIER_RECORDS_LIMIT_MS = 10_000;
 
 const pause = () => new Promise<void>((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
 
-/** Failures before anything was sent. */
-const NEVER_SENT: readonly unknown[] = [
-  'ERR_CONNECTION_REFUSED',
-  'ERR_NAME_NOT_RESOLVED',
-  'ERR_ADDRESS_UNREACHABLE',
-  'ERR_INTERNET_DISCONNECTED',
-];
-
 /** What a failed confirmation says: the service refused it, is done with it somehow, or may still carry it out. */
 function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finished' | 'unknown' {
   if (!(failure instanceof ApiError)) return 'unknown';
   const { status, body } = failure;
-  if (status === 0) {
-    return NEVER_SENT.includes((body as ApiNetworkDiagnostic | null)?.networkCode) ? 'refused' : 'unknown';
-  }
+  if (status === 0) return wasNeverSent(body) ? 'refused' : 'unknown';
   if (status === 500) return 'finished';
   // The API client answers so in place of a reply to an account that has gone.
   if (status === 409 && accountIsGone) return 'unknown';

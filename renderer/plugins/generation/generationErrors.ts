@@ -1,5 +1,6 @@
 import { ZodError, z } from 'zod';
 import { ApiError } from '../../core/api/apiError';
+import { wasNeverSent } from '../../core/api/neverSent';
 import { ExplainedError } from '../../core/explainedError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 
@@ -40,17 +41,13 @@ export class GenerationUnanswered extends OutcomeUnknown {
   }
 }
 
-/** With these the request has never left, or found nobody. */
-const NEVER_ARRIVED = ['CONNECTION_REFUSED', 'NAME_NOT_RESOLVED', 'ADDRESS_UNREACHABLE', 'INTERNET_DISCONNECTED'];
-
 /** Whether a request that failed may have begun a generation. */
 export function mayHaveArrived(failure: unknown): boolean {
   if (failure instanceof ZodError) return true;
   if (!(failure instanceof ApiError)) return false;
   const { status, code, body } = failure;
   if (code !== 'NETWORK_ERROR') return code !== undefined || status === 502 || status === 504;
-  const { networkCode = '' } = (body ?? {}) as { networkCode?: string };
-  return !NEVER_ARRIVED.includes(networkCode.replace('ERR_', ''));
+  return !wasNeverSent(body);
 }
 
 /** People have ended the generation at one of its questions. */

@@ -29,6 +29,11 @@ export const shell: FeatureLiterals = {
       'Le certificat du serveur n’est pas fiable. Vérifiez l’horloge, l’antivirus et le réseau de l’ordinateur.',
     ],
     [
+      'The proxy of this network does not let the connection through. Check its settings.',
+      '이 네트워크의 프록시가 연결을 허용하지 않습니다. 프록시 설정을 확인하세요.',
+      'Le proxy de ce réseau ne laisse pas passer la connexion. Vérifiez ses réglages.',
+    ],
+    [
       'The server has sent a page in place of the file.',
       '서버가 파일 대신 웹 페이지를 보냈습니다.',
       'Le serveur a envoyé une page à la place du fichier.',
