@@ -37,7 +37,7 @@ export class Application {
   readonly control: ControlClient;
   #host: ChildProcess | null = null;
   #browser: Browser | null = null;
-  #output = '';
+  #written = '';
 
   private constructor(
     readonly service: RunningService,
@@ -63,7 +63,7 @@ export class Application {
 
   /** What the host has written so far. */
   get output(): string {
-    return this.#output;
+    return this.#written;
   }
 
   async start(): Promise<void> {
@@ -85,9 +85,9 @@ export class Application {
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     this.#host = host;
-    for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.#output += String(chunk)));
+    for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.#written += String(chunk)));
     const port = await waitFor(() => {
-      if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.#output}`);
+      if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.#written}`);
       const file = portFile();
       return file && readFileSync(file, 'utf8').split('\n')[0];
     }, 'the DevTools port');

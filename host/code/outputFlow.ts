@@ -10,11 +10,11 @@ export class OutputFlow {
   #outstanding = 0;
   /** Lengths of the chunks that the page has not acknowledged, by number, oldest first. */
   readonly #unacked = new Map<number, number>();
-  #sequence = 0;
+  #latest = 0;
 
   /** The number of the last chunk sent. */
   get sequence(): number {
-    return this.#sequence;
+    return this.#latest;
   }
 
   get isTooMuch(): boolean {
@@ -33,14 +33,14 @@ export class OutputFlow {
   processed(length: number): number {
     this.#pending -= length;
     this.#outstanding += length;
-    this.#sequence += 1;
-    this.#unacked.set(this.#sequence, length);
-    return this.#sequence;
+    this.#latest += 1;
+    this.#unacked.set(this.#latest, length);
+    return this.#latest;
   }
 
   /** Frees everything up to this number. */
   acknowledge(sequence: unknown): void {
-    if (!Number.isInteger(sequence) || (sequence as number) > this.#sequence) {
+    if (!Number.isInteger(sequence) || (sequence as number) > this.#latest) {
       throw new Error('Invalid terminal acknowledgement');
     }
     for (const [number, length] of this.#unacked) {

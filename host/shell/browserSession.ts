@@ -11,7 +11,7 @@ const MAX_REDIRECTS = 20;
 export class BrowserSession implements PartitionSession {
   offline = false;
   readonly #browser: () => DevToolsClient;
-  #answer: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
+  #serveRequest: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
   #userAgent: Promise<string> | undefined;
 
   constructor(browser: () => DevToolsClient) {
@@ -19,14 +19,14 @@ export class BrowserSession implements PartitionSession {
   }
 
   serve(answer: (request: ServedRequest) => Promise<ServedReply>): void {
-    this.#answer = answer;
+    this.#serveRequest = answer;
   }
 
   /** Answers a request for the application's scheme that the browser has paused. */
   async answer(requestId: string, url: string, method: string): Promise<void> {
     try {
-      if (!this.#answer) throw new Error('Nothing serves the application.');
-      const { status, headers, body } = await this.#answer({ url: toAppUrl(url), method });
+      if (!this.#serveRequest) throw new Error('Nothing serves the application.');
+      const { status, headers, body } = await this.#serveRequest({ url: toAppUrl(url), method });
       this.#browser().tell('Fetch.fulfillRequest', {
         requestId,
         responseCode: status,

@@ -73,7 +73,7 @@ class ChromiumShell implements Shell {
   readonly #beforeQuitListeners: Array<() => void> = [];
   readonly #pagesGoneListeners: Array<() => Promise<unknown>> = [];
   readonly #quitOnSignal = () => this.quit();
-  #userDataDir: string;
+  #dataDir: string;
   #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
   #lock: ProfileLock | null = null;
   #quitting = false;
@@ -87,7 +87,7 @@ class ChromiumShell implements Shell {
     this.appDir = options.appDir;
     this.resourcesDir = options.resourcesDir;
     const ownUserDataDir = options.packaged ? undefined : this.#env.QUORVEL_USER_DATA_DIR;
-    this.#userDataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.#env);
+    this.#dataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.#env);
     const control = options.packaged ? undefined : this.#env.QUORVEL_TEST_CONTROL;
     const desktop = control
       ? controlledDesktop(control)
@@ -102,16 +102,16 @@ class ChromiumShell implements Shell {
   }
 
   get userDataDir(): string {
-    return this.#userDataDir;
+    return this.#dataDir;
   }
 
   set userDataDir(folder: string) {
     if (this.#started) throw new Error('The user-data folder is fixed once the shell has started.');
-    this.#userDataDir = folder;
+    this.#dataDir = folder;
   }
 
   get profileDir(): string {
-    return join(this.#userDataDir, 'browser');
+    return join(this.#dataDir, 'browser');
   }
 
   locale(): string {

@@ -42,7 +42,7 @@ export class ChromiumWindow implements ShellWindow {
   /** Everything is in place for the first document. Its request may be under way before, its answer not. */
   readonly prepared: Promise<void>;
   readonly #parts: ChromiumWindowParts;
-  readonly #devtools: DevToolsClient;
+  readonly #client: DevToolsClient;
   readonly #bridge: PageBridge;
   readonly #documentUrls = new Map<string, string>();
   readonly #closedListeners = new Set<() => void>();
@@ -68,7 +68,7 @@ export class ChromiumWindow implements ShellWindow {
   constructor(parts: ChromiumWindowParts) {
     this.#parts = parts;
     this.targetId = parts.targetId;
-    this.#devtools = parts.devtools;
+    this.#client = parts.devtools;
     this.page = {
       id: parts.id,
       isDestroyed: () => this.#closed,
@@ -88,7 +88,7 @@ export class ChromiumWindow implements ShellWindow {
       topFrameId: parts.targetId,
       documentUrl: (frameId) => this.#documentUrls.get(frameId) ?? '',
       onNavigate: (url) => {
-        if (this.#allows(url)) this.#devtools.tell('Page.navigate', { url: toBrowserUrl(url) });
+        if (this.#allows(url)) this.#client.tell('Page.navigate', { url: toBrowserUrl(url) });
       },
       onOpenWindow: (url) => this.refuseWindow(url),
     });
@@ -126,7 +126,7 @@ export class ChromiumWindow implements ShellWindow {
     const { width, height } = options;
     await Promise.all([
       this.#setBounds({ width, height }),
-      ...steps.map(([method, params]) => this.#devtools.send(method, params)),
+      ...steps.map(([method, params]) => this.#client.send(method, params)),
     ]);
   }
 
@@ -141,20 +141,20 @@ export class ChromiumWindow implements ShellWindow {
     this.#hostLoad = new URL(target).href.replace(/#.*/s, '');
     this.#announced = false;
     try {
-      const { loaderId, errorText } = await this.#devtools.send<{ loaderId?: string; errorText?: string }>(
+      const { loaderId, errorText } = await this.#client.send<{ loaderId?: string; errorText?: string }>(
         'Page.navigate',
         { url: target },
       );
       if (errorText) {
         // The browser answers a moment before it is ready for the next navigation.
-        await this.#devtools.send('Page.getFrameTree');
+        await this.#client.send('Page.getFrameTree');
         throw new Error(`${url} did not load: ${errorText}`);
       }
       // Without a loader only the fragment has changed.
       if (!loaderId) return;
       if (this.#loadedDocument !== loaderId) await this.#nextLoad();
       // The page can't go back to what the window showed before the application put it there.
-      this.#devtools.tell('Page.resetNavigationHistory');
+      this.#client.tell('Page.resetNavigationHistory');
     } finally {
       this.#hostLoad = null;
     }
@@ -165,13 +165,13 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   focus(): void {
-    this.#devtools.tell('Page.bringToFront');
+    this.#client.tell('Page.bringToFront');
   }
 
   close(): void {
     // Chromium refuses while the page changes documents.
     const askAgain = () => setTimeout(() => this.close(), 50);
-    if (!this.#closed) this.#devtools.send('Page.close').catch(askAgain);
+    if (!this.#closed) this.#client.send('Page.close').catch(askAgain);
   }
 
   onReadyToShow(listener: () => void): void {
@@ -196,7 +196,7 @@ export class ChromiumWindow implements ShellWindow {
 
   devtools(method: string, params?: object): Promise<unknown> {
     if (method === 'Network.emulateNetworkConditions') this.#offline = (params as { offline: boolean }).offline;
-    return this.#devtools.send(method, params);
+    return this.#client.send(method, params);
   }
 
   /** The request for a new document in the top frame, or a redirect of one: may it go on? */

@@ -54,7 +54,7 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
 }
 
 class Network {
-  #dispatcher: Dispatcher | null = null;
+  #current: Dispatcher | null = null;
   #settings = '';
   #readAt = Number.NEGATIVE_INFINITY;
   #reading: Promise<unknown> = Promise.resolve();
@@ -65,16 +65,16 @@ class Network {
       this.#readAt = performance.now();
       this.#reading = this.#read();
     }
-    if (!this.#dispatcher) await this.#reading;
-    return this.#dispatcher as Dispatcher;
+    if (!this.#current) await this.#reading;
+    return this.#current as Dispatcher;
   }
 
   async #read(): Promise<void> {
     const proxy = environmentProxy(process.env) ?? (await systemProxy());
     const settings = JSON.stringify(proxy);
-    if (this.#dispatcher && settings === this.#settings) return;
+    if (this.#current && settings === this.#settings) return;
     this.#settings = settings;
-    this.#dispatcher = createNetwork(proxy, process.env);
+    this.#current = createNetwork(proxy, process.env);
   }
 }
 

@@ -6,16 +6,16 @@ let lastId = 0;
 /** A page for tests: keeps the events that it is sent, and can be reloaded and closed. */
 export class TestPage implements PageSender {
   readonly id = ++lastId;
-  readonly #events: unknown[] = [];
+  readonly #sent: unknown[] = [];
   #destroyed = false;
   #pace = Promise.resolve();
-  readonly #onDestroyed = new Set<() => void>();
+  readonly #destroyedListeners = new Set<() => void>();
   readonly #onNavigation = new Set<() => void>();
   readonly #onConfirmation = new Set<() => void>();
 
   /** What came since the last call: channels with their payloads. */
   takeEvents(): unknown[] {
-    return this.#events.splice(0);
+    return this.#sent.splice(0);
   }
 
   isDestroyed(): boolean {
@@ -23,8 +23,8 @@ export class TestPage implements PageSender {
   }
 
   onDestroyed(listener: () => void): () => void {
-    this.#onDestroyed.add(listener);
-    return () => this.#onDestroyed.delete(listener);
+    this.#destroyedListeners.add(listener);
+    return () => this.#destroyedListeners.delete(listener);
   }
 
   onTopNavigation(listener: () => void): () => void {
@@ -38,7 +38,7 @@ export class TestPage implements PageSender {
   }
 
   send(channel: string, payload: unknown): void {
-    if (!this.#destroyed) this.#events.push([channel, payload]);
+    if (!this.#destroyed) this.#sent.push([channel, payload]);
   }
 
   caughtUp(): Promise<void> {
@@ -63,6 +63,6 @@ export class TestPage implements PageSender {
 
   destroy(): void {
     this.#destroyed = true;
-    for (const listener of [...this.#onDestroyed]) listener();
+    for (const listener of [...this.#destroyedListeners]) listener();
   }
 }

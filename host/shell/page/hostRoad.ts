@@ -19,7 +19,7 @@ export class HostRoad {
   readonly #unheard = new Map<number, Bytes>();
   readonly #hold = () => {};
   /** Until the host has said how to reach it, requests wait. */
-  #send: (bytes: Bytes) => void = this.#hold;
+  #road: (bytes: Bytes) => void = this.#hold;
   #doubtSocket = () => {};
   #probeSocket = () => {};
 
@@ -32,7 +32,7 @@ export class HostRoad {
     this.#unheard.set(id, bytes);
     // The event that tells of the loss comes a moment later.
     if (!navigator.onLine) this.#doubtSocket();
-    this.#send(bytes);
+    this.#road(bytes);
   }
 
   /** The host has received this request, and all that came before. */
@@ -48,7 +48,7 @@ export class HostRoad {
    * other road, on which none is ever under way.
    */
   async leave(received: Promise<unknown>): Promise<void> {
-    this.#send = this.#hold;
+    this.#road = this.#hold;
     await received;
     this.#go(this.#throughDevTools);
     this.#tellHost({ kind: 'settled' });
@@ -83,10 +83,10 @@ export class HostRoad {
     this.#doubtSocket = () => {
       if (doubted || socket.readyState > WebSocket.OPEN) return;
       doubted = true;
-      this.#send = this.#hold;
+      this.#road = this.#hold;
       setTimeout(this.#probeSocket, SILENCE_MS);
       setTimeout(() => {
-        if (this.#send === this.#hold) this.#goThroughDevTools();
+        if (this.#road === this.#hold) this.#goThroughDevTools();
       }, SILENCE_MS + PROBE_MS);
     };
     addEventListener('offline', this.#doubtSocket);
@@ -104,13 +104,13 @@ export class HostRoad {
   readonly #throughDevTools = (bytes: Bytes) => this.#tellHost({ kind: 'data', base64: toBase64(bytes) });
 
   #goThroughDevTools(): void {
-    this.#send = this.#hold;
+    this.#road = this.#hold;
     this.#tellHost({ kind: 'noSocket' });
   }
 
   /** What the other road may have lost goes again. The host takes each request once, and none after a later one. */
   #go(road: (bytes: Bytes) => void): void {
-    this.#send = road;
+    this.#road = road;
     for (const bytes of this.#unheard.values()) road(bytes);
   }
 }

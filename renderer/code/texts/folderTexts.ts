@@ -99,7 +99,7 @@ export class FolderTexts implements OpenTexts {
     this.activate(file.id);
     try {
       await this.#takeUpLeft();
-      if (!this.find(file.id)) this.#add(await this.#read(file));
+      if (!this.find(file.id)) this.#add(await this.#readText(file));
     } catch (error) {
       if (this.state.getState().activeId === file.id) this.activate(before);
       throw error;
@@ -121,7 +121,7 @@ export class FolderTexts implements OpenTexts {
    */
   async restore(files: readonly NamedFile[], { openFileIds, activeFileId }: OpenTabs): Promise<void> {
     await this.#takeUpLeft();
-    const read = files.map((file) => (this.find(file.id) ? null : this.#read(file).catch(() => null)));
+    const read = files.map((file) => (this.find(file.id) ? null : this.#readText(file).catch(() => null)));
     const texts = (await Promise.all(read)).flatMap((text) => (text && !this.find(text.id) ? text : []));
     const placeOf = ({ id }: OpenText) => (openFileIds.includes(id) ? openFileIds.indexOf(id) : openFileIds.length);
     const all = [...this.all(), ...texts].sort((a, b) => placeOf(a) - placeOf(b));
@@ -282,7 +282,7 @@ export class FolderTexts implements OpenTexts {
     const takeUp = async () => {
       const left = await readOrAsk(kept, askAboutUnread);
       for (const { content, ...file } of left?.texts ?? []) {
-        const saved = await this.#read(file).catch(() => null);
+        const saved = await this.#readText(file).catch(() => null);
         const text = saved?.content === content ? saved : this.#textOf(file);
         // The end may have come between saving it and knowing that it was saved.
         if (text !== saved) text.change(content);
@@ -298,7 +298,7 @@ export class FolderTexts implements OpenTexts {
     return this.#left;
   }
 
-  async #read({ id, name }: NamedFile): Promise<OpenText> {
+  async #readText({ id, name }: NamedFile): Promise<OpenText> {
     const { files } = this.parts;
     const state = await files.stateOf(id);
     const { text, ...more } = await files.read({ id, name });

@@ -2,7 +2,7 @@
 // they have made. Until it is found, people see that they have asked for it, and don't pay for it again.
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
-import type { JobQueue } from '../../projects/model/repositories';
+import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { queueRevisionStore } from '../../projects/model/revisionStores';
 import { failureText } from '../../ui';
 import { GenerationUnanswered } from './generationErrors';
@@ -10,9 +10,11 @@ import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
 
 /** What a plugin was making when the application ended, and may still bring. The oldest first. */
 export async function listOpenJobs(
-  queue: Pick<JobQueue, 'listByProject'>,
+  { queue, projects }: { queue: Pick<JobQueue, 'listByProject'>; projects: Pick<ProjectRepository, 'getById'> },
   { projectId, pluginType }: { projectId: string; pluginType: string },
 ): Promise<QueueJob[]> {
+  // What another account has asked for is looked for when that is back.
+  if ((await projects.getById(projectId))?.remoteConnectionAccess) return [];
   const isOpen = (job: QueueJob) =>
     job.pluginType === pluginType &&
     job.status === 'result_unconfirmed' &&

@@ -44,7 +44,7 @@ export class MeshShading {
   readonly #toonGradient = createToonGradient();
   #meshes: RegisteredMesh[] = [];
   #mode: ShadingMode = 'pbr';
-  #roughness = DEFAULT_ROUGHNESS;
+  #shownRoughness = DEFAULT_ROUGHNESS;
   #wireframe: boolean;
 
   constructor(wireframe: boolean) {
@@ -52,7 +52,7 @@ export class MeshShading {
   }
 
   get roughness(): number {
-    return this.#roughness;
+    return this.#shownRoughness;
   }
 
   register(root: Object3D): RegisteredMesh[] {
@@ -68,7 +68,7 @@ export class MeshShading {
     this.#meshes.push(...added);
     this.setWireframe(this.#wireframe);
     this.setMode(this.#mode);
-    this.setRoughness(this.#roughness);
+    this.setRoughness(this.#shownRoughness);
     return added;
   }
 
@@ -84,7 +84,7 @@ export class MeshShading {
   }
 
   setRoughness(roughness: number): void {
-    this.#roughness = roughness;
+    this.#shownRoughness = roughness;
     for (const { pbr } of this.#meshes) {
       for (const material of [pbr].flat() as Look[]) {
         if (material.roughness !== undefined) material.roughness = roughness;

@@ -125,7 +125,7 @@ export class ViewportCamera {
   snap(axis: AxisId, sign: 1 | -1, now: number): void {
     const direction = new Vector3().setComponent(AXES.indexOf(axis), sign);
     this.isOrtho = true;
-    this.#animate(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
+    this.#turnTo(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
     this.#update();
   }
 
@@ -133,7 +133,7 @@ export class ViewportCamera {
     this.radius = START.radius;
     this.target.set(...START.target);
     this.isOrtho = false;
-    this.#animate(START.theta, START.phi, now);
+    this.#turnTo(START.theta, START.phi, now);
     this.#update();
   }
 
@@ -164,7 +164,7 @@ export class ViewportCamera {
   }
 
   /** The short way round. */
-  #animate(theta: number, phi: number, now: number): void {
+  #turnTo(theta: number, phi: number, now: number): void {
     const turn = MathUtils.euclideanModulo(theta - this.theta + Math.PI, 2 * Math.PI) - Math.PI;
     const to = { toTheta: this.theta + turn, toPhi: clampPhi(phi) };
     this.#animation = { theta: this.theta, phi: this.phi, ...to, start: now };

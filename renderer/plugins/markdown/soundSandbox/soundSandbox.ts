@@ -1,8 +1,8 @@
 import type { SandboxAnswer, SandboxRequest } from './messages';
 
 const ASK_EVERY_MS = 1000;
-/** Building a long sound may keep the sandbox busy for a while; code that never ends keeps it busy for good. */
-const ANSWER_WITHIN_MS = 5000;
+/** Building a long sound may keep a slow computer's sandbox busy for a while; code that never ends does so for good. */
+const ANSWER_WITHIN_MS = 10_000;
 
 const pause = (milliseconds: number) => new Promise<null>((resolve) => setTimeout(resolve, milliseconds, null));
 

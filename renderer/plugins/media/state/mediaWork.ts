@@ -212,7 +212,7 @@ export class MediaWork {
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Pick<GenerationContext, 'projectId' | 'pluginType'>): Promise<void> {
-    for (const job of await listOpenJobs(this.services.queue, place)) {
+    for (const job of await listOpenJobs(this.services, place)) {
       const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
       this.list(entry);
       if (failure && this.state.getState().run.phase === 'idle') {
@@ -248,7 +248,7 @@ export class MediaWork {
   }
 }
 
-type Services = Pick<AppServices, 'mediaGeneration' | 'scopedFs' | 'remoteAssets' | 'queue'>;
+type Services = Pick<AppServices, 'mediaGeneration' | 'scopedFs' | 'remoteAssets' | 'queue' | 'projects'>;
 type Place = Pick<GenerationContext, 'projectId' | 'pluginType' | 'category'>;
 
 const works = new WeakMap<Services['mediaGeneration'], AccountPlaces<Place, MediaWork>>();

@@ -25,6 +25,7 @@ function start(): void {
       artifacts: { listByProjectPlugin: async () => [] } as never,
       scopedFs: app.disk,
       queue: app.ports.queue,
+      projects: app.ports.projects as never,
     },
     'ann',
   );

@@ -46,7 +46,7 @@ export interface ThreeDOffer {
   creditCost: number;
 }
 
-type Services = HistoryServices & Pick<AppServices, 'queue'>;
+type Services = HistoryServices & Pick<AppServices, 'queue' | 'projects'>;
 type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
 
 const fileKey = ({ model, animationId, format }: WantedFile) => JSON.stringify([model.entry.id, animationId, format]);
@@ -136,7 +136,7 @@ export class ThreeDWork {
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Place): Promise<void> {
-    for (const job of await listOpenJobs(this.services.queue, place)) {
+    for (const job of await listOpenJobs(this.services, place)) {
       const part = ModelPart.safeParse(job.result?.part).data;
       if (part) {
         if (job.progress > 0) this.awaitPart(part, job.id);
