@@ -354,7 +354,11 @@ const coding = {
       computer.services.unifiedCodeAgent.runTurn(
         {
           ...this.editor(),
-          ...{ contextManifest, context, model, reasoningEffort, mode: mode === 'ask' ? 'ask' : 'agent' },
+          contextManifest,
+          context,
+          model,
+          reasoningEffort,
+          mode: mode === 'ask' ? 'ask' : 'agent',
           sessionId,
           messageId: 'm1',
           input: {

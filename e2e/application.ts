@@ -35,9 +35,9 @@ export class Application {
   page!: Page;
   /** Steers the service, and plays the person at the system browser. */
   readonly control: ControlClient;
-  #host: ChildProcess | null = null;
-  #browser: Browser | null = null;
-  #written = '';
+  private host: ChildProcess | null = null;
+  private browser: Browser | null = null;
+  private written = '';
 
   private constructor(
     readonly service: RunningService,
@@ -63,7 +63,7 @@ export class Application {
 
   /** What the host has written so far. */
   get output(): string {
-    return this.#written;
+    return this.written;
   }
 
   async start(): Promise<void> {
@@ -84,17 +84,17 @@ export class Application {
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    this.#host = host;
-    for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.#written += String(chunk)));
+    this.host = host;
+    for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.written += String(chunk)));
     const port = await waitFor(() => {
-      if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.#written}`);
+      if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.written}`);
       const file = portFile();
       return file && readFileSync(file, 'utf8').split('\n')[0];
     }, 'the DevTools port');
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     this.page = await waitFor(
       () =>
-        this.#browser
+        this.browser
           ?.contexts()
           .flatMap((context) => context.pages())
           .find((page) => !page.url().startsWith('data:') && page.url() !== 'about:blank'),
@@ -107,8 +107,8 @@ export class Application {
 
   /** As when the terminal that it was started from is gone. */
   closeOutput(): void {
-    this.#host?.stdout?.destroy();
-    this.#host?.stderr?.destroy();
+    this.host?.stdout?.destroy();
+    this.host?.stderr?.destroy();
   }
 
   /** One bridge call of the page; a failure comes as its message. */
@@ -138,12 +138,12 @@ export class Application {
 
   /** As a user who closes the application. */
   async quit(): Promise<void> {
-    await this.#end('SIGTERM');
+    await this.end('SIGTERM');
   }
 
   /** As a power cut would. */
   async kill(): Promise<void> {
-    await this.#end('SIGKILL');
+    await this.end('SIGKILL');
   }
 
   async restart(): Promise<void> {
@@ -184,21 +184,21 @@ export class Application {
   }
 
   async close(): Promise<void> {
-    await this.#end('SIGTERM');
+    await this.end('SIGTERM');
     await this.service.close();
     await removeFolder(this.folder);
   }
 
-  async #end(signal: NodeJS.Signals): Promise<void> {
-    const host = this.#host;
-    this.#host = null;
+  private async end(signal: NodeJS.Signals): Promise<void> {
+    const host = this.host;
+    this.host = null;
     if (host && host.exitCode === null && host.signalCode === null) {
       const ended = once(host, 'exit');
       host.kill(signal);
       await ended;
     }
-    await this.#browser?.close().catch(() => {});
-    this.#browser = null;
+    await this.browser?.close().catch(() => {});
+    this.browser = null;
   }
 }
 

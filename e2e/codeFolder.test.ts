@@ -44,7 +44,11 @@ beforeAll(async () => {
     };`;
   const bundle = await build({
     stdin: { contents: parts, resolveDir: root },
-    ...{ bundle: true, write: false, format: 'iife', globalName: 'code', jsx: 'automatic' },
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'code',
+    jsx: 'automatic',
   });
   code = bundle.outputFiles[0]!.text;
   app = await Application.launch();

@@ -36,18 +36,32 @@ interface Maker {
 
 const makers: Maker[] = [
   {
-    ...{ what: 'a picture', plugin: 'image.artwork', path: '/plugins/art-generator', tab: '2d', files: 1, price: 10 },
+    what: 'a picture',
+    plugin: 'image.artwork',
+    path: '/plugins/art-generator',
+    tab: '2d',
+    files: 1,
+    price: 10,
     begin: () => media.generate('A lighthouse'),
   },
   {
-    ...{ what: 'a model', plugin: 'three_d.ai_maker', path: '/plugins/3d-generator', tab: '3d', files: 1, price: 120 },
+    what: 'a model',
+    plugin: 'three_d.ai_maker',
+    path: '/plugins/3d-generator',
+    tab: '3d',
+    files: 1,
+    price: 120,
     async begin() {
       await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
       await media.generateButton().click();
     },
   },
   {
-    ...{ what: 'a sprite sheet with questions', plugin: 'sprite.sprite', tab: '2d', files: 2, price: 65 },
+    what: 'a sprite sheet with questions',
+    plugin: 'sprite.sprite',
+    tab: '2d',
+    files: 2,
+    price: 65,
     path: '/plugins/curation-generator/sprite-sheet/generate',
     async begin() {
       await app.pickFiles('input[type=file]', [picture]);

@@ -197,7 +197,11 @@ it('keeps what is read in its place while older messages come in', async () => {
   const { accounts } = await control.fixture();
   const account = accounts.find(({ messages }) => messages.some(({ workChannelId }) => workChannelId === 5))!;
   const older = Array.from({ length: 150 }, (_, index) => ({
-    ...{ id: 1000 + index, workChannelId: 5, turnId: 1000 + index, role: 'user', status: 'completed' },
+    id: 1000 + index,
+    workChannelId: 5,
+    turnId: 1000 + index,
+    role: 'user',
+    status: 'completed',
     createdAt: new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString(),
     content: { text: `Older message ${index}. `.repeat(1 + (index % 9)) },
   }));

@@ -35,7 +35,9 @@ it.each(Object.entries(ways))('answers and saves once when %s', async (way, go) 
   const paid = await payments();
   await control.clearRequests();
   await control.planTurn({
-    ...{ agent: 'plan', holdAfter: 3, loseReply: way === 'the reply is lost' },
+    agent: 'plan',
+    holdAfter: 3,
+    loseReply: way === 'the reply is lost',
     says: { text: 'It ends well.', documents: [{ documentId: 57, name: 'GDD.md', markdown: '# Skyforge' }] },
   });
   await app.page.getByRole('textbox', { name: 'Describe your game' }).fill(`What if ${way}?`);

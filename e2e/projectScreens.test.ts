@@ -62,7 +62,10 @@ it('leads from a plugin of the library over a new project into its workspace', a
 
 it('shows the workspaces that the server has for a project', async () => {
   const category = (categoryCode: string, sortNum: number, isActive = true) => ({
-    ...{ categoryCode, displayName: 'From the server', sortNum, isActive },
+    categoryCode,
+    displayName: 'From the server',
+    sortNum,
+    isActive,
   });
   await app.control.change({
     workspaceCategories: [

@@ -64,19 +64,19 @@ interface AppUpdateOptions extends UpdateCheckOptions {
 }
 
 export class AppUpdateService {
-  readonly #options: AppUpdateOptions;
-  #check: Promise<AppDistribution | null> | null = null;
+  private readonly options: AppUpdateOptions;
+  private check: Promise<AppDistribution | null> | null = null;
 
   constructor(options: AppUpdateOptions) {
-    this.#options = options;
+    this.options = options;
   }
 
   readonly ops: OpHandlers<AppUpdateOps> = { get: () => this.get(), open: () => this.open() };
 
   /** The one check of this run; a failed one is not repeated before the next start. */
   load(): Promise<AppDistribution | null> {
-    this.#check ??= this.#options.disabled ? Promise.resolve(null) : checkForAppUpdate(this.#options);
-    return this.#check;
+    this.check ??= this.options.disabled ? Promise.resolve(null) : checkForAppUpdate(this.options);
+    return this.check;
   }
 
   async get(): Promise<AppUpdateInfo | null> {
@@ -86,7 +86,7 @@ export class AppUpdateService {
 
   async open(): Promise<void> {
     const update = await this.load();
-    if (update) await this.#options.openExternal(update.url);
+    if (update) await this.options.openExternal(update.url);
   }
 }
 

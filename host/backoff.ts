@@ -3,16 +3,16 @@ const BACKOFF_MAX_MS = 30_000;
 
 /** The waits between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
 export class Backoff {
-  #delayMs = BACKOFF_INITIAL_MS;
+  private delayMs = BACKOFF_INITIAL_MS;
 
   reset(): void {
-    this.#delayMs = BACKOFF_INITIAL_MS;
+    this.delayMs = BACKOFF_INITIAL_MS;
   }
 
   /** An abort ends the wait at once, without a failure. */
   wait(signal: AbortSignal): Promise<void> {
-    const delayMs = this.#delayMs;
-    this.#delayMs = Math.min(2 * delayMs, BACKOFF_MAX_MS);
+    const delayMs = this.delayMs;
+    this.delayMs = Math.min(2 * delayMs, BACKOFF_MAX_MS);
     return new Promise((resolve) => {
       const end = () => {
         clearTimeout(timer);
@@ -27,6 +27,6 @@ export class Backoff {
 
   /** Tells why a stream broke off and how it goes on. */
   describe(reason: string, resumeFrom: string | null): string {
-    return `${reason} — retry in ${this.#delayMs / 1000}s (resume ${resumeFrom || 'start'})`;
+    return `${reason} — retry in ${this.delayMs / 1000}s (resume ${resumeFrom || 'start'})`;
   }
 }

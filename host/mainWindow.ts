@@ -17,64 +17,64 @@ interface MainWindowOptions {
 
 /** The one window of the application: opens it, keeps its page on the application, and knows who speaks for it. */
 export class MainWindow {
-  readonly #shell: Shell;
-  readonly #productUrl: string;
-  readonly #selfCheck: boolean;
-  #window: ShellWindow | null = null;
-  #opening = false;
-  #loading = false;
-  #lastCrash = Number.NEGATIVE_INFINITY;
+  private readonly shell: Shell;
+  private readonly productUrl: string;
+  private readonly selfCheck: boolean;
+  private window: ShellWindow | null = null;
+  private opening = false;
+  private loading = false;
+  private lastCrash = Number.NEGATIVE_INFINITY;
 
   constructor({ shell, productUrl, selfCheck }: MainWindowOptions) {
-    this.#shell = shell;
-    this.#productUrl = productUrl;
-    this.#selfCheck = selfCheck;
+    this.shell = shell;
+    this.productUrl = productUrl;
+    this.selfCheck = selfCheck;
   }
 
   /** Also while the window is still being made, so that a second click on the application's icon opens no second one. */
   get isOpen(): boolean {
-    return this.#opening || this.#window !== null;
+    return this.opening || this.window !== null;
   }
 
   /** Only the window's own top frame may ask for anything, and only while it shows the application's page. */
   readonly isTrusted = (request: BridgeRequest): boolean =>
-    this.#window !== null &&
-    request.page.id === this.#window.page.id &&
+    this.window !== null &&
+    request.page.id === this.window.page.id &&
     request.topFrame &&
-    this.#isProduct(request.documentUrl);
+    this.isProduct(request.documentUrl);
 
   /** Settles once the application, or the connection-error page in its place, has loaded. */
   async open(): Promise<ShellWindow> {
-    this.#opening = true;
-    const window = await this.#createWindow().finally(() => {
-      this.#opening = false;
+    this.opening = true;
+    const window = await this.createWindow().finally(() => {
+      this.opening = false;
     });
-    this.#window = window;
+    this.window = window;
     window.onClosed(() => {
-      if (this.#window === window) this.#window = null;
+      if (this.window === window) this.window = null;
     });
-    if (!this.#selfCheck) window.onReadyToShow(() => window.show());
-    window.onNavigated(() => this.#keepOnProduct(window));
-    if (!this.#selfCheck) window.onCrashed(() => this.#bringBack(window));
+    if (!this.selfCheck) window.onReadyToShow(() => window.show());
+    window.onNavigated(() => this.keepOnProduct(window));
+    if (!this.selfCheck) window.onCrashed(() => this.bringBack(window));
     await this.load(window);
     return window;
   }
 
   /** False when the connection-error page is showing instead of the application. */
-  async load(window: ShellWindow, url = this.#productUrl): Promise<boolean> {
+  async load(window: ShellWindow, url = this.productUrl): Promise<boolean> {
     let loaded = false;
-    this.#loading = true;
+    this.loading = true;
     try {
-      loaded = await loadProductWindow(this.#shell, window, url);
-      if (!loaded && !this.#selfCheck) window.show();
+      loaded = await loadProductWindow(this.shell, window, url);
+      if (!loaded && !this.selfCheck) window.show();
     } catch (error) {
       // A window that was closed while it loaded has nothing left to show.
-      if (this.#window === window) throw error;
+      if (this.window === window) throw error;
     } finally {
-      this.#loading = false;
+      this.loading = false;
     }
     // It may have happened while the page was still loading.
-    this.#keepOnProduct(window);
+    this.keepOnProduct(window);
     return loaded;
   }
 
@@ -82,29 +82,29 @@ export class MainWindow {
    * A foreign frame can lead the whole window to a document of its own, such as `blob:` or `about:blank`, without a request
    * that the guard would see; and a page that the person tries again may fail to load.
    */
-  #keepOnProduct(window: ShellWindow): void {
-    if (this.#window !== window || this.#loading) return;
+  private keepOnProduct(window: ShellWindow): void {
+    if (this.window !== window || this.loading) return;
     const url = window.url();
-    if (this.#isProduct(url) || url.startsWith(connectionErrorPage(this.#shell).href)) return;
+    if (this.isProduct(url) || url.startsWith(connectionErrorPage(this.shell).href)) return;
     console.warn('The window was led away from the application.');
     window.allowNextUnload();
     this.load(window).catch(console.error);
   }
 
   /** The page has crashed. */
-  #bringBack(window: ShellWindow): void {
+  private bringBack(window: ShellWindow): void {
     const now = performance.now();
-    const isFirst = now - this.#lastCrash > CRASHES_AGAIN_MS;
-    this.#lastCrash = now;
+    const isFirst = now - this.lastCrash > CRASHES_AGAIN_MS;
+    this.lastCrash = now;
     const url = window.url();
     console.warn(`The page has crashed: ${url}`);
-    this.load(window, isFirst && this.#isProduct(url) ? url : this.#productUrl).catch(console.error);
+    this.load(window, isFirst && this.isProduct(url) ? url : this.productUrl).catch(console.error);
   }
 
-  readonly #isProduct = (url: string) => isTrustedDocument(url, this.#productUrl);
+  private readonly isProduct = (url: string) => isTrustedDocument(url, this.productUrl);
 
-  #createWindow(): Promise<ShellWindow> {
-    return this.#shell.createWindow({
+  private createWindow(): Promise<ShellWindow> {
+    return this.shell.createWindow({
       width: 1440,
       height: 900,
       minWidth: 960,
@@ -112,20 +112,20 @@ export class MainWindow {
       title: 'QUORVEL',
       show: false,
       bridge: true,
-      devTools: !this.#shell.packaged,
+      devTools: !this.shell.packaged,
       onWillNavigate: (url) => {
-        if (this.#isProduct(url)) return true;
-        this.#openInBrowser(url);
+        if (this.isProduct(url)) return true;
+        this.openInBrowser(url);
         return false;
       },
-      isTrusted: this.#isProduct,
-      onWindowOpen: (url) => this.#openInBrowser(url),
+      isTrusted: this.isProduct,
+      onWindowOpen: (url) => this.openInBrowser(url),
     });
   }
 
-  #openInBrowser(url: string): void {
+  private openInBrowser(url: string): void {
     if (!/^https?:/i.test(url)) return;
-    this.#shell.openExternal(url).catch((error: unknown) => console.warn('The system browser did not open.', error));
+    this.shell.openExternal(url).catch((error: unknown) => console.warn('The system browser did not open.', error));
   }
 }
 

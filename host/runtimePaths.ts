@@ -16,39 +16,39 @@ interface OmniSharpLaunchSpec {
 }
 
 export class RuntimePaths {
-  readonly #application: Pick<Shell, 'packaged' | 'appDir' | 'resourcesDir'>;
-  readonly #platform: NodeJS.Platform;
+  private readonly application: Pick<Shell, 'packaged' | 'appDir' | 'resourcesDir'>;
+  private readonly platform: NodeJS.Platform;
 
   constructor(
     application: Pick<Shell, 'packaged' | 'appDir' | 'resourcesDir'>,
     platform: NodeJS.Platform = process.platform,
   ) {
-    this.#application = application;
-    this.#platform = platform;
+    this.application = application;
+    this.platform = platform;
   }
 
   /** Searched in this order. */
   getRuntimeRoots(): string[] {
-    const { packaged, appDir, resourcesDir } = this.#application;
+    const { packaged, appDir, resourcesDir } = this.application;
     return packaged ? [resourcesDir] : [join(appDir, 'resources'), appDir];
   }
 
   resolveCodeWorkbenchBinary(): string | null {
-    const name = this.#executable('quorvel-code');
-    return this.#findInRoots((root) =>
+    const name = this.executable('quorvel-code');
+    return this.findInRoots((root) =>
       firstExisting(join(root, 'resources', 'quorvel-code', name), join(root, 'quorvel-code', name)),
     );
   }
 
   resolveGodotBinary(): string | null {
-    return this.#findInRoots((root) =>
-      findFile(join(root, 'godot-runtime', this.#osFolder), (name) => isGodotBinary(name, this.#platform)),
+    return this.findInRoots((root) =>
+      findFile(join(root, 'godot-runtime', this.osFolder), (name) => isGodotBinary(name, this.platform)),
     );
   }
 
   resolveDotnetHost(): string | null {
-    return this.#findInRoots((root) =>
-      firstExisting(join(root, 'language-servers', 'dotnet', this.#osFolder, this.#executable('dotnet'))),
+    return this.findInRoots((root) =>
+      firstExisting(join(root, 'language-servers', 'dotnet', this.osFolder, this.executable('dotnet'))),
     );
   }
 
@@ -63,31 +63,31 @@ export class RuntimePaths {
   resolveOmniSharpLaunch(): OmniSharpLaunchSpec | null {
     const dotnet = this.resolveDotnetSdkHost();
     if (!dotnet) return null;
-    return this.#findInRoots((root) => {
-      const serverRoot = join(root, 'language-servers', 'omnisharp', this.#osFolder);
+    return this.findInRoots((root) => {
+      const serverRoot = join(root, 'language-servers', 'omnisharp', this.osFolder);
       const spec = (command: string, ...before: string[]): OmniSharpLaunchSpec => ({
         command,
         args: [...before, '-lsp', '-e', 'utf-8'],
         serverRoot,
         env: { DOTNET_ROOT: dirname(dotnet) },
       });
-      const program = firstExisting(join(serverRoot, this.#executable('OmniSharp')));
+      const program = firstExisting(join(serverRoot, this.executable('OmniSharp')));
       if (program) return spec(program);
       const library = firstExisting(join(serverRoot, 'OmniSharp.dll'));
       return library ? spec(dotnet, library) : null;
     });
   }
 
-  get #osFolder(): string {
-    if (this.#platform === 'win32') return 'win';
-    return this.#platform === 'darwin' ? 'mac' : 'linux';
+  private get osFolder(): string {
+    if (this.platform === 'win32') return 'win';
+    return this.platform === 'darwin' ? 'mac' : 'linux';
   }
 
-  #executable(name: string): string {
-    return this.#platform === 'win32' ? `${name}.exe` : name;
+  private executable(name: string): string {
+    return this.platform === 'win32' ? `${name}.exe` : name;
   }
 
-  #findInRoots<Found>(find: (root: string) => Found | null): Found | null {
+  private findInRoots<Found>(find: (root: string) => Found | null): Found | null {
     for (const root of this.getRuntimeRoots()) {
       const found = find(root);
       if (found) return found;

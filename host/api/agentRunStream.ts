@@ -22,11 +22,11 @@ interface Relay {
 type EventWithoutProject<Event> = Event extends unknown ? Omit<Event, 'projectId'> : never;
 
 export class AgentSseManager {
-  readonly #source: EventStreamSource;
-  readonly #relays = new Map<string, Relay>();
+  private readonly source: EventStreamSource;
+  private readonly relays = new Map<string, Relay>();
 
   constructor(source: EventStreamSource) {
-    this.#source = source;
+    this.source = source;
   }
 
   readonly ops: OpHandlers<AgentRunStreamOps> = {
@@ -34,21 +34,21 @@ export class AgentSseManager {
       const project = textArg(projectId);
       if (!project) throw new Error('projectId is required');
       const sequence = Number.isFinite(afterSequence) ? Number(afterSequence) : null;
-      this.#start(project, sequence, textOrNull(locale), page);
+      this.start(project, sequence, textOrNull(locale), page);
       return { running: true };
     },
     agentSseStop: ({ projectId }) => {
-      this.#stop(textArg(projectId));
+      this.stop(textArg(projectId));
       return { running: false };
     },
     agentSseSetLocale: ({ locale }) => {
       const wanted = acceptedLocale(locale);
-      for (const relay of this.#relays.values()) {
+      for (const relay of this.relays.values()) {
         if (relay.locale === wanted) continue;
         relay.locale = wanted;
         relay.attempt.abort();
       }
-      return { running: this.#relays.size > 0 };
+      return { running: this.relays.size > 0 };
     },
     agentSseStopAll: () => {
       this.stopAll();
@@ -57,17 +57,17 @@ export class AgentSseManager {
   };
 
   stopAll(): void {
-    for (const projectId of [...this.#relays.keys()]) this.#stop(projectId);
+    for (const projectId of [...this.relays.keys()]) this.stop(projectId);
   }
 
-  #start(projectId: string, afterSequence: number | null, locale: string | null, page: PageSender): void {
-    const running = this.#relays.get(projectId);
+  private start(projectId: string, afterSequence: number | null, locale: string | null, page: PageSender): void {
+    const running = this.relays.get(projectId);
     if (running?.page === page) {
       if (afterSequence !== null) running.lastSequence = Math.max(afterSequence, running.lastSequence ?? -1);
       running.locale = locale ?? running.locale;
       return;
     }
-    this.#stop(projectId);
+    this.stop(projectId);
     const relay: Relay = {
       projectId,
       page,
@@ -77,30 +77,30 @@ export class AgentSseManager {
       lastSequence: afterSequence,
       locale,
     };
-    this.#relays.set(projectId, relay);
-    const unwatch = page.onDestroyed(() => this.#stop(projectId));
+    this.relays.set(projectId, relay);
+    const unwatch = page.onDestroyed(() => this.stop(projectId));
     relay.stopped.signal.addEventListener('abort', unwatch);
-    this.#run(relay).catch(console.error);
+    this.run(relay).catch(console.error);
   }
 
   /** "closed" is sent here and nowhere else, so that it can't follow the "open" of a successor. */
-  #stop(projectId: string): void {
-    const relay = this.#relays.get(projectId);
+  private stop(projectId: string): void {
+    const relay = this.relays.get(projectId);
     if (!relay) return;
-    this.#relays.delete(projectId);
+    this.relays.delete(projectId);
     relay.attempt.abort();
     relay.stopped.abort();
     send(relay, { type: 'status', state: 'closed' });
   }
 
-  async #run(relay: Relay): Promise<void> {
+  private async run(relay: Relay): Promise<void> {
     const backoff = new Backoff();
-    const isCurrent = () => this.#relays.get(relay.projectId) === relay;
+    const isCurrent = () => this.relays.get(relay.projectId) === relay;
     while (isCurrent()) {
-      const baseUrl = this.#source.getBaseUrl();
-      if (baseUrl === null) return this.#stop(relay.projectId);
+      const baseUrl = this.source.getBaseUrl();
+      if (baseUrl === null) return this.stop(relay.projectId);
       relay.attempt = new AbortController();
-      const reason = await readEventStream(this.#source.session, {
+      const reason = await readEventStream(this.source.session, {
         name: 'Agent SSE',
         url: baseUrl + pathOf(relay),
         locale: relay.locale,

@@ -6,7 +6,7 @@ export class ApiDestination {
   readonly baseUrl: string;
   /** What requests present as the page that they come from. */
   readonly productOrigin: string;
-  readonly #base: URL;
+  private readonly base: URL;
 
   constructor(productUrl: string, apiBaseUrl: string) {
     const url = new URL(apiBaseUrl);
@@ -15,16 +15,16 @@ export class ApiDestination {
     }
     this.baseUrl = url.href.replace(/\/+$/, '');
     this.productOrigin = new URL(productUrl).origin;
-    this.#base = new URL(this.baseUrl);
+    this.base = new URL(this.baseUrl);
   }
 
   /** The address of a path below the base; its dot segments are resolved before it is judged. */
   resolve(path: string): URL {
     const target = new URL(`${this.baseUrl}/${path.replace(/^\//, '')}`);
-    const below = `${this.#base.pathname.replace(/\/$/, '')}/`;
+    const below = `${this.base.pathname.replace(/\/$/, '')}/`;
     if (
       !path ||
-      target.origin !== this.#base.origin ||
+      target.origin !== this.base.origin ||
       !target.pathname.startsWith(below) ||
       target.href.includes('#')
     ) {

@@ -58,95 +58,95 @@ class RequestTimeout extends Error {
 }
 
 export class ApiProxyManager {
-  readonly #session: ApiSession;
-  readonly #packaged: boolean;
-  readonly #log: ApiProxyOptions['log'];
-  readonly #uploads: PendingUploads;
-  readonly #requests = new Map<string, ProxiedRequest>();
-  readonly #watched = new WeakSet<PageSender>();
-  #destination: ApiDestination | null = null;
+  private readonly session: ApiSession;
+  private readonly packaged: boolean;
+  private readonly log: ApiProxyOptions['log'];
+  private readonly uploads: PendingUploads;
+  private readonly requests = new Map<string, ProxiedRequest>();
+  private readonly watched = new WeakSet<PageSender>();
+  private destination: ApiDestination | null = null;
 
   constructor({ session, assertUploadPath, packaged, log }: ApiProxyOptions) {
-    this.#session = new ApiSession(session);
-    this.#packaged = packaged;
-    this.#log = log;
-    this.#uploads = new PendingUploads(assertUploadPath);
+    this.session = new ApiSession(session);
+    this.packaged = packaged;
+    this.log = log;
+    this.uploads = new PendingUploads(assertUploadPath);
   }
 
   /** Pins the destination for the life of the process. */
   initialize(productUrl: string, apiBaseUrl = new URL('/external-api', productUrl).href): void {
     const destination = new ApiDestination(productUrl, apiBaseUrl);
-    if (this.#destination && this.#destination.baseUrl !== destination.baseUrl) {
+    if (this.destination && this.destination.baseUrl !== destination.baseUrl) {
       throw new Error('API destination already initialized');
     }
-    this.#destination = destination;
+    this.destination = destination;
   }
 
   /** The event streams go the same way as the page's requests. */
   readonly streamSource: EventStreamSource = {
-    getBaseUrl: () => this.#destination?.baseUrl ?? null,
-    session: { fetch: async (url, options) => this.#session.fetchRenewed(url, options, this.#pinned()) },
+    getBaseUrl: () => this.destination?.baseUrl ?? null,
+    session: { fetch: async (url, options) => this.session.fetchRenewed(url, options, this.pinned()) },
   };
 
   readonly ops: OpHandlers<ApiProxyOps> = {
-    configure: (_args, page) => ({ baseUrl: this.#admit(page).baseUrl }),
-    request: (args, page) => this.#request(this.#admit(page), args, page.id),
+    configure: (_args, page) => ({ baseUrl: this.admit(page).baseUrl }),
+    request: (args, page) => this.request(this.admit(page), args, page.id),
     cancel: ({ requestId }, page) => {
-      this.#admit(page);
-      const request = this.#requests.get(textArg(requestId));
+      this.admit(page);
+      const request = this.requests.get(textArg(requestId));
       if (request?.owner === page.id) request.controller.abort();
     },
     releaseRequests: (_args, page) => {
-      this.#admit(page);
-      this.#release(page.id);
+      this.admit(page);
+      this.release(page.id);
     },
     clearSession: async (_args, page) => {
-      const { baseUrl } = this.#admit(page);
-      this.#release(page.id);
-      await this.#session.delete(new URL(baseUrl).hostname);
+      const { baseUrl } = this.admit(page);
+      this.release(page.id);
+      await this.session.delete(new URL(baseUrl).hostname);
     },
     registerUpload: async ({ path }, page) => {
-      this.#admit(page);
-      return { fileRef: await this.#uploads.register(textArg(path), page.id) };
+      this.admit(page);
+      return { fileRef: await this.uploads.register(textArg(path), page.id) };
     },
     releaseUploads: ({ fileRefs }, page) => {
-      this.#admit(page);
-      if (Array.isArray(fileRefs)) for (const fileRef of fileRefs) this.#uploads.release(fileRef, page.id);
+      this.admit(page);
+      if (Array.isArray(fileRefs)) for (const fileRef of fileRefs) this.uploads.release(fileRef, page.id);
     },
   };
 
-  #pinned(): ApiDestination {
-    if (!this.#destination) throw new Error('API destination is not initialized');
-    return this.#destination;
+  private pinned(): ApiDestination {
+    if (!this.destination) throw new Error('API destination is not initialized');
+    return this.destination;
   }
 
   /** What a page started ends with its document. */
-  #admit(page: PageSender): ApiDestination {
-    const destination = this.#pinned();
-    if (!this.#watched.has(page)) {
-      this.#watched.add(page);
+  private admit(page: PageSender): ApiDestination {
+    const destination = this.pinned();
+    if (!this.watched.has(page)) {
+      this.watched.add(page);
       const { id } = page;
-      page.onDestroyed(() => this.#release(id));
-      page.onTopNavigation(() => this.#release(id));
+      page.onDestroyed(() => this.release(id));
+      page.onTopNavigation(() => this.release(id));
     }
     return destination;
   }
 
-  #release(owner: number): void {
-    for (const [requestId, request] of this.#requests) {
+  private release(owner: number): void {
+    for (const [requestId, request] of this.requests) {
       if (request.owner !== owner) continue;
       request.controller.abort();
-      this.#requests.delete(requestId);
+      this.requests.delete(requestId);
     }
-    this.#uploads.releaseAll(owner);
+    this.uploads.releaseAll(owner);
   }
 
-  async #request(destination: ApiDestination, args: RequestArgs, owner: number): Promise<ApiProxyResponse> {
+  private async request(destination: ApiDestination, args: RequestArgs, owner: number): Promise<ApiProxyResponse> {
     const method = textArg(args.method).toUpperCase();
     if (!METHODS.has(method)) throw new Error('Unsupported API method');
     const target = destination.resolve(textArg(args.path));
     const requestId = typeof args.requestId === 'string' ? args.requestId : randomUUID();
-    if (this.#requests.has(requestId)) throw new Error('Duplicate request ID');
+    if (this.requests.has(requestId)) throw new Error('Duplicate request ID');
     const defaultTimeoutMs = isRecord(args.form) ? FORM_TIMEOUT_MS : DEFAULT_TIMEOUT_MS;
     const timeoutMs = typeof args.timeoutMs === 'number' ? args.timeoutMs : defaultTimeoutMs;
     if (!(timeoutMs > 0 && timeoutMs <= LONGEST_TIMEOUT_MS)) throw new Error('Invalid timeout');
@@ -158,23 +158,23 @@ export class ApiProxyManager {
       usedUploads: [],
       record: { requestId, method, path: target.pathname, status: 0, durationMs: 0, reason: 'completed' },
     };
-    this.#requests.set(requestId, request);
+    this.requests.set(requestId, request);
     const timer = setTimeout(() => request.controller.abort(new RequestTimeout()), timeoutMs);
     const startedAt = performance.now();
     try {
-      return await this.#send(request, destination, target, args);
+      return await this.send(request, destination, target, args);
     } catch (error) {
       return transportFailure(request, error);
     } finally {
       clearTimeout(timer);
-      if (this.#requests.get(requestId) === request) this.#requests.delete(requestId);
-      for (const fileRef of request.usedUploads) this.#uploads.release(fileRef, owner);
+      if (this.requests.get(requestId) === request) this.requests.delete(requestId);
+      for (const fileRef of request.usedUploads) this.uploads.release(fileRef, owner);
       request.record.durationMs = Math.round(performance.now() - startedAt);
-      this.#report(request.record);
+      this.report(request.record);
     }
   }
 
-  async #send(
+  private async send(
     request: ProxiedRequest,
     destination: ApiDestination,
     target: URL,
@@ -187,22 +187,22 @@ export class ApiProxyManager {
     headers.set('x-request-id', record.requestId);
     const body = await requestBody(args, headers, (fileRef, type) => {
       usedUploads.push(fileRef);
-      return this.#uploads.open(fileRef, owner, type);
+      return this.uploads.open(fileRef, owner, type);
     });
     signal.throwIfAborted();
     request.sent = true;
     const { method } = record;
     const options = { method, headers, body, redirect: 'error', signal } as const;
-    const response = await this.#session.fetch(target.href, options, destination);
+    const response = await this.session.fetch(target.href, options, destination);
     const { status, statusText } = response;
     record.status = status;
     const date = response.headers.get('date');
     return { status, statusText, bodyText: await replyText(response), ...(date && { date }) };
   }
 
-  #report(record: ApiLogRecord): void {
+  private report(record: ApiLogRecord): void {
     const { status, durationMs } = record;
-    if (!this.#packaged || status === 0 || status >= 400 || durationMs >= SLOW_REQUEST_MS) this.#log('[api]', record);
+    if (!this.packaged || status === 0 || status >= 400 || durationMs >= SLOW_REQUEST_MS) this.log('[api]', record);
   }
 }
 

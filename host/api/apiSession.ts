@@ -15,22 +15,22 @@ const RENEWAL_TIMEOUT_MS = 60_000;
 export type Profile = Pick<PartitionSession, 'fetch' | 'cookies' | 'removeCookie'>;
 
 export class ApiSession {
-  readonly #profile: Profile;
-  #lastRenewal: Promise<unknown> = Promise.resolve();
-  #renewal: Promise<void> | null = null;
+  private readonly profile: Profile;
+  private lastRenewal: Promise<unknown> = Promise.resolve();
+  private renewal: Promise<void> | null = null;
   /** Ends the renewals of a session that is deleted: their cookies may not come after it. */
-  #deleted = new AbortController();
+  private deleted = new AbortController();
 
   constructor(profile: Profile) {
-    this.#profile = profile;
+    this.profile = profile;
   }
 
   fetch(url: string, options: SessionFetchOptions, { baseUrl }: ApiDestination): Promise<Response> {
     const [address] = url.split('?', 1);
-    if (options.method === 'GET' && address === `${baseUrl}/members`) return this.#fetchAlone(url, options);
+    if (options.method === 'GET' && address === `${baseUrl}/members`) return this.fetchAlone(url, options);
     // The service forgets all of the session.
-    if (address === `${baseUrl}/auth/logout`) return this.#profile.fetch(url, options);
-    return this.#profile.fetch(url, { ...options, withoutCookie: REFRESH_TOKEN });
+    if (address === `${baseUrl}/auth/logout`) return this.profile.fetch(url, options);
+    return this.profile.fetch(url, { ...options, withoutCookie: REFRESH_TOKEN });
   }
 
   /** For requests that the page knows nothing of: one that is refused renews the session and goes once more. */
@@ -38,23 +38,23 @@ export class ApiSession {
     const reply = await this.fetch(url, options, destination);
     if (reply.status !== 401) return reply;
     await reply.body?.cancel();
-    await this.#renew(destination);
+    await this.renew(destination);
     return this.fetch(url, options, destination);
   }
 
   /** Deletes its cookies, those of the domains above the service too. */
   async delete(apiHost: string): Promise<void> {
-    this.#deleted.abort();
-    this.#deleted = new AbortController();
-    for (const cookie of await this.#profile.cookies()) {
+    this.deleted.abort();
+    this.deleted = new AbortController();
+    for (const cookie of await this.profile.cookies()) {
       const domain = cookie.domain.replace(/^\./, '');
       const reachesApi = apiHost === domain || apiHost.endsWith(`.${domain}`);
       if (![ACCESS_TOKEN, REFRESH_TOKEN].includes(cookie.name) || !reachesApi) continue;
-      await this.#profile.removeCookie(`${cookie.secure ? 'https' : 'http'}://${domain}${cookie.path}`, cookie.name);
+      await this.profile.removeCookie(`${cookie.secure ? 'https' : 'http'}://${domain}${cookie.path}`, cookie.name);
     }
   }
 
-  #renew(destination: ApiDestination): Promise<void> {
+  private renew(destination: ApiDestination): Promise<void> {
     const { baseUrl, productOrigin } = destination;
     const headers = new Headers({ accept: 'application/json', origin: productOrigin, 'x-request-id': randomUUID() });
     const ask = async () => {
@@ -63,26 +63,26 @@ export class ApiSession {
       const reply = await this.fetch(`${baseUrl}/members`, request, destination);
       await reply.body?.cancel();
     };
-    this.#renewal ??= ask().finally(() => {
-      this.#renewal = null;
+    this.renewal ??= ask().finally(() => {
+      this.renewal = null;
     });
-    return this.#renewal;
+    return this.renewal;
   }
 
   /** After the one before it. Whoever asked may leave; the answer is waited for all the same. */
-  async #fetchAlone(url: string, { signal, ...options }: SessionFetchOptions): Promise<Response> {
+  private async fetchAlone(url: string, { signal, ...options }: SessionFetchOptions): Promise<Response> {
     signal.throwIfAborted();
     const left = new AbortController();
-    const answered = this.#lastRenewal.then(async () => {
+    const answered = this.lastRenewal.then(async () => {
       signal.throwIfAborted();
-      const limits = [left.signal, this.#deleted.signal, AbortSignal.timeout(RENEWAL_TIMEOUT_MS)];
-      const reply = await this.#profile.fetch(url, { ...options, signal: AbortSignal.any(limits) });
+      const limits = [left.signal, this.deleted.signal, AbortSignal.timeout(RENEWAL_TIMEOUT_MS)];
+      const reply = await this.profile.fetch(url, { ...options, signal: AbortSignal.any(limits) });
       // Its cookies are kept by now.
       if (signal.aborted) left.abort();
       else signal.addEventListener('abort', () => left.abort(), { once: true });
       return reply;
     });
-    this.#lastRenewal = answered.catch(() => {});
+    this.lastRenewal = answered.catch(() => {});
     return new Promise((resolve, reject) => {
       answered.then(resolve, reject);
       signal.addEventListener('abort', () => reject(signal.reason), { once: true });

@@ -11,38 +11,38 @@ interface OpenWindow {
 }
 
 export class AuthWindowManager {
-  readonly #shell: Pick<Shell, 'createWindow' | 'locale' | 'packaged'>;
-  #current: OpenWindow | null = null;
+  private readonly shell: Pick<Shell, 'createWindow' | 'locale' | 'packaged'>;
+  private current: OpenWindow | null = null;
 
   constructor(shell: Pick<Shell, 'createWindow' | 'locale' | 'packaged'>) {
-    this.#shell = shell;
+    this.shell = shell;
   }
 
   readonly ops: OpHandlers<LoginWindowOps> = {
     openLoginWindow: ({ url, successUrlPrefix, excludeUrlPrefix, locale }) => {
-      if (this.#current) {
+      if (this.current) {
         // A window that could not be made is told by the result.
-        this.#current.window.then((window) => window.focus()).catch(() => {});
-        return this.#current.result;
+        this.current.window.then((window) => window.focus()).catch(() => {});
+        return this.current.result;
       }
       const address = typeof url === 'string' ? url : '';
       if (!/^https?:$/.test(new URL(address).protocol)) throw new Error(`Blocked login window URL: ${address}`);
       const isSuccess = (shown: string) => beginsWith(shown, successUrlPrefix) && !beginsWith(shown, excludeUrlPrefix);
 
       // Without `onWindowOpen` the page may open windows of its own, as identity providers do.
-      const window = this.#shell.createWindow({
+      const window = this.shell.createWindow({
         width: 480,
         height: 720,
-        title: nativeMessages[nativeLocale(locale ?? this.#shell.locale())].loginTitle,
+        title: nativeMessages[nativeLocale(locale ?? this.shell.locale())].loginTitle,
         show: true,
         bridge: false,
-        devTools: !this.#shell.packaged,
+        devTools: !this.shell.packaged,
         plainUserAgent: true,
       });
       const result = signIn(window, address, isSuccess).finally(() => {
-        this.#current = null;
+        this.current = null;
       });
-      this.#current = { window, result };
+      this.current = { window, result };
       return result;
     },
   };

@@ -17,16 +17,16 @@ export interface LoopbackReply {
 
 /** Listens for the browser of this computer, on a port that the system chooses, until it is stopped. */
 export class LoopbackListener {
-  readonly #server: Server;
-  #answering = 0;
-  #stopped = false;
+  private readonly server: Server;
+  private answering = 0;
+  private stopped = false;
 
   constructor(answer: (request: LoopbackRequest) => LoopbackReply) {
-    this.#server = createServer((request, response) => {
-      this.#answering += 1;
+    this.server = createServer((request, response) => {
+      this.answering += 1;
       response.once('close', () => {
-        this.#answering -= 1;
-        this.#closeConnections();
+        this.answering -= 1;
+        this.closeConnections();
       });
       const target = request.url ?? '';
       const url = URL.canParse(target, `http://${HOST}`) ? new URL(target, `http://${HOST}`) : null;
@@ -38,23 +38,23 @@ export class LoopbackListener {
   /** The port; 0 when the system reported none, or when the listener was stopped before it listened. */
   listen(): Promise<number> {
     return new Promise((resolve, reject) => {
-      this.#server.on('error', reject);
-      this.#server.once('close', () => resolve(0));
-      this.#server.listen(0, HOST, () => {
-        if (this.#stopped) this.#server.close();
-        else resolve((this.#server.address() as AddressInfo | null)?.port ?? 0);
+      this.server.on('error', reject);
+      this.server.once('close', () => resolve(0));
+      this.server.listen(0, HOST, () => {
+        if (this.stopped) this.server.close();
+        else resolve((this.server.address() as AddressInfo | null)?.port ?? 0);
       });
     });
   }
 
   /** Accepts nothing more. An answer on its way is finished; then every connection that is still open is closed. */
   stop(): void {
-    this.#stopped = true;
-    this.#server.close();
-    this.#closeConnections();
+    this.stopped = true;
+    this.server.close();
+    this.closeConnections();
   }
 
-  #closeConnections(): void {
-    if (this.#stopped && this.#answering === 0) this.#server.closeAllConnections();
+  private closeConnections(): void {
+    if (this.stopped && this.answering === 0) this.server.closeAllConnections();
   }
 }

@@ -19,43 +19,43 @@ interface Attempt {
 }
 
 export class NativeAuthCallbackManager {
-  readonly #shell: Pick<Shell, 'locale'>;
-  #attempt: Attempt | null = null;
+  private readonly shell: Pick<Shell, 'locale'>;
+  private attempt: Attempt | null = null;
 
   constructor(shell: Pick<Shell, 'locale'>) {
-    this.#shell = shell;
+    this.shell = shell;
   }
 
   readonly ops: OpHandlers<NativeCallbackOps> = {
-    startNativeCallback: ({ locale }) => this.#start(nativeLocale(locale ?? this.#shell.locale())),
-    waitNativeCallback: () => this.#wait(),
+    startNativeCallback: ({ locale }) => this.start(nativeLocale(locale ?? this.shell.locale())),
+    waitNativeCallback: () => this.wait(),
     cancelNativeCallback: () => {
-      this.#cancel();
+      this.cancel();
       return { cancelled: true };
     },
   };
 
-  async #start(locale: UiLanguage): Promise<NativeCallbackListener> {
-    this.#cancel();
+  private async start(locale: UiLanguage): Promise<NativeCallbackListener> {
+    this.cancel();
     const attempt: Attempt = {
-      listener: new LoopbackListener((request) => this.#answer(attempt, locale, request)),
+      listener: new LoopbackListener((request) => this.answer(attempt, locale, request)),
       code: deferred(),
     };
-    this.#attempt = attempt;
+    this.attempt = attempt;
     try {
       const port = await attempt.listener.listen();
-      if (this.#attempt !== attempt) throw new Error('Native sign-in attempt was cancelled.');
+      if (this.attempt !== attempt) throw new Error('Native sign-in attempt was cancelled.');
       return { port };
     } catch (error) {
-      this.#cancel(attempt);
+      this.cancel(attempt);
       throw error;
     }
   }
 
-  #answer(attempt: Attempt, locale: UiLanguage, { method, url }: LoopbackRequest): LoopbackReply {
+  private answer(attempt: Attempt, locale: UiLanguage, { method, url }: LoopbackRequest): LoopbackReply {
     if (method !== 'GET' || url?.pathname !== '/callback') return { status: 404 };
     const code = url.searchParams.get('code');
-    if (code && this.#attempt === attempt) {
+    if (code && this.attempt === attempt) {
       attempt.code.resolve(code);
       clearTimeout(attempt.closeTimer);
       attempt.closeTimer = setTimeout(() => attempt.listener.stop(), CLOSE_DELAY_MS);
@@ -71,19 +71,19 @@ export class NativeAuthCallbackManager {
     };
   }
 
-  async #wait(): Promise<NativeCallbackCode> {
-    const attempt = this.#attempt;
+  private async wait(): Promise<NativeCallbackCode> {
+    const attempt = this.attempt;
     if (!attempt) return { code: null };
-    const timer = setTimeout(() => this.#cancel(attempt), WAIT_TIMEOUT_MS);
+    const timer = setTimeout(() => this.cancel(attempt), WAIT_TIMEOUT_MS);
     const code = await attempt.code.promise;
     clearTimeout(timer);
     return { code };
   }
 
   /** Ends the given attempt, unless another one has taken its place. */
-  #cancel(attempt = this.#attempt): void {
-    if (!attempt || attempt !== this.#attempt) return;
-    this.#attempt = null;
+  private cancel(attempt = this.attempt): void {
+    if (!attempt || attempt !== this.attempt) return;
+    this.attempt = null;
     attempt.code.resolve(null);
     clearTimeout(attempt.closeTimer);
     attempt.listener.stop();

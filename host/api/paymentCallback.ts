@@ -37,19 +37,19 @@ interface Payment {
 }
 
 export class PaymentCallbackManager {
-  #payment: Payment | null = null;
+  private payment: Payment | null = null;
 
   readonly ops: OpHandlers<PaymentCallbackOps> = {
-    startPaymentCallback: (_args, page) => this.#start(page),
-    waitPaymentCallback: () => this.#payment?.result.promise ?? null,
+    startPaymentCallback: (_args, page) => this.start(page),
+    waitPaymentCallback: () => this.payment?.result.promise ?? null,
     cancelPaymentCallback: () => {
-      this.#cancel();
+      this.cancel();
       return null;
     },
   };
 
-  async #start(page: PageSender): Promise<PaymentCallbackListener> {
-    if (this.#payment?.listening) throw new Error('A payment is already waiting.');
+  private async start(page: PageSender): Promise<PaymentCallbackListener> {
+    if (this.payment?.listening) throw new Error('A payment is already waiting.');
     const state = randomBytes(32).toString('hex');
     const payment: Payment = {
       listener: new LoopbackListener((request) => answer(payment, state, request)),
@@ -57,25 +57,25 @@ export class PaymentCallbackManager {
       listening: true,
       unwatch: [],
     };
-    this.#payment = payment;
+    this.payment = payment;
     // Nobody would take the result any more, and the next document could start no payment.
-    const giveUp = () => this.#cancel(payment);
+    const giveUp = () => this.cancel(payment);
     payment.unwatch = [page.onDestroyed(giveUp), page.onTopNavigation(giveUp)];
     try {
       const port = await payment.listener.listen();
       if (port === 0) throw new Error('Payment listener unavailable.');
-      payment.timer = setTimeout(() => this.#cancel(payment), LISTENER_LIMIT_MS);
+      payment.timer = setTimeout(() => this.cancel(payment), LISTENER_LIMIT_MS);
       return { port, state };
     } catch (error) {
-      this.#cancel(payment);
+      this.cancel(payment);
       throw error;
     }
   }
 
   /** Ends the given payment, unless another one has taken its place. */
-  #cancel(payment = this.#payment): void {
-    if (!payment || payment !== this.#payment) return;
-    this.#payment = null;
+  private cancel(payment = this.payment): void {
+    if (!payment || payment !== this.payment) return;
+    this.payment = null;
     payment.result.resolve(null);
     close(payment);
   }

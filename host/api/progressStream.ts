@@ -15,19 +15,19 @@ interface Relay {
 }
 
 export class SseStreamManager {
-  readonly #source: EventStreamSource;
-  #relay: Relay | null = null;
+  private readonly source: EventStreamSource;
+  private relay: Relay | null = null;
   /** Outlives a stop. */
-  #locale: string | null = null;
+  private locale: string | null = null;
 
   constructor(source: EventStreamSource) {
-    this.#source = source;
+    this.source = source;
   }
 
   readonly ops: OpHandlers<PluginProgressStreamOps> = {
     sseStart: ({ locale }, page) => {
-      if (typeof locale === 'string') this.#locale = locale;
-      if (this.#relay?.page !== page) this.#start(page);
+      if (typeof locale === 'string') this.locale = locale;
+      if (this.relay?.page !== page) this.start(page);
       return { running: true };
     },
     sseStop: () => {
@@ -36,46 +36,46 @@ export class SseStreamManager {
     },
     sseSetLocale: ({ locale }) => {
       const wanted = acceptedLocale(locale);
-      if (wanted !== this.#locale) {
-        this.#locale = wanted;
-        this.#relay?.attempt.abort();
+      if (wanted !== this.locale) {
+        this.locale = wanted;
+        this.relay?.attempt.abort();
       }
-      return { running: this.#relay !== null };
+      return { running: this.relay !== null };
     },
   };
 
   stopAll(): void {
-    const relay = this.#relay;
+    const relay = this.relay;
     if (!relay) return;
-    this.#relay = null;
+    this.relay = null;
     relay.attempt.abort();
     relay.stopped.abort();
     send(relay, { type: 'status', state: 'closed' });
   }
 
-  #start(page: PageSender): void {
+  private start(page: PageSender): void {
     this.stopAll();
     const relay: Relay = { page, attempt: new AbortController(), stopped: new AbortController() };
-    this.#relay = relay;
+    this.relay = relay;
     const stop = () => this.stopAll();
     // After a reload the page starts a stream again, whose language a running one would not take.
     const unwatch = [page.onDestroyed(stop), page.onTopNavigation(stop)];
     relay.stopped.signal.addEventListener('abort', () => {
       for (const end of unwatch) end();
     });
-    this.#run(relay).catch(console.error);
+    this.run(relay).catch(console.error);
   }
 
-  async #run(relay: Relay): Promise<void> {
+  private async run(relay: Relay): Promise<void> {
     const backoff = new Backoff();
-    while (this.#relay === relay) {
-      const baseUrl = this.#source.getBaseUrl();
+    while (this.relay === relay) {
+      const baseUrl = this.source.getBaseUrl();
       if (baseUrl === null) return this.stopAll();
       relay.attempt = new AbortController();
-      await readEventStream(this.#source.session, {
+      await readEventStream(this.source.session, {
         name: 'Progress SSE',
         url: baseUrl + PATH,
-        locale: this.#locale,
+        locale: this.locale,
         signal: relay.attempt.signal,
         onOpen: () => {
           backoff.reset();
@@ -84,7 +84,7 @@ export class SseStreamManager {
         onFrame: ({ data }) => send(relay, { type: 'message', data }),
         caughtUp: () => relay.page.caughtUp(),
       }).catch(() => {}); // whatever went wrong, the next attempt follows
-      if (this.#relay !== relay) return;
+      if (this.relay !== relay) return;
       send(relay, { type: 'status', state: 'reconnecting' });
       await backoff.wait(relay.stopped.signal);
     }

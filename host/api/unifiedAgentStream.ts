@@ -25,35 +25,35 @@ interface Relay {
 }
 
 export class UnifiedAgentSseManager {
-  readonly #source: EventStreamSource;
-  #relay: Relay | null = null;
+  private readonly source: EventStreamSource;
+  private relay: Relay | null = null;
 
   constructor(source: EventStreamSource) {
-    this.#source = source;
+    this.source = source;
   }
 
   readonly ops: OpHandlers<UnifiedAgentStreamOps> = {
     unifiedAgentSseAcquire: ({ locale, lastAppliedEventId }, page) => {
-      this.#acquire(page, textOrNull(locale), textOrNull(lastAppliedEventId));
+      this.acquire(page, textOrNull(locale), textOrNull(lastAppliedEventId));
       return { running: true };
     },
     unifiedAgentSseRelease: (_args, page) => {
-      const holder = this.#relay?.holders.get(page);
+      const holder = this.relay?.holders.get(page);
       if (holder && holder.references > 1) holder.references -= 1;
-      else this.#detach(page);
-      return { running: this.#relay !== null };
+      else this.detach(page);
+      return { running: this.relay !== null };
     },
     unifiedAgentSseSetLocale: ({ locale }) => {
       const wanted = acceptedLocale(locale);
-      if (this.#relay && this.#relay.locale !== wanted) {
-        this.#relay.locale = wanted;
-        this.#relay.attempt.abort();
+      if (this.relay && this.relay.locale !== wanted) {
+        this.relay.locale = wanted;
+        this.relay.attempt.abort();
       }
-      return { running: this.#relay !== null };
+      return { running: this.relay !== null };
     },
     unifiedAgentSseAck: ({ eventId }) => {
       if (typeof eventId !== 'string' || !eventId) return { acknowledged: false };
-      if (this.#relay && isAtOrAfter(eventId, this.#relay.cursor)) this.#relay.cursor = eventId;
+      if (this.relay && isAtOrAfter(eventId, this.relay.cursor)) this.relay.cursor = eventId;
       return { acknowledged: true };
     },
     unifiedAgentSseStopAll: () => {
@@ -63,23 +63,23 @@ export class UnifiedAgentSseManager {
   };
 
   stopAll(): void {
-    const relay = this.#relay;
+    const relay = this.relay;
     if (!relay) return;
-    this.#relay = null;
+    this.relay = null;
     relay.attempt.abort();
     send(relay, { type: 'status', state: 'closed' });
     for (const { unwatch } of relay.holders.values()) unwatch();
   }
 
-  #acquire(page: PageSender, locale: string | null, lastAppliedEventId: string | null): void {
-    const relay = this.#relay;
+  private acquire(page: PageSender, locale: string | null, lastAppliedEventId: string | null): void {
+    const relay = this.relay;
     if (!relay) {
-      this.#relay = { holders: new Map(), attempt: new AbortController(), cursor: lastAppliedEventId, locale };
-      this.#hold(this.#relay, page);
-      this.#run(this.#relay).catch(console.error);
+      this.relay = { holders: new Map(), attempt: new AbortController(), cursor: lastAppliedEventId, locale };
+      this.hold(this.relay, page);
+      this.run(this.relay).catch(console.error);
       return;
     }
-    this.#hold(relay, page);
+    this.hold(relay, page);
     relay.locale = locale ?? relay.locale;
     if (lastAppliedEventId !== null && isAtOrAfter(lastAppliedEventId, relay.cursor)) {
       relay.cursor = lastAppliedEventId;
@@ -87,25 +87,25 @@ export class UnifiedAgentSseManager {
     }
   }
 
-  #hold({ holders }: Relay, page: PageSender): void {
+  private hold({ holders }: Relay, page: PageSender): void {
     const holder = holders.get(page);
     if (holder) holder.references += 1;
     // A page that is gone can't give its references back.
-    else holders.set(page, { references: 1, unwatch: page.onDestroyed(() => this.#detach(page)) });
+    else holders.set(page, { references: 1, unwatch: page.onDestroyed(() => this.detach(page)) });
   }
 
-  #detach(page: PageSender): void {
-    const holders = this.#relay?.holders;
+  private detach(page: PageSender): void {
+    const holders = this.relay?.holders;
     holders?.get(page)?.unwatch();
     holders?.delete(page);
     if (holders?.size === 0) this.stopAll();
   }
 
-  async #run(relay: Relay): Promise<void> {
+  private async run(relay: Relay): Promise<void> {
     const backoff = new Backoff();
-    while (this.#relay === relay) {
-      const detail = await this.#connect(relay, backoff);
-      if (this.#relay !== relay) return;
+    while (this.relay === relay) {
+      const detail = await this.connect(relay, backoff);
+      if (this.relay !== relay) return;
       send(relay, { type: 'status', state: 'reconnecting', detail });
       relay.attempt = new AbortController();
       await backoff.wait(relay.attempt.signal);
@@ -113,11 +113,11 @@ export class UnifiedAgentSseManager {
   }
 
   /** Answers why the connection ended. */
-  async #connect(relay: Relay, backoff: Backoff): Promise<string> {
-    const baseUrl = this.#source.getBaseUrl();
+  private async connect(relay: Relay, backoff: Backoff): Promise<string> {
+    const baseUrl = this.source.getBaseUrl();
     if (baseUrl === null) return 'API proxy is not configured';
     relay.attempt = new AbortController();
-    const reason = await readEventStream(this.#source.session, {
+    const reason = await readEventStream(this.source.session, {
       name: 'Unified Agent SSE',
       url: baseUrl + PATH,
       locale: relay.locale,

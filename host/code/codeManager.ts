@@ -9,22 +9,22 @@ const LAUNCH_OPTIONS: SpawnOptions = { detached: true, stdio: 'ignore', windowsH
 
 /** Starts the separately built code workbench, which lives on when this application quits. */
 export class CodeManager {
-  readonly #runtimePaths: Pick<RuntimePaths, 'resolveCodeWorkbenchBinary'>;
+  private readonly runtimePaths: Pick<RuntimePaths, 'resolveCodeWorkbenchBinary'>;
 
   constructor(runtimePaths: Pick<RuntimePaths, 'resolveCodeWorkbenchBinary'>) {
-    this.#runtimePaths = runtimePaths;
+    this.runtimePaths = runtimePaths;
   }
 
   readonly ops: OpHandlers<WorkbenchOps> = {
-    launchWorkbench: ({ root }) => this.#launch(textArg(root)),
+    launchWorkbench: ({ root }) => this.launch(textArg(root)),
     workbenchStatus: () => {
-      const path = this.#runtimePaths.resolveCodeWorkbenchBinary();
+      const path = this.runtimePaths.resolveCodeWorkbenchBinary();
       return { available: path !== null, path };
     },
   };
 
-  #launch(root: string): WorkbenchLaunchResult {
-    const program = this.#runtimePaths.resolveCodeWorkbenchBinary();
+  private launch(root: string): WorkbenchLaunchResult {
+    const program = this.runtimePaths.resolveCodeWorkbenchBinary();
     if (!program) {
       return {
         launched: false,

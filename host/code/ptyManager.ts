@@ -54,68 +54,68 @@ interface PtyManagerOptions {
 }
 
 export class PtyManager {
-  readonly #sessions = new Map<string, { session: PtySession; owner: PageSender }>();
-  readonly #platform: NodeJS.Platform;
-  readonly #env: NodeJS.ProcessEnv;
-  readonly #start: typeof startPty;
+  private readonly sessions = new Map<string, { session: PtySession; owner: PageSender }>();
+  private readonly platform: NodeJS.Platform;
+  private readonly env: NodeJS.ProcessEnv;
+  private readonly start: typeof startPty;
 
   constructor({ platform = process.platform, env = process.env, start = startPty }: PtyManagerOptions = {}) {
-    this.#platform = platform;
-    this.#env = env;
-    this.#start = start;
+    this.platform = platform;
+    this.env = env;
+    this.start = start;
   }
 
   readonly ops: OpHandlers<PtyOps> = {
     ptyCapabilities: () => ({ supported: true }),
-    ptyCreate: (args, page) => this.#create(args, page),
-    ptyList: ({ root }, page) => this.#list(resolve(textArg(root)), page),
+    ptyCreate: (args, page) => this.create(args, page),
+    ptyList: ({ root }, page) => this.list(resolve(textArg(root)), page),
     ptySnapshot: async ({ id }, page) => {
-      await this.#require(id, page).settled();
+      await this.require(id, page).settled();
       // It may have been disposed meanwhile.
-      return this.#require(id, page).snapshot();
+      return this.require(id, page).snapshot();
     },
-    ptyWrite: ({ id, data }, page) => this.#change(id, page, (session) => session.write(textArg(data))),
-    ptyResize: ({ id, cols, rows }, page) => this.#change(id, page, (session) => session.resize(cols, rows)),
-    ptyRename: ({ id, name }, page) => this.#change(id, page, (session) => session.rename(textArg(name))),
-    ptyClear: ({ id }, page) => this.#change(id, page, (session) => session.clear()),
-    ptyDispose: ({ id }, page) => this.#change(id, page, (session) => this.#dispose(session.id)),
-    ptyAck: ({ id, sequence }, page) => this.#change(id, page, (session) => session.acknowledge(sequence)),
+    ptyWrite: ({ id, data }, page) => this.change(id, page, (session) => session.write(textArg(data))),
+    ptyResize: ({ id, cols, rows }, page) => this.change(id, page, (session) => session.resize(cols, rows)),
+    ptyRename: ({ id, name }, page) => this.change(id, page, (session) => session.rename(textArg(name))),
+    ptyClear: ({ id }, page) => this.change(id, page, (session) => session.clear()),
+    ptyDispose: ({ id }, page) => this.change(id, page, (session) => this.dispose(session.id)),
+    ptyAck: ({ id, sequence }, page) => this.change(id, page, (session) => session.acknowledge(sequence)),
   };
 
   /** Ends the shells that were started in this folder, or below it. */
   endWithin(folder: string): void {
-    this.#disposeEach(({ root }) => isWithin(folder, root));
+    this.disposeEach(({ root }) => isWithin(folder, root));
   }
 
   disposeAll(): void {
-    this.#disposeEach(() => true);
+    this.disposeEach(() => true);
   }
 
-  #disposeEach(isMeant: (session: PtySession) => boolean): void {
-    for (const [id, { session }] of [...this.#sessions]) {
+  private disposeEach(isMeant: (session: PtySession) => boolean): void {
+    for (const [id, { session }] of [...this.sessions]) {
       try {
-        if (isMeant(session)) this.#dispose(id);
+        if (isMeant(session)) this.dispose(id);
       } catch (error) {
         console.error('A terminal could not be ended:', error);
       }
     }
   }
 
-  async #create(
+  private async create(
     args: UntrustedArgs<{ root: string; shell: string; cols: number; rows: number }>,
     page: PageSender,
   ): Promise<PtySessionView> {
     const root = resolve(textArg(args.root));
     if (!(await stat(root)).isDirectory()) throw new Error('Working directory unavailable');
-    const windows = this.#platform === 'win32';
+    const windows = this.platform === 'win32';
     const shell = textArg(args.shell) || (windows ? 'powershell' : 'bash');
     if (!isShell(shell)) throw new Error('Unsupported shell');
-    assertWorksIn(shell, root, this.#platform);
+    assertWorksIn(shell, root, this.platform);
     const { windowsProgram, args: shellArgs, promptWrapper } = SHELLS[shell];
 
     const size = terminalSize(args);
-    const process = await this.#start({
-      program: windows ? windowsProgram(this.#env) : shell,
+    const process = await this.start({
+      program: windows ? windowsProgram(this.env) : shell,
       args: shellArgs,
       cwd: root,
       ...size,
@@ -125,34 +125,34 @@ export class PtyManager {
     const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
     const session = new PtySession({ root, shell, process, size, send });
     const { id } = session;
-    this.#sessions.set(id, { session, owner: page });
-    page.onDestroyed(() => this.#dispose(id));
+    this.sessions.set(id, { session, owner: page });
+    page.onDestroyed(() => this.dispose(id));
     // The window may have closed while the shell was starting.
-    if (page.isDestroyed()) this.#dispose(id);
+    if (page.isDestroyed()) this.dispose(id);
     else if (promptWrapper) session.write(`${promptWrapper}\r`);
     return session.view();
   }
 
-  #list(root: string, page: PageSender): PtySessionView[] {
-    return [...this.#sessions.values()]
+  private list(root: string, page: PageSender): PtySessionView[] {
+    return [...this.sessions.values()]
       .filter(({ session, owner }) => owner.id === page.id && session.root === root)
       .map(({ session }) => session.view());
   }
 
-  #require(id: unknown, page: PageSender): PtySession {
-    const found = this.#sessions.get(textArg(id));
+  private require(id: unknown, page: PageSender): PtySession {
+    const found = this.sessions.get(textArg(id));
     if (found?.owner.id !== page.id) throw new Error('Terminal session unavailable');
     return found.session;
   }
 
-  #change(id: unknown, page: PageSender, change: (session: PtySession) => void): { ok: true } {
-    change(this.#require(id, page));
+  private change(id: unknown, page: PageSender, change: (session: PtySession) => void): { ok: true } {
+    change(this.require(id, page));
     return { ok: true };
   }
 
-  #dispose(id: string): void {
-    const found = this.#sessions.get(id);
-    this.#sessions.delete(id);
+  private dispose(id: string): void {
+    const found = this.sessions.get(id);
+    this.sessions.delete(id);
     found?.session.dispose();
   }
 }

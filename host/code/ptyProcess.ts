@@ -84,43 +84,43 @@ const KILL_AGAIN_MS = 250;
  * it is read, for ever when the program waits for its output to be read first.
  */
 class PtyInput {
-  readonly #fd: number;
-  #queue: Buffer[] = [];
-  #retry: NodeJS.Timeout | undefined;
-  #closed = false;
+  private readonly fd: number;
+  private queue: Buffer[] = [];
+  private retry: NodeJS.Timeout | undefined;
+  private closed = false;
 
   constructor(fd: number) {
-    this.#fd = fd;
+    this.fd = fd;
   }
 
   write(text: string): void {
-    if (this.#closed || text === '') return;
-    this.#queue.push(Buffer.from(text));
-    if (this.#queue.length === 1) this.#flush();
+    if (this.closed || text === '') return;
+    this.queue.push(Buffer.from(text));
+    if (this.queue.length === 1) this.flush();
   }
 
   /** From here on the descriptor may belong to somebody else. */
   close(): void {
-    this.#closed = true;
-    this.#queue = [];
-    clearTimeout(this.#retry);
+    this.closed = true;
+    this.queue = [];
+    clearTimeout(this.retry);
   }
 
-  #flush(): void {
-    for (let next = this.#queue[0]; next; next = this.#queue[0]) {
-      const written = this.#writeSome(next);
+  private flush(): void {
+    for (let next = this.queue[0]; next; next = this.queue[0]) {
+      const written = this.writeSome(next);
       if (written === 0) {
-        this.#retry = setTimeout(() => this.#flush(), RETRY_MS);
+        this.retry = setTimeout(() => this.flush(), RETRY_MS);
         return;
       }
-      if (written < next.length) this.#queue[0] = next.subarray(written);
-      else this.#queue.shift();
+      if (written < next.length) this.queue[0] = next.subarray(written);
+      else this.queue.shift();
     }
   }
 
-  #writeSome(bytes: Buffer): number {
+  private writeSome(bytes: Buffer): number {
     try {
-      return writeSync(this.#fd, bytes);
+      return writeSync(this.fd, bytes);
     } catch (error) {
       if (errorCode(error) === 'EAGAIN') return 0;
       // Nobody will ever read it.

@@ -42,132 +42,132 @@ interface PtySessionParts {
 export class PtySession {
   readonly id = randomUUID();
   readonly root: string;
-  readonly #shell: PtyShell;
-  readonly #process: PtyProcess;
-  readonly #send: (event: CodeTerminalEvent) => void;
+  private readonly shell: PtyShell;
+  private readonly process: PtyProcess;
+  private readonly send: (event: CodeTerminalEvent) => void;
   // Its answers to queries in the output go nowhere: the page's own terminal answers them.
-  readonly #screen: Terminal;
-  readonly #serializer = new SerializeAddon();
-  readonly #flow = new OutputFlow();
-  #name: string;
-  #exited = false;
-  #exitCode: number | undefined;
-  #cwd: string | undefined;
-  #commandExitCode: number | undefined;
+  private readonly screen: Terminal;
+  private readonly serializer = new SerializeAddon();
+  private readonly flow = new OutputFlow();
+  private name: string;
+  private exited = false;
+  private exitCode: number | undefined;
+  private cwd: string | undefined;
+  private commandExitCode: number | undefined;
 
   constructor({ root, shell, process, size, send }: PtySessionParts) {
-    this.#screen = new Terminal({
+    this.screen = new Terminal({
       ...size,
       scrollback: SCROLLBACK_LINES,
       allowProposedApi: true,
       windowsPty: WINDOWS_PTY ?? {},
     });
     this.root = root;
-    this.#shell = shell;
-    this.#name = shell;
-    this.#process = process;
-    this.#send = send;
-    this.#screen.loadAddon(this.#serializer);
-    this.#screen.parser.registerOscHandler(MARKER_OSC, (payload) => this.#readMarker(payload));
-    process.onData((chunk) => this.#receive(chunk));
-    process.onExit(({ exitCode }) => this.#end(exitCode));
+    this.shell = shell;
+    this.name = shell;
+    this.process = process;
+    this.send = send;
+    this.screen.loadAddon(this.serializer);
+    this.screen.parser.registerOscHandler(MARKER_OSC, (payload) => this.readMarker(payload));
+    process.onData((chunk) => this.receive(chunk));
+    process.onExit(({ exitCode }) => this.end(exitCode));
   }
 
   view(): PtySessionView {
     return {
       id: this.id,
       root: this.root,
-      shell: this.#shell,
-      name: this.#name,
-      exited: this.#exited,
-      exitCode: this.#exitCode,
-      cwd: this.#cwd,
-      commandExitCode: this.#commandExitCode,
+      shell: this.shell,
+      name: this.name,
+      exited: this.exited,
+      exitCode: this.exitCode,
+      cwd: this.cwd,
+      commandExitCode: this.commandExitCode,
     };
   }
 
   /** Resolves when the screen model has processed everything received so far. */
   settled(): Promise<void> {
-    return new Promise((resolve) => this.#screen.write('', resolve));
+    return new Promise((resolve) => this.screen.write('', resolve));
   }
 
   /** Chunks are processed and numbered in one go, so the screen always holds exactly those up to `sequence`. */
   snapshot(): PtySnapshot {
     return {
       ...this.view(),
-      data: this.#serializer.serialize(),
-      sequence: this.#flow.sequence,
-      cols: this.#screen.cols,
-      rows: this.#screen.rows,
+      data: this.serializer.serialize(),
+      sequence: this.flow.sequence,
+      cols: this.screen.cols,
+      rows: this.screen.rows,
       windowsPty: WINDOWS_PTY,
     };
   }
 
   write(data: string): void {
-    if (this.#exited) throw new Error('Terminal has exited');
+    if (this.exited) throw new Error('Terminal has exited');
     if (data.length > MAX_INPUT_CHARS) throw new Error('Terminal input too large');
-    this.#process.write(data);
+    this.process.write(data);
   }
 
   resize(cols: unknown, rows: unknown): void {
     const [width, height] = [sizeWithin(COLS, cols), sizeWithin(ROWS, rows)];
-    if (!this.#exited) this.#process.resize(width, height);
-    this.#screen.resize(width, height);
+    if (!this.exited) this.process.resize(width, height);
+    this.screen.resize(width, height);
   }
 
   rename(name: string): void {
-    this.#name = name.slice(0, MAX_NAME_CHARS);
+    this.name = name.slice(0, MAX_NAME_CHARS);
   }
 
   clear(): void {
-    clearTerminal(this.#screen);
+    clearTerminal(this.screen);
   }
 
   acknowledge(sequence: unknown): void {
-    this.#flow.acknowledge(sequence);
-    this.#resumeIfLittle();
+    this.flow.acknowledge(sequence);
+    this.resumeIfLittle();
   }
 
   dispose(): void {
-    const running = !this.#exited;
-    this.#exited = true;
+    const running = !this.exited;
+    this.exited = true;
     try {
       if (!running) return;
-      this.#process.kill();
+      this.process.kill();
       // A shell that still has something to say can't end while nobody reads it.
-      this.#process.resume();
+      this.process.resume();
     } finally {
-      this.#screen.dispose();
+      this.screen.dispose();
     }
   }
 
-  #receive(chunk: string): void {
-    this.#flow.received(chunk.length);
-    if (this.#flow.isTooMuch) this.#process.pause();
-    this.#screen.write(chunk, () => {
-      this.#send({ sessionId: this.id, kind: 'ptyData', data: chunk, sequence: this.#flow.processed(chunk.length) });
-      this.#resumeIfLittle();
+  private receive(chunk: string): void {
+    this.flow.received(chunk.length);
+    if (this.flow.isTooMuch) this.process.pause();
+    this.screen.write(chunk, () => {
+      this.send({ sessionId: this.id, kind: 'ptyData', data: chunk, sequence: this.flow.processed(chunk.length) });
+      this.resumeIfLittle();
     });
   }
 
-  #resumeIfLittle(): void {
-    if (!this.#exited && this.#flow.isLittle) this.#process.resume();
+  private resumeIfLittle(): void {
+    if (!this.exited && this.flow.isLittle) this.process.resume();
   }
 
-  #end(exitCode: number): void {
-    this.#exited = true;
-    this.#exitCode = exitCode;
+  private end(exitCode: number): void {
+    this.exited = true;
+    this.exitCode = exitCode;
     // After the last output, which the screen model may not have processed yet.
-    this.#screen.write('', () => this.#send({ sessionId: this.id, kind: 'ptyExit', exitCode }));
+    this.screen.write('', () => this.send({ sessionId: this.id, kind: 'ptyExit', exitCode }));
   }
 
   /** `QUORVEL;<exit code>;<working directory>`, printed by the prompt. */
-  #readMarker(payload: string): boolean {
+  private readMarker(payload: string): boolean {
     if (!payload.startsWith(MARKER_TAG)) return false;
     const [code = '', ...directory] = payload.slice(MARKER_TAG.length).split(';');
-    if (Number.isFinite(Number(code))) this.#commandExitCode = Number(code);
-    this.#cwd = directory.join(';');
-    this.#send({ sessionId: this.id, kind: 'ptyStatus', cwd: this.#cwd, commandExitCode: this.#commandExitCode });
+    if (Number.isFinite(Number(code))) this.commandExitCode = Number(code);
+    this.cwd = directory.join(';');
+    this.send({ sessionId: this.id, kind: 'ptyStatus', cwd: this.cwd, commandExitCode: this.commandExitCode });
     return true;
   }
 }

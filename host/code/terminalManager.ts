@@ -42,64 +42,64 @@ interface TerminalManagerOptions {
 }
 
 export class TerminalManager {
-  readonly #sessions = new Map<string, TerminalSession>();
-  readonly #platform: NodeJS.Platform;
-  readonly #env: NodeJS.ProcessEnv;
-  readonly #spawn: typeof startProgram;
-  #counter = 0;
+  private readonly sessions = new Map<string, TerminalSession>();
+  private readonly platform: NodeJS.Platform;
+  private readonly env: NodeJS.ProcessEnv;
+  private readonly spawn: typeof startProgram;
+  private counter = 0;
 
   constructor({ platform = process.platform, env = process.env, spawnFn = startProgram }: TerminalManagerOptions = {}) {
-    this.#platform = platform;
-    this.#env = env;
-    this.#spawn = spawnFn;
+    this.platform = platform;
+    this.env = env;
+    this.spawn = spawnFn;
   }
 
   readonly ops: OpHandlers<TerminalOps> = {
-    terminalCreate: ({ cwd, shellType }) => this.#create(textArg(cwd), textArg(shellType)),
-    terminalList: () => ({ sessions: [...this.#sessions.values()].map(toView) }),
+    terminalCreate: ({ cwd, shellType }) => this.create(textArg(cwd), textArg(shellType)),
+    terminalList: () => ({ sessions: [...this.sessions.values()].map(toView) }),
     terminalSnapshot: ({ sessionId }) => {
-      const { log, cwd, busy } = this.#require(sessionId);
+      const { log, cwd, busy } = this.require(sessionId);
       return { lines: log.snapshot(), cwd, busy };
     },
     terminalRun: async ({ sessionId, command }, page) => ({
-      accepted: await this.#run(this.#require(sessionId), textArg(command).trim(), page),
+      accepted: await this.run(this.require(sessionId), textArg(command).trim(), page),
     }),
     terminalInterrupt: ({ sessionId }) => {
-      const session = this.#require(sessionId);
+      const session = this.require(sessionId);
       if (!session.child) return { interrupted: false };
-      this.#kill(session);
+      this.kill(session);
       session.log.push({ kind: 'system', text: '^C' });
       return { interrupted: true };
     },
     terminalClear: ({ sessionId }) => {
-      this.#require(sessionId).log.clear();
+      this.require(sessionId).log.clear();
       return { cleared: true };
     },
     terminalDispose: ({ sessionId }) => {
-      const session = this.#sessions.get(textArg(sessionId));
+      const session = this.sessions.get(textArg(sessionId));
       if (!session) return { disposed: false };
-      this.#kill(session);
-      return { disposed: this.#sessions.delete(session.id) };
+      this.kill(session);
+      return { disposed: this.sessions.delete(session.id) };
     },
   };
 
   /** Ends the commands that run in this folder, or below it. */
   endWithin(folder: string): void {
-    for (const session of this.#sessions.values()) if (isWithin(folder, session.cwd)) this.#kill(session);
+    for (const session of this.sessions.values()) if (isWithin(folder, session.cwd)) this.kill(session);
   }
 
   disposeAll(): void {
-    for (const session of this.#sessions.values()) this.#kill(session);
-    this.#sessions.clear();
+    for (const session of this.sessions.values()) this.kill(session);
+    this.sessions.clear();
   }
 
-  async #create(folder: string, shellType: string): Promise<TerminalSessionView> {
+  private async create(folder: string, shellType: string): Promise<TerminalSessionView> {
     const cwd = resolve(folder);
     if (!(await isDirectory(cwd))) throw unavailable(folder);
-    this.#counter += 1;
+    this.counter += 1;
     const session: TerminalSession = {
-      id: `term_${this.#counter}_${Date.now().toString(36)}`,
-      shellType: shellType || (this.#platform === 'win32' ? 'powershell' : 'bash'),
+      id: `term_${this.counter}_${Date.now().toString(36)}`,
+      shellType: shellType || (this.platform === 'win32' ? 'powershell' : 'bash'),
       cwd,
       log: new TerminalLog(
         (line) => emit(session, { sessionId: session.id, kind: 'line', line }),
@@ -109,18 +109,18 @@ export class TerminalManager {
       child: null,
       sender: null,
     };
-    this.#sessions.set(session.id, session);
+    this.sessions.set(session.id, session);
     return toView(session);
   }
 
-  #require(sessionId: unknown): TerminalSession {
+  private require(sessionId: unknown): TerminalSession {
     const id = textArg(sessionId);
-    const session = this.#sessions.get(id);
+    const session = this.sessions.get(id);
     if (!session) throw new Error(`Unknown terminal session: ${id}`);
     return session;
   }
 
-  async #run(session: TerminalSession, command: string, page: PageSender): Promise<boolean> {
+  private async run(session: TerminalSession, command: string, page: PageSender): Promise<boolean> {
     if (command === '') return false;
     if (session.busy) {
       session.log.push({ kind: 'system', text: 'A command is already running — interrupt it first.' });
@@ -130,7 +130,7 @@ export class TerminalManager {
     session.busy = true;
     session.log.push({ kind: 'input', text: command });
     try {
-      await this.#start(session, command);
+      await this.start(session, command);
     } catch (error) {
       // Some failures, such as a command line that is too long, are thrown at once.
       session.log.push({ kind: 'stderr', text: String((error as Error).message) });
@@ -139,23 +139,23 @@ export class TerminalManager {
     return true;
   }
 
-  async #start(session: TerminalSession, command: string): Promise<void> {
+  private async start(session: TerminalSession, command: string): Promise<void> {
     // Deleted since the last command. The system would say that there is no such shell.
     if (!(await isDirectory(session.cwd))) throw unavailable(session.cwd);
-    assertWorksIn(session.shellType, session.cwd, this.#platform);
-    if (!this.#sessions.has(session.id)) throw new Error('This terminal has been closed.');
+    assertWorksIn(session.shellType, session.cwd, this.platform);
+    if (!this.sessions.has(session.id)) throw new Error('This terminal has been closed.');
     const nonce = randomUUID().replaceAll('-', '');
     const { program, args, verbatim } = buildInvocation(session.shellType, command, nonce, {
-      platform: this.#platform,
-      env: this.#env,
+      platform: this.platform,
+      env: this.env,
     });
-    const child = this.#spawn(program, args, {
+    const child = this.spawn(program, args, {
       cwd: session.cwd,
-      env: this.#env,
+      env: this.env,
       windowsHide: true,
       windowsVerbatimArguments: verbatim,
       // The leader of a process group, which can be ended as a whole.
-      detached: this.#platform !== 'win32',
+      detached: this.platform !== 'win32',
     });
     session.child = child;
     endWithHost(child);
@@ -169,11 +169,13 @@ export class TerminalManager {
           report = latest;
         },
       });
-      child[kind]?.setEncoding('utf8').on('data', (chunk: string) => takeBreath(child[kind], () => output.push(chunk)));
+      child[kind]
+        ?.setEncoding('utf8')
+        .on('data', (chunk: string) => readAtHalfSpeed(child[kind], () => output.push(chunk)));
       return output;
     });
     child.on('error', (error) => {
-      const lacksBash = this.#platform === 'win32' && session.shellType === 'bash' && errorCode(error) === 'ENOENT';
+      const lacksBash = this.platform === 'win32' && session.shellType === 'bash' && errorCode(error) === 'ENOENT';
       session.log.push({ kind: 'stderr', text: lacksBash ? BASH_MISSING : error.message });
     });
     child.on('close', async (code) => {
@@ -183,13 +185,13 @@ export class TerminalManager {
     });
   }
 
-  #kill({ child }: TerminalSession): void {
-    if (child) killProcessTree(child, { platform: this.#platform, start: this.#spawn });
+  private kill({ child }: TerminalSession): void {
+    if (child) killProcessTree(child, { platform: this.platform, start: this.spawn });
   }
 }
 
 /** Reads on only after as long as the last piece took: a program that prints without end leaves half of the host's time. */
-function takeBreath(output: Readable | null, readPiece: () => void): void {
+function readAtHalfSpeed(output: Readable | null, readPiece: () => void): void {
   const startedAt = performance.now();
   readPiece();
   output?.pause();

@@ -11,90 +11,90 @@ const ANSWER_MS = 5_000;
  * has stopped answering, as one on the network does, holds up nobody but itself: its operations fail until it is back.
  */
 export class DriveTurns {
-  readonly #drives = new Map<string, Drive>();
-  readonly #driveOf: (path: string) => string;
-  readonly #answers: (drive: string) => Promise<unknown>;
+  private readonly drives = new Map<string, Drive>();
+  private readonly driveOf: (path: string) => string;
+  private readonly answers: (drive: string) => Promise<unknown>;
 
   constructor(
     nameOf = (path: string) => driveOf(path).mountPoint,
     answers: (drive: string) => Promise<unknown> = lstat,
   ) {
-    this.#driveOf = nameOf;
-    this.#answers = answers;
+    this.driveOf = nameOf;
+    this.answers = answers;
   }
 
   /** For an operation on these paths. */
   run<Result>(paths: readonly string[], operation: () => Promise<Result>): Promise<Result> {
     // In one order everywhere: two operations between the same drives never wait for each other.
-    const [first, ...others] = [...new Set(paths.map(this.#driveOf))].sort();
+    const [first, ...others] = [...new Set(paths.map(this.driveOf))].sort();
     if (first === undefined) return operation();
-    return this.#drive(first).run(() => this.run(others, operation));
+    return this.drive(first).run(() => this.run(others, operation));
   }
 
   /** Everything that was asked for has ended, save what can't. */
   async finish(): Promise<void> {
-    await Promise.all([...this.#drives.values()].map((drive) => drive.finish()));
+    await Promise.all([...this.drives.values()].map((drive) => drive.finish()));
   }
 
-  #drive(name: string): Drive {
-    const drive = this.#drives.get(name) ?? new Drive(name, () => this.#answers(name));
-    this.#drives.set(name, drive);
+  private drive(name: string): Drive {
+    const drive = this.drives.get(name) ?? new Drive(name, () => this.answers(name));
+    this.drives.set(name, drive);
     return drive;
   }
 }
 
 class Drive {
-  readonly #name: string;
-  readonly #ask: () => Promise<unknown>;
-  #lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly name: string;
+  private readonly ask: () => Promise<unknown>;
+  private lastTurn: Promise<unknown> = Promise.resolve();
   /** Pending while the drive owes an answer. */
-  #question: Promise<boolean> | null = null;
-  #isSilent = false;
+  private question: Promise<boolean> | null = null;
+  private isSilent = false;
 
   constructor(name: string, ask: () => Promise<unknown>) {
-    this.#name = name;
-    this.#ask = ask;
+    this.name = name;
+    this.ask = ask;
   }
 
   run<Result>(operation: () => Promise<Result>): Promise<Result> {
-    if (this.#isSilent) return Promise.reject(this.#silence());
+    if (this.isSilent) return Promise.reject(this.silence());
     let isGivenUp = false;
-    const turn = this.#lastTurn.then(() => {
-      if (isGivenUp) throw this.#silence();
+    const turn = this.lastTurn.then(() => {
+      if (isGivenUp) throw this.silence();
       return operation();
     });
-    this.#lastTurn = turn.catch(() => {});
+    this.lastTurn = turn.catch(() => {});
     return new Promise((resolve, reject) => {
       const watch = setInterval(async () => {
-        if (await this.#isThere()) return;
+        if (await this.isThere()) return;
         isGivenUp = true;
         clearInterval(watch);
-        reject(this.#silence());
+        reject(this.silence());
       }, PATIENCE_MS);
       turn.then(resolve, reject).finally(() => clearInterval(watch));
     });
   }
 
   async finish(): Promise<void> {
-    if (!this.#isSilent) await this.#lastTurn;
+    if (!this.isSilent) await this.lastTurn;
   }
 
-  async #isThere(): Promise<boolean> {
-    this.#question ??= this.#ask()
+  private async isThere(): Promise<boolean> {
+    this.question ??= this.ask()
       .then(
         () => true,
         () => true,
       )
       .finally(() => {
-        this.#question = null;
-        this.#isSilent = false;
+        this.question = null;
+        this.isSilent = false;
       });
     const nothing = new Promise<false>((resolve) => setTimeout(resolve, ANSWER_MS, false));
-    const answered = await Promise.race([this.#question, nothing]);
+    const answered = await Promise.race([this.question, nothing]);
     // From now on nobody else has to wait for it.
-    if (!answered) this.#isSilent = true;
+    if (!answered) this.isSilent = true;
     return answered;
   }
 
-  #silence = () => systemError('ETIMEDOUT', 'lstat', this.#name);
+  private silence = () => systemError('ETIMEDOUT', 'lstat', this.name);
 }

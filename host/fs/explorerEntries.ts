@@ -5,7 +5,7 @@ import { basename } from 'node:path';
 import { errorCode } from '../errorCode';
 import { copyToNewFile, moveToNewFile } from './partialFile';
 import { isWithin } from './pathScope';
-import { remove, replace } from './patiently';
+import { remove, replace } from './retry';
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it refuses
 const FORBIDDEN_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/;

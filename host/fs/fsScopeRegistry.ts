@@ -17,16 +17,16 @@ interface FsScopeOptions {
  */
 export class FsScopeRegistry {
   readonly userDataDir: string;
-  readonly #platform: NodeJS.Platform;
-  readonly #granted: GrantedFolders;
+  private readonly platform: NodeJS.Platform;
+  private readonly granted: GrantedFolders;
   readonly scope: PathScope;
 
   constructor({ userDataDir, profileDir, platform = process.platform }: FsScopeOptions) {
     this.userDataDir = resolve(userDataDir);
-    this.#platform = platform;
+    this.platform = platform;
     // Both closed folders exist from here on, so that no other spelling of their names can be taken for a new folder.
     const recordDir = join(this.userDataDir, 'permissions');
-    this.#granted = new GrantedFolders(join(recordDir, 'granted-folders.json'));
+    this.granted = new GrantedFolders(join(recordDir, 'granted-folders.json'));
     mkdirSync(profileDir, { recursive: true });
     this.scope = new PathScope(this.userDataDir, [recordDir, profileDir], platform);
   }
@@ -46,7 +46,7 @@ export class FsScopeRegistry {
   async grantPicked(folder: string): Promise<string> {
     const absolute = resolve(folder);
     const physical = await physicalPath(absolute);
-    await this.#granted.add(physical);
+    await this.granted.add(physical);
     this.scope.add(physical);
     return absolute;
   }
@@ -55,8 +55,8 @@ export class FsScopeRegistry {
   async registerProjectRoot(folder: string): Promise<string> {
     const absolute = resolve(folder);
     const physical = await knownPlace(absolute);
-    const sources = [realPathSync(this.userDataDir), ...this.#granted.list()];
-    const granted = physical && sources.some((source) => isWithin(source, physical, this.#platform));
+    const sources = [realPathSync(this.userDataDir), ...this.granted.list()];
+    const granted = physical && sources.some((source) => isWithin(source, physical, this.platform));
     if (!granted || this.scope.isClosed(physical)) throw new OutsideScopeError(absolute);
     this.scope.add(physical);
     return absolute;

@@ -18,25 +18,25 @@ function creationTime(folder: string): number | undefined {
 
 /** Hides each project's `.quorvel` folder on Windows, where a leading dot hides nothing. */
 export class HiddenQuorvelDirs {
-  readonly #platform: NodeJS.Platform;
-  readonly #hide: (folder: string) => void;
+  private readonly platform: NodeJS.Platform;
+  private readonly hide: (folder: string) => void;
   /** Folder to its creation time: a folder that was deleted and made again has to be hidden again. */
-  readonly #hidden = new Map<string, number>();
+  private readonly hidden = new Map<string, number>();
 
   constructor(platform: NodeJS.Platform = process.platform, hide = setHiddenAttribute) {
-    this.#platform = platform;
-    this.#hide = hide;
+    this.platform = platform;
+    this.hide = hide;
   }
 
   hideAround(target: string): void {
-    if (this.#platform !== 'win32') return;
+    if (this.platform !== 'win32') return;
     const segments = target.split(/[\\/]/);
     const depth = segments.indexOf('.quorvel');
     if (depth < 0) return;
     const folder = segments.slice(0, depth + 1).join(sep);
     const createdAt = creationTime(folder);
-    if (createdAt === undefined || this.#hidden.get(folder) === createdAt) return;
-    this.#hidden.set(folder, createdAt);
-    this.#hide(folder);
+    if (createdAt === undefined || this.hidden.get(folder) === createdAt) return;
+    this.hidden.set(folder, createdAt);
+    this.hide(folder);
   }
 }

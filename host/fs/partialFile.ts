@@ -9,7 +9,7 @@ import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 import { assertFile } from './drives';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
-import { remove, removeFile, replace } from './patiently';
+import { remove, removeFile, replace } from './retry';
 
 const PREFIX = '.quorvel-partial-';
 /** A folder's answer to people who may not make anything in it. */
@@ -40,15 +40,15 @@ const REPLACES = /^(.+)\.tmp-\d{13}-\d+$/;
 /** The new contents of a file, until they take its place. */
 export class PartialFile {
   readonly file: FileHandle;
-  readonly #target: string;
-  readonly #entry: HeldEntry;
-  readonly #path: string;
-  #isPlaced = false;
+  private readonly target: string;
+  private readonly entry: HeldEntry;
+  private readonly path: string;
+  private isPlaced = false;
 
   private constructor(target: string, entry: HeldEntry, path: string, file: FileHandle) {
-    this.#target = target;
-    this.#entry = entry;
-    this.#path = path;
+    this.target = target;
+    this.entry = entry;
+    this.path = path;
     this.file = file;
   }
 
@@ -80,38 +80,38 @@ export class PartialFile {
   /** Takes the target's place. A file that stood there keeps its owner, its group and its permissions. */
   async place(): Promise<void> {
     try {
-      const replaced = await replaceableFile(this.#entry.path);
-      const mayReplace = !replaced || (this.#isBeside() && (await belongsLike(this.file, replaced)));
-      if (!replaced) await this.#belongLikeOriginal();
+      const replaced = await replaceableFile(this.entry.path);
+      const mayReplace = !replaced || (this.isBeside() && (await belongsLike(this.file, replaced)));
+      if (!replaced) await this.belongLikeOriginal();
       // Else a power cut can leave an empty file behind the rename.
       await this.file.sync();
-      await this.#entry.check();
-      if (!mayReplace) return await writeInto(this.#entry.path, this.#path);
+      await this.entry.check();
+      if (!mayReplace) return await writeInto(this.entry.path, this.path);
       await this.file.close();
-      await replace(this.#path, this.#entry.path);
-      this.#isPlaced = true;
+      await replace(this.path, this.entry.path);
+      this.isPlaced = true;
     } catch (error) {
-      throw withPath(error, dirname(this.#entry.path), dirname(this.#target));
+      throw withPath(error, dirname(this.entry.path), dirname(this.target));
     }
   }
 
-  #isBeside = () => dirname(this.#path) === dirname(this.#entry.path);
+  private isBeside = () => dirname(this.path) === dirname(this.entry.path);
 
   /** What is about to replace another file is as private as that. */
-  async #belongLikeOriginal(): Promise<void> {
-    const original = REPLACES.exec(basename(this.#entry.path))?.[1];
+  private async belongLikeOriginal(): Promise<void> {
+    const original = REPLACES.exec(basename(this.entry.path))?.[1];
     if (original === undefined) return;
-    const replaced = await lstat(join(dirname(this.#entry.path), original)).catch(() => null);
+    const replaced = await lstat(join(dirname(this.entry.path), original)).catch(() => null);
     if (replaced?.isFile()) await belongsLike(this.file, replaced);
   }
 
   /** To be called in any case; takes away what has not got its place. */
   async end(): Promise<void> {
-    if (!this.#isPlaced) {
+    if (!this.isPlaced) {
       await this.file.close();
-      await remove(this.#path).catch(() => {});
+      await remove(this.path).catch(() => {});
     }
-    this.#entry.release();
+    this.entry.release();
   }
 }
 

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { errorCode } from '../errorCode';
 import { systemError } from '../systemErrors';
 import { realPathOf, realPathSync, statusOf } from './drives';
-import { PASSING } from './patiently';
+import { PASSING } from './retry';
 
 /** Answers the real path of an allowed one, and fails for any other. */
 export type ScopeTest = (path: string) => Promise<string>;
@@ -104,39 +104,39 @@ export const openedPath = ({ fd }: FileHandle, path: string): string =>
 
 /** The folders that file operations may touch, and the closed ones among them that they never may. */
 export class PathScope {
-  readonly #roots = new Set<string>();
+  private readonly roots = new Set<string>();
   /** The roots that aren't the application's own. */
-  readonly #granted = new Set<string>();
-  readonly #closed: readonly string[];
-  readonly #platform: NodeJS.Platform;
+  private readonly granted = new Set<string>();
+  private readonly closed: readonly string[];
+  private readonly platform: NodeJS.Platform;
 
   /** All of these folders exist. */
   constructor(open: string, closed: readonly string[], platform: NodeJS.Platform = process.platform) {
-    this.#platform = platform;
-    this.#closed = closed.map(realPathSync);
-    this.#roots.add(comparable(realPathSync(open), platform));
+    this.platform = platform;
+    this.closed = closed.map(realPathSync);
+    this.roots.add(comparable(realPathSync(open), platform));
   }
 
   /** A root is pinned at its physical place: changing a link in its path afterwards grants nothing new. */
   add(physical: string): void {
-    const root = comparable(physical, this.#platform);
-    if (this.#roots.has(root)) return;
-    this.#roots.add(root);
-    this.#granted.add(root);
+    const root = comparable(physical, this.platform);
+    if (this.roots.has(root)) return;
+    this.roots.add(root);
+    this.granted.add(root);
   }
 
   isClosed(physical: string): boolean {
-    return this.#closed.some((folder) => isWithinAnyCase(folder, physical));
+    return this.closed.some((folder) => isWithinAnyCase(folder, physical));
   }
 
-  #holds(physical: string): boolean {
-    return !this.isClosed(physical) && isWithinOneOf(this.#roots, physical, this.#platform);
+  private holds(physical: string): boolean {
+    return !this.isClosed(physical) && isWithinOneOf(this.roots, physical, this.platform);
   }
 
   /** Answers where an allowed path really leads. */
   async locate(target: string): Promise<string> {
     const physical = await knownPlace(target);
-    if (physical === null || !this.#holds(physical)) throw new OutsideScopeError(path.resolve(target));
+    if (physical === null || !this.holds(physical)) throw new OutsideScopeError(path.resolve(target));
     return physical;
   }
 
@@ -150,7 +150,7 @@ export class PathScope {
   /** For what takes an entry away: a folder around a closed one has to stay where it is. */
   async locateRemovable(target: string): Promise<string> {
     const physical = await this.locate(target);
-    if (this.#closed.some((folder) => isWithinAnyCase(physical, folder)))
+    if (this.closed.some((folder) => isWithinAnyCase(physical, folder)))
       throw new OutsideScopeError(path.resolve(target));
     return this.locateEntry(target);
   }
@@ -162,10 +162,10 @@ export class PathScope {
   async hold(physical: string): Promise<HeldEntry> {
     const parent = path.dirname(physical);
     const name = path.basename(physical);
-    if (this.#platform !== 'linux') {
-      const comparableParent = comparable(parent, this.#platform);
+    if (this.platform !== 'linux') {
+      const comparableParent = comparable(parent, this.platform);
       const check = async () => {
-        const place = comparable(await realPathOf(parent), this.#platform);
+        const place = comparable(await realPathOf(parent), this.platform);
         if (place !== comparableParent) throw new OutsideScopeError(physical);
       };
       await check();
@@ -175,7 +175,7 @@ export class PathScope {
     const opened = openedPath(folder, parent);
     const release = () => void folder.close().catch(() => {});
     const place = readlinkSync(opened);
-    if (!this.#holds(path.join(place, name))) {
+    if (!this.holds(path.join(place, name))) {
       release();
       throw new OutsideScopeError(physical);
     }
@@ -194,7 +194,7 @@ export class PathScope {
     try {
       const place =
         process.platform === 'linux' ? readlinkSync(openedPath(file, physical)) : await realPathOf(physical);
-      if (!this.#holds(place)) throw new OutsideScopeError(physical);
+      if (!this.holds(place)) throw new OutsideScopeError(physical);
       return file;
     } catch (error) {
       await file.close();
@@ -232,7 +232,7 @@ export class PathScope {
    */
   async makeFolderOf(physical: string): Promise<void> {
     const folder = path.dirname(physical);
-    if (this.#granted.has(comparable(folder, this.#platform)) || !this.#holds(folder)) await lstat(folder);
+    if (this.granted.has(comparable(folder, this.platform)) || !this.holds(folder)) await lstat(folder);
     else await this.makeFolder(folder);
   }
 }

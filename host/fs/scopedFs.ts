@@ -18,7 +18,7 @@ import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
 import { openedPath, type PathScope, withPath } from './pathScope';
-import { readPatiently, replace } from './patiently';
+import { replace, retryReading } from './retry';
 
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['.png', 'image/png'],
@@ -59,84 +59,84 @@ export interface ScopedFsOptions {
 }
 
 export class ScopedFsManager {
-  readonly #registry: FsScopeRegistry;
-  readonly #scope: PathScope;
-  readonly #shell: ScopedFsOptions['shell'];
-  readonly #platform: NodeJS.Platform;
-  readonly #hiddenDirs: HiddenQuorvelDirs;
-  readonly #leaveFolder: (path: string) => Promise<void>;
-  readonly #turns = new DriveTurns();
+  private readonly registry: FsScopeRegistry;
+  private readonly scope: PathScope;
+  private readonly shell: ScopedFsOptions['shell'];
+  private readonly platform: NodeJS.Platform;
+  private readonly hiddenDirs: HiddenQuorvelDirs;
+  private readonly leaveFolder: (path: string) => Promise<void>;
+  private readonly turns = new DriveTurns();
   /** Folders in which nothing of an earlier run is left. */
-  readonly #tidied = new Set<string>();
-  readonly #downloads = new Set<Promise<unknown>>();
-  readonly #closing = new AbortController();
+  private readonly tidied = new Set<string>();
+  private readonly downloads = new Set<Promise<unknown>>();
+  private readonly closing = new AbortController();
 
   constructor({ scope, shell, platform = process.platform, hiddenDirs, leaveFolder }: ScopedFsOptions) {
-    this.#registry = scope;
-    this.#scope = scope.scope;
-    this.#shell = shell;
-    this.#platform = platform;
-    this.#hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
-    this.#leaveFolder = leaveFolder ?? (async () => {});
+    this.registry = scope;
+    this.scope = scope.scope;
+    this.shell = shell;
+    this.platform = platform;
+    this.hiddenDirs = hiddenDirs ?? new HiddenQuorvelDirs(platform);
+    this.leaveFolder = leaveFolder ?? (async () => {});
   }
 
   /** Every operation that was asked for has ended. Downloads are given up: nobody knows how long they take. */
   async finish(): Promise<void> {
-    this.#closing.abort(new Error('The application is closing.'));
-    await Promise.allSettled(this.#downloads);
-    await this.#turns.finish();
+    this.closing.abort(new Error('The application is closing.'));
+    await Promise.allSettled(this.downloads);
+    await this.turns.finish();
   }
 
   readonly ops: OpHandlers<FsOps> = {
-    createExplorerEntry: this.#inTurn(async (path, { kind }) => {
-      await this.#scope.reach(await this.#scope.locateEntry(path), (entry) => createExplorerEntry(entry, kind));
+    createExplorerEntry: this.inTurn(async (path, { kind }) => {
+      await this.scope.reach(await this.scope.locateEntry(path), (entry) => createExplorerEntry(entry, kind));
       return { path };
     }),
-    renameExplorerEntry: this.#fromTo(async (oldPath, newPath) => {
-      const source = await this.#scope.locateRemovable(oldPath);
-      const target = await this.#scope.locateEntry(newPath);
-      await this.#between(source, target, (from, to) =>
-        renameExplorerEntry(source, target, { platform: this.#platform, from, to }),
+    renameExplorerEntry: this.fromTo(async (oldPath, newPath) => {
+      const source = await this.scope.locateRemovable(oldPath);
+      const target = await this.scope.locateEntry(newPath);
+      await this.between(source, target, (from, to) =>
+        renameExplorerEntry(source, target, { platform: this.platform, from, to }),
       );
     }),
-    readTextFile: this.#reading(async (path) => ({ contents: (await this.#read(path)).toString('utf8') })),
-    writeTextFile: this.#inTurn((path, { contents }) => this.#write(path, textArg(contents))),
-    readFileBase64: this.#reading(async (path) => ({
-      contentsBase64: (await this.#read(path)).toString('base64'),
+    readTextFile: this.reading(async (path) => ({ contents: (await this.read(path)).toString('utf8') })),
+    writeTextFile: this.inTurn((path, { contents }) => this.write(path, textArg(contents))),
+    readFileBase64: this.reading(async (path) => ({
+      contentsBase64: (await this.read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
-    readFileBytes: this.#reading(async (path) => ({ bytes: await this.#read(path) })),
-    writeFileBytes: this.#inTurn(async (path, { bytes }) => {
+    readFileBytes: this.reading(async (path) => ({ bytes: await this.read(path) })),
+    writeFileBytes: this.inTurn(async (path, { bytes }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
-      return this.#write(path, bytes);
+      return this.write(path, bytes);
     }),
-    copyFile: ({ sourcePath, targetPath }) => this.#copy({ oldPath: sourcePath, newPath: targetPath }),
+    copyFile: ({ sourcePath, targetPath }) => this.copy({ oldPath: sourcePath, newPath: targetPath }),
     downloadToFile: ({ url, path }) => {
-      const download = this.#download(new URL(textArg(url)), resolve(textArg(path)));
-      this.#downloads.add(download);
-      return download.finally(() => this.#downloads.delete(download));
+      const download = this.download(new URL(textArg(url)), resolve(textArg(path)));
+      this.downloads.add(download);
+      return download.finally(() => this.downloads.delete(download));
     },
     revealInFolder: async (args) => {
       const path = resolve(textArg(args.path));
-      const found = await this.#turns.run([path], () => this.#stat(path));
+      const found = await this.turns.run([path], () => this.stat(path));
       // File managers open whatever folder they can find instead, and report no failure.
       if (!found) throw systemError('ENOENT', 'open', path);
-      await this.#shell.revealItem(path);
+      await this.shell.revealItem(path);
       return { path };
     },
-    mkdir: this.#inTurn(async (path) => {
-      const target = await this.#scope.locate(path);
-      await this.#tidy(target);
-      await this.#scope.makeFolder(target);
-      this.#hiddenDirs.hideAround(path);
+    mkdir: this.inTurn(async (path) => {
+      const target = await this.scope.locate(path);
+      await this.tidy(target);
+      await this.scope.makeFolder(target);
+      this.hiddenDirs.hideAround(path);
       return { path };
     }),
-    exists: this.#reading(async (path) => ({ exists: (await this.#stat(path)) !== null })),
-    stat: this.#reading((path) => this.#describe(path)),
-    listDir: this.#reading(async (path) => {
-      const inside = join(await this.#scope.locate(path), 'any');
+    exists: this.reading(async (path) => ({ exists: (await this.stat(path)) !== null })),
+    stat: this.reading((path) => this.describe(path)),
+    listDir: this.reading(async (path) => {
+      const inside = join(await this.scope.locate(path), 'any');
       const list = (entry: string) => readdir(dirname(entry), { withFileTypes: true });
-      const children = await this.#scope.reach(inside, list).catch(unlessMissing([]));
+      const children = await this.scope.reach(inside, list).catch(unlessMissing([]));
       return {
         entries: children
           .filter(({ name }) => !isPartial(name))
@@ -147,62 +147,62 @@ export class ScopedFsManager {
           })),
       };
     }),
-    statFiles: this.#inTurn(async (folder, { names }) => ({
-      stats: await forEachBelow(folder, names, (path) => this.#describe(path).catch(() => MISSING)),
+    statFiles: this.inTurn(async (folder, { names }) => ({
+      stats: await forEachBelow(folder, names, (path) => this.describe(path).catch(() => MISSING)),
     })),
-    readFiles: this.#inTurn(async (folder, { names }) => ({
-      contents: await forEachBelow(folder, names, (path) => this.#read(path).catch(() => null)),
+    readFiles: this.inTurn(async (folder, { names }) => ({
+      contents: await forEachBelow(folder, names, (path) => this.read(path).catch(() => null)),
     })),
-    rename: this.#fromTo(async (oldPath, newPath) => {
-      const source = await this.#scope.locateRemovable(oldPath);
-      const target = await this.#scope.locateEntry(newPath);
-      await this.#bring(target, () => this.#between(source, target, replace));
+    rename: this.fromTo(async (oldPath, newPath) => {
+      const source = await this.scope.locateRemovable(oldPath);
+      const target = await this.scope.locateEntry(newPath);
+      await this.bring(target, () => this.between(source, target, replace));
     }),
-    delete: this.#inTurn(async (path) => {
-      const target = await this.#scope.locateRemovable(path);
-      await this.#tidy(target);
-      await this.#leaveFolder(path);
-      await this.#scope.reach(target, removeWhole).catch(unlessMissing(undefined));
+    delete: this.inTurn(async (path) => {
+      const target = await this.scope.locateRemovable(path);
+      await this.tidy(target);
+      await this.leaveFolder(path);
+      await this.scope.reach(target, removeWhole).catch(unlessMissing(undefined));
       return { path };
     }),
-    registerProjectRoot: this.#reading(async (path) => ({ path: await this.#registry.registerProjectRoot(path) })),
-    vaultCacheDir: () => ({ path: this.#registry.createOwnFolder('vault-cache') }),
-    userDataDir: () => ({ path: this.#registry.createOwnFolder() }),
-    selectDirectory: ({ locale }) => this.#selectDirectory('projectDirectory', locale),
-    selectExportDirectory: ({ locale }) => this.#selectDirectory('exportDirectory', locale),
+    registerProjectRoot: this.reading(async (path) => ({ path: await this.registry.registerProjectRoot(path) })),
+    vaultCacheDir: () => ({ path: this.registry.createOwnFolder('vault-cache') }),
+    userDataDir: () => ({ path: this.registry.createOwnFolder() }),
+    selectDirectory: ({ locale }) => this.selectDirectory('projectDirectory', locale),
+    selectExportDirectory: ({ locale }) => this.selectDirectory('exportDirectory', locale),
   };
 
   /** An operation on one path; it gets it in its absolute form. */
-  #inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
+  private inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
     return (args: Args): Promise<Result> => {
       const path = resolve(textArg(args.path));
-      return this.#turns.run([path], () => run(path, args));
+      return this.turns.run([path], () => run(path, args));
     };
   }
 
   /** An operation that changes nothing. It tries again outside its turn, so that nobody waits for what it waits for. */
-  #reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
-    const once = this.#inTurn(read);
-    return (args: Args): Promise<Result> => readPatiently(() => once(args));
+  private reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
+    const once = this.inTurn(read);
+    return (args: Args): Promise<Result> => retryReading(() => once(args));
   }
 
   /** An operation that brings something from one path to another, which it answers. */
-  #fromTo(run: (oldPath: string, newPath: string) => Promise<void>) {
+  private fromTo(run: (oldPath: string, newPath: string) => Promise<void>) {
     return async (args: { oldPath?: unknown; newPath?: unknown }): Promise<FsPathResult> => {
       const [oldPath, newPath] = [resolve(textArg(args.oldPath)), resolve(textArg(args.newPath))];
-      await this.#turns.run([oldPath, newPath], () => run(oldPath, newPath));
+      await this.turns.run([oldPath, newPath], () => run(oldPath, newPath));
       return { path: newPath };
     };
   }
 
-  readonly #copy = this.#fromTo(async (sourcePath, targetPath) => {
-    const source = await this.#scope.locate(sourcePath);
-    const target = await this.#scope.locateEntry(targetPath);
+  private readonly copy = this.fromTo(async (sourcePath, targetPath) => {
+    const source = await this.scope.locate(sourcePath);
+    const target = await this.scope.locateEntry(targetPath);
     if (!(await statusOf(source)).isFile()) throw new Error('Copy source must be a file.');
-    const file = await this.#scope.openFile(source);
+    const file = await this.scope.openFile(source);
     const from = openedPath(file, source);
     try {
-      await this.#bring(target, () => this.#scope.reach(target, (to) => copyToNewFile(from, to)));
+      await this.bring(target, () => this.scope.reach(target, (to) => copyToNewFile(from, to)));
     } catch (error) {
       // What could be opened isn't what is refused.
       const told = error as { path?: string; dest?: string };
@@ -214,30 +214,30 @@ export class ScopedFsManager {
   });
 
   /** Makes the target's folder first where there is none. */
-  async #bring(target: string, put: () => Promise<void>): Promise<void> {
+  private async bring(target: string, put: () => Promise<void>): Promise<void> {
     try {
       await put();
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') throw error;
-      await this.#scope.makeFolderOf(target);
+      await this.scope.makeFolderOf(target);
       await put();
     }
   }
 
-  #between(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
-    return this.#scope.reach(source, (from) =>
+  private between(source: string, target: string, use: (from: string, to: string) => Promise<void>): Promise<void> {
+    return this.scope.reach(source, (from) =>
       dirname(source) === dirname(target)
         ? use(from, join(dirname(from), basename(target)))
-        : this.#scope.reach(target, (to) => use(from, to)),
+        : this.scope.reach(target, (to) => use(from, to)),
     );
   }
 
-  async #stat(path: string): Promise<Stats | null> {
-    return statusOf(await this.#scope.locate(path)).catch(unlessMissing(null));
+  private async stat(path: string): Promise<Stats | null> {
+    return statusOf(await this.scope.locate(path)).catch(unlessMissing(null));
   }
 
-  async #describe(path: string): Promise<FsStat> {
-    const found = await this.#stat(path);
+  private async describe(path: string): Promise<FsStat> {
+    const found = await this.stat(path);
     if (!found) return MISSING;
     return {
       exists: true,
@@ -248,8 +248,8 @@ export class ScopedFsManager {
     };
   }
 
-  async #read(path: string) {
-    const file = await this.#scope.openFile(await this.#scope.locate(path));
+  private async read(path: string) {
+    const file = await this.scope.openFile(await this.scope.locate(path));
     try {
       return await contentsOf(file, path);
     } finally {
@@ -257,8 +257,8 @@ export class ScopedFsManager {
     }
   }
 
-  async #write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {
-    const partial = await this.#begin(path);
+  private async write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {
+    const partial = await this.begin(path);
     try {
       await partial.file.writeFile(contents);
       await partial.place();
@@ -268,45 +268,45 @@ export class ScopedFsManager {
     return { path };
   }
 
-  async #begin(path: string): Promise<PartialFile> {
-    const target = await this.#scope.locate(path);
-    await this.#tidy(target);
-    const partial = await PartialFile.create(this.#scope, target);
-    this.#hiddenDirs.hideAround(path);
+  private async begin(path: string): Promise<PartialFile> {
+    const target = await this.scope.locate(path);
+    await this.tidy(target);
+    const partial = await PartialFile.create(this.scope, target);
+    this.hiddenDirs.hideAround(path);
     return partial;
   }
 
   /** Around an entry that is about to be made or removed. */
-  async #tidy(target: string): Promise<void> {
+  private async tidy(target: string): Promise<void> {
     const folder = dirname(target);
-    if (this.#tidied.has(folder)) return;
-    this.#tidied.add(folder);
+    if (this.tidied.has(folder)) return;
+    this.tidied.add(folder);
     // A folder that isn't there yet has nothing left in it.
-    await this.#scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
+    await this.scope.reach(target, (entry) => removeOldPartials(dirname(entry))).catch(() => {});
   }
 
   /** Tries again when the connection is lost, each time from the beginning. */
-  async #download(address: URL, path: string): Promise<FsDownloadResult> {
+  private async download(address: URL, path: string): Promise<FsDownloadResult> {
     if (!/^https?:$/.test(address.protocol)) throw new Error(`Blocked download protocol: ${address.protocol}`);
-    await this.#turns.run([path], () => this.#scope.locate(path));
+    await this.turns.run([path], () => this.scope.locate(path));
     const backoff = new Backoff();
     for (let attempt = 1; ; attempt++) {
       try {
-        return { path, bytes: await this.#receive(address, path) };
+        return { path, bytes: await this.receive(address, path) };
       } catch (error) {
         const mayHelp = error instanceof ConnectionLost || error instanceof BrokenFile;
         if (!mayHelp || attempt === DOWNLOAD_ATTEMPTS) throw error;
-        await backoff.wait(this.#closing.signal);
+        await backoff.wait(this.closing.signal);
       }
     }
   }
 
   /** Only the beginning and the end take a turn: other operations go on while the file arrives. */
-  async #receive(address: URL, path: string): Promise<number> {
+  private async receive(address: URL, path: string): Promise<number> {
     const connection = new AbortController();
     try {
-      const contents = await requestFile(address, AbortSignal.any([connection.signal, this.#closing.signal]));
-      const partial = await this.#turns.run([path], () => this.#begin(path));
+      const contents = await requestFile(address, AbortSignal.any([connection.signal, this.closing.signal]));
+      const partial = await this.turns.run([path], () => this.begin(path));
       try {
         let bytes = 0;
         for await (const chunk of contents) {
@@ -314,7 +314,7 @@ export class ScopedFsManager {
           bytes += chunk.length;
         }
         await assertWhole(partial.file, bytes, path);
-        await this.#turns.run([path], () => partial.place());
+        await this.turns.run([path], () => partial.place());
         return bytes;
       } finally {
         await partial.end();
@@ -324,12 +324,12 @@ export class ScopedFsManager {
     }
   }
 
-  async #selectDirectory(
+  private async selectDirectory(
     titleKey: 'projectDirectory' | 'exportDirectory',
     locale: unknown,
   ): Promise<FsOptionalPathResult> {
-    const title = nativeMessages[nativeLocale(locale ?? this.#shell.locale())][titleKey];
-    const picked = await this.#shell.pickFolder({ title });
-    return { path: picked ? await readPatiently(() => this.#registry.grantPicked(picked)) : null };
+    const title = nativeMessages[nativeLocale(locale ?? this.shell.locale())][titleKey];
+    const picked = await this.shell.pickFolder({ title });
+    return { path: picked ? await retryReading(() => this.registry.grantPicked(picked)) : null };
   }
 }

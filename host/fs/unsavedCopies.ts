@@ -7,7 +7,7 @@ import type { UnsavedWorkOps } from '../../shared/bridge';
 import { errorCode } from '../errorCode';
 import { isRecord, type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
-import { remove, replace } from './patiently';
+import { remove, replace } from './retry';
 
 const INDEX = 'index.json';
 const nameOf = (text: string): string => createHash('sha256').update(text).digest('hex').slice(0, 40);
@@ -15,29 +15,29 @@ const nameOf = (text: string): string => createHash('sha256').update(text).diges
 const placeOf = (work: unknown): string => textArg(work).split('/').map(nameOf).join('-');
 
 export class UnsavedCopies {
-  readonly #folder: () => string;
+  private readonly folder: () => string;
   /** The last operation on each place of work: they follow each other. */
-  readonly #last = new Map<string, Promise<unknown>>();
+  private readonly last = new Map<string, Promise<unknown>>();
   /** What each page works on, and has a copy of. */
-  readonly #open = new Map<PageSender, Set<string>>();
+  private readonly open = new Map<PageSender, Set<string>>();
   /** Given up with their page, which may still be writing: nothing is kept until somebody looks for them again. */
-  readonly #givenUp = new Set<string>();
+  private readonly givenUp = new Set<string>();
   /** Pieces that no index needs yet. */
-  readonly #loose = new Map<string, string[]>();
+  private readonly loose = new Map<string, string[]>();
 
   constructor(folder: () => string) {
-    this.#folder = folder;
+    this.folder = folder;
   }
 
   readonly ops: OpHandlers<UnsavedWorkOps> = {
     keepUnsavedWork: async (args, page) => {
       const work = placeOf(args.work);
-      if (this.#givenUp.has(work)) return { kept: true };
-      if (args.outlivesPage !== true) this.#openedBy(page).add(work);
-      return this.#inTurn(work, async () => {
-        const folder = join(this.#folder(), work);
-        const loose = this.#loose.get(work) ?? [];
-        this.#loose.set(work, loose);
+      if (this.givenUp.has(work)) return { kept: true };
+      if (args.outlivesPage !== true) this.openedBy(page).add(work);
+      return this.inTurn(work, async () => {
+        const folder = join(this.folder(), work);
+        const loose = this.loose.get(work) ?? [];
+        this.loose.set(work, loose);
         try {
           await mkdir(folder, { recursive: true });
           const pieces = Array.isArray(args.pieces) ? args.pieces.filter(isRecord) : [];
@@ -51,10 +51,10 @@ export class UnsavedCopies {
           await Promise.all(writing);
           if (args.index === undefined) return { kept: true } as const;
           await writeWhole(join(folder, INDEX), textArg(args.index));
-          this.#loose.delete(work);
+          this.loose.delete(work);
         } catch (error) {
           // A copy that doesn't fit would keep the disk full, also for a smaller one.
-          this.#loose.delete(work);
+          this.loose.delete(work);
           await Promise.all(loose.map(remove));
           throw error;
         }
@@ -70,9 +70,9 @@ export class UnsavedCopies {
     // Reading isn't working on it yet: people may turn away before they see what was left.
     readUnsavedWork: (args) => {
       const work = placeOf(args.work);
-      this.#givenUp.delete(work);
-      return this.#inTurn(work, async () => {
-        const index = await readFile(join(this.#folder(), work, INDEX), 'utf8').catch((error: unknown) => {
+      this.givenUp.delete(work);
+      return this.inTurn(work, async () => {
+        const index = await readFile(join(this.folder(), work, INDEX), 'utf8').catch((error: unknown) => {
           if (errorCode(error) === 'ENOENT') return null;
           throw error;
         });
@@ -80,15 +80,15 @@ export class UnsavedCopies {
       });
     },
     readUnsavedPiece: ({ work, name }) =>
-      this.#inTurn(placeOf(work), async () => ({
-        bytes: await readFile(join(this.#folder(), placeOf(work), nameOf(textArg(name)))),
+      this.inTurn(placeOf(work), async () => ({
+        bytes: await readFile(join(this.folder(), placeOf(work), nameOf(textArg(name)))),
       })),
     setUnsavedWorkAside: (args) => {
       const work = placeOf(args.work);
-      return this.#inTurn(work, async () => {
+      return this.inTurn(work, async () => {
         // It goes with all of its project, but not with the next copy of the same editor.
-        const aside = join(this.#folder(), `${work}.aside-${Date.now()}`);
-        await replace(join(this.#folder(), work), aside).catch((error: unknown) => {
+        const aside = join(this.folder(), `${work}.aside-${Date.now()}`);
+        await replace(join(this.folder(), work), aside).catch((error: unknown) => {
           if (errorCode(error) !== 'ENOENT') throw error;
         });
         return { setAside: true } as const;
@@ -96,50 +96,50 @@ export class UnsavedCopies {
     },
     dropUnsavedWork: async (args, page) => {
       const place = placeOf(args.work);
-      this.#open.get(page)?.delete(place);
-      await this.#drop(place);
-      const kept = await readdir(this.#folder()).catch(() => []);
-      await Promise.all(kept.filter((work) => work.startsWith(`${place}-`)).map((work) => this.#drop(work)));
+      this.open.get(page)?.delete(place);
+      await this.drop(place);
+      const kept = await readdir(this.folder()).catch(() => []);
+      await Promise.all(kept.filter((work) => work.startsWith(`${place}-`)).map((work) => this.drop(work)));
       return { dropped: true };
     },
   };
 
   /** Everything that was asked for is on the disk. */
   async finish(): Promise<void> {
-    await Promise.allSettled(this.#last.values());
+    await Promise.allSettled(this.last.values());
   }
 
   /** Whoever lets a page go that has asked about unsaved work gives it up. */
-  #openedBy(page: PageSender): Set<string> {
-    const known = this.#open.get(page);
+  private openedBy(page: PageSender): Set<string> {
+    const known = this.open.get(page);
     if (known) return known;
     const open = new Set<string>();
-    this.#open.set(page, open);
+    this.open.set(page, open);
     page.onUnloadConfirmed(() => {
       for (const work of open) {
-        this.#givenUp.add(work);
-        this.#drop(work).catch(console.error);
+        this.givenUp.add(work);
+        this.drop(work).catch(console.error);
       }
     });
     page.onTopNavigation(() => open.clear());
-    page.onDestroyed(() => this.#open.delete(page));
+    page.onDestroyed(() => this.open.delete(page));
     return open;
   }
 
-  #drop(work: string): Promise<void> {
-    return this.#inTurn(work, async () => {
+  private drop(work: string): Promise<void> {
+    return this.inTurn(work, async () => {
       // Without its index a copy is none, should the rest take longer.
-      await remove(join(this.#folder(), work, INDEX));
-      await remove(join(this.#folder(), work));
+      await remove(join(this.folder(), work, INDEX));
+      await remove(join(this.folder(), work));
     });
   }
 
-  #inTurn<T>(work: string, run: () => Promise<T>): Promise<T> {
-    const before = this.#last.get(work) ?? Promise.resolve();
+  private inTurn<T>(work: string, run: () => Promise<T>): Promise<T> {
+    const before = this.last.get(work) ?? Promise.resolve();
     const now = before.catch(() => {}).then(run);
-    this.#last.set(work, now);
+    this.last.set(work, now);
     const forget = () => {
-      if (this.#last.get(work) === now) this.#last.delete(work);
+      if (this.last.get(work) === now) this.last.delete(work);
     };
     now.then(forget, forget);
     return now;

@@ -24,16 +24,16 @@ const END_TIMEOUT_MS = 5_000;
 
 /** Of a session: aborting it ends all that was started for it. */
 export class ServerLife extends AbortController {
-  readonly #programs: Promise<unknown>[] = [];
+  private readonly programs: Promise<unknown>[] = [];
 
   add(program: ChildProcess): void {
-    this.#programs.push(new Promise((resolve) => program.once('exit', resolve).once('error', resolve)));
+    this.programs.push(new Promise((resolve) => program.once('exit', resolve).once('error', resolve)));
   }
 
   /** Settles when no program runs any more: until then they may write into the project. */
   async end(): Promise<void> {
     this.abort();
-    await Promise.race([Promise.all(this.#programs), wait(END_TIMEOUT_MS, undefined, { ref: false })]);
+    await Promise.race([Promise.all(this.programs), wait(END_TIMEOUT_MS, undefined, { ref: false })]);
   }
 }
 

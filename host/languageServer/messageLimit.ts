@@ -10,36 +10,36 @@ const HEADER_END = '\r\n\r\n';
  */
 export class MessageLimit extends Transform {
   /** The unfinished header. */
-  #header = '';
+  private header = '';
   /** How much of the present message is still to come. */
-  #missing = 0;
+  private missing = 0;
 
   override _transform(chunk: Buffer, _encoding: string, done: TransformCallback): void {
     try {
-      this.#follow(chunk);
+      this.follow(chunk);
       done(null, chunk);
     } catch (error) {
       done(error as Error);
     }
   }
 
-  #follow(chunk: Buffer): void {
+  private follow(chunk: Buffer): void {
     for (let at = 0; at < chunk.length; ) {
-      if (this.#missing === 0) {
-        const text = this.#header + chunk.toString('latin1', at, at + MAX_HEADER_BYTES);
+      if (this.missing === 0) {
+        const text = this.header + chunk.toString('latin1', at, at + MAX_HEADER_BYTES);
         const end = text.indexOf(HEADER_END);
         if (end < 0) {
           if (text.length >= MAX_HEADER_BYTES) throw new Error('The language server sends no messages.');
-          this.#header = text;
+          this.header = text;
           return;
         }
-        at += end + HEADER_END.length - this.#header.length;
-        this.#header = '';
-        this.#missing = Number(/^content-length: *(\d+)/im.exec(text.slice(0, end))?.[1] ?? 0);
-        if (this.#missing > MAX_MESSAGE_BYTES) throw new Error('A message of the language server is too long.');
+        at += end + HEADER_END.length - this.header.length;
+        this.header = '';
+        this.missing = Number(/^content-length: *(\d+)/im.exec(text.slice(0, end))?.[1] ?? 0);
+        if (this.missing > MAX_MESSAGE_BYTES) throw new Error('A message of the language server is too long.');
       }
-      const taken = Math.min(this.#missing, chunk.length - at);
-      this.#missing -= taken;
+      const taken = Math.min(this.missing, chunk.length - at);
+      this.missing -= taken;
       at += taken;
     }
   }

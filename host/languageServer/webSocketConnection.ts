@@ -21,11 +21,11 @@ export function webSocketConnection(socket: WebSocket): MessageConnection {
 }
 
 class SocketReader extends AbstractMessageReader {
-  readonly #socket: WebSocket;
+  private readonly socket: WebSocket;
 
   constructor(socket: WebSocket) {
     super();
-    this.#socket = socket;
+    this.socket = socket;
   }
 
   listen(callback: DataCallback): Disposable {
@@ -36,26 +36,26 @@ class SocketReader extends AbstractMessageReader {
         this.fireError(error);
       }
     };
-    this.#socket.on('message', read);
-    return Disposable.create(() => this.#socket.off('message', read));
+    this.socket.on('message', read);
+    return Disposable.create(() => this.socket.off('message', read));
   }
 }
 
 class SocketWriter extends AbstractMessageWriter {
-  readonly #socket: WebSocket;
+  private readonly socket: WebSocket;
 
   constructor(socket: WebSocket) {
     super();
-    this.#socket = socket;
+    this.socket = socket;
   }
 
   /** What comes too late for a client that has left is dropped. */
   async write(message: Message): Promise<void> {
-    if (this.#socket.bufferedAmount > MAX_UNREAD_BYTES) this.#socket.terminate();
-    this.#socket.send(JSON.stringify(message));
+    if (this.socket.bufferedAmount > MAX_UNREAD_BYTES) this.socket.terminate();
+    this.socket.send(JSON.stringify(message));
   }
 
   end(): void {
-    this.#socket.close();
+    this.socket.close();
   }
 }

@@ -11,8 +11,8 @@ interface Invitation {
 
 /** The loopback sockets that carry the bridge's traffic: DevTools would take ten times as long for large values. */
 export class BridgeServer {
-  readonly #invitations = new Map<string, Invitation>();
-  #server: WebSocketServer | undefined;
+  private readonly invitations = new Map<string, Invitation>();
+  private server: WebSocketServer | undefined;
 
   async start(): Promise<void> {
     // Loaded while the browser starts.
@@ -23,7 +23,7 @@ export class BridgeServer {
       maxPayload: MAX_MESSAGE_BYTES,
       perMessageDeflate: false,
       verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
-        this.#invitations.get(req.url ?? '')?.origin === origin,
+        this.invitations.get(req.url ?? '')?.origin === origin,
     });
     await new Promise<void>((resolve, reject) => {
       server.once('listening', resolve);
@@ -31,26 +31,26 @@ export class BridgeServer {
     });
     server.on('error', (error) => console.warn('The bridge lost its listener.', error));
     server.on('connection', (socket, request) => {
-      const invitation = this.#invitations.get(request.url ?? '');
-      this.#invitations.delete(request.url ?? '');
+      const invitation = this.invitations.get(request.url ?? '');
+      this.invitations.delete(request.url ?? '');
       // A closed connection is what its owner hears of an error.
       socket.on('error', () => {});
       if (invitation) invitation.accept(socket);
       else socket.terminate();
     });
-    this.#server = server;
+    this.server = server;
   }
 
   /** One address for one connection from one origin. */
   invite(invitation: Invitation): { address: string; revoke(): void } {
-    const port = (this.#server?.address() as AddressInfo | undefined)?.port;
+    const port = (this.server?.address() as AddressInfo | undefined)?.port;
     const path = `/${randomUUID()}`;
-    this.#invitations.set(path, invitation);
-    return { address: `ws://127.0.0.1:${port}${path}`, revoke: () => void this.#invitations.delete(path) };
+    this.invitations.set(path, invitation);
+    return { address: `ws://127.0.0.1:${port}${path}`, revoke: () => void this.invitations.delete(path) };
   }
 
   close(): void {
-    for (const socket of this.#server?.clients ?? []) socket.terminate();
-    this.#server?.close();
+    for (const socket of this.server?.clients ?? []) socket.terminate();
+    this.server?.close();
   }
 }

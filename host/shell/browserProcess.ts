@@ -73,15 +73,15 @@ export class BrowserProcess {
   readonly devtools: DevToolsPipe;
   /** Settles when the browser listens; fails with the reason why it could not start. */
   readonly ready: Promise<unknown>;
-  readonly #child: ChildProcess;
-  readonly #options: BrowserOptions;
-  readonly #ended: Promise<void>;
+  private readonly child: ChildProcess;
+  private readonly options: BrowserOptions;
+  private readonly ended: Promise<void>;
 
   private constructor(options: BrowserOptions, child: ChildProcess) {
-    this.#options = options;
-    this.#child = child;
+    this.options = options;
+    this.child = child;
     this.devtools = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    this.#ended = new Promise((resolve) => {
+    this.ended = new Promise((resolve) => {
       child.once('exit', () => resolve());
       child.once('error', () => resolve());
     });
@@ -107,16 +107,16 @@ export class BrowserProcess {
   }
 
   get pid(): number {
-    return this.#child.pid ?? 0;
+    return this.child.pid ?? 0;
   }
 
   onEnded(listener: () => void): void {
-    void this.#ended.then(listener);
+    void this.ended.then(listener);
   }
 
   /** A window without tabs or address bar comes only from a second command, which hands it over to this browser. */
   openWindow(page: string): void {
-    const { program, profileDir } = this.#options;
+    const { program, profileDir } = this.options;
     const child = startProgram(program, [`--user-data-dir=${profileDir}`, ...sandboxSwitches(), `--app=${page}`], {
       stdio: 'ignore',
     });
@@ -126,12 +126,12 @@ export class BrowserProcess {
   /** Ends the browser in order, so that cookies and storage are on disk afterwards. */
   async close(): Promise<void> {
     this.devtools.browser.tell('Browser.close');
-    const ended = await Promise.race([this.#ended.then(() => true), pause(FAREWELL_MS, false, { ref: false })]);
+    const ended = await Promise.race([this.ended.then(() => true), pause(FAREWELL_MS, false, { ref: false })]);
     if (!ended) this.kill();
   }
 
   kill(): void {
-    this.#child.kill('SIGKILL');
+    this.child.kill('SIGKILL');
   }
 }
 

@@ -10,24 +10,24 @@ const MAX_REDIRECTS = 20;
 /** The browser's one profile: its cookies, requests that carry them, and the answers to the application's scheme. */
 export class BrowserSession implements PartitionSession {
   offline = false;
-  readonly #browser: () => DevToolsClient;
-  #serveRequest: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
-  #userAgent: Promise<string> | undefined;
+  private readonly browser: () => DevToolsClient;
+  private serveRequest: ((request: ServedRequest) => Promise<ServedReply>) | null = null;
+  private userAgent: Promise<string> | undefined;
 
   constructor(browser: () => DevToolsClient) {
-    this.#browser = browser;
+    this.browser = browser;
   }
 
   serve(answer: (request: ServedRequest) => Promise<ServedReply>): void {
-    this.#serveRequest = answer;
+    this.serveRequest = answer;
   }
 
   /** Answers a request for the application's scheme that the browser has paused. */
   async answer(requestId: string, url: string, method: string): Promise<void> {
     try {
-      if (!this.#serveRequest) throw new Error('Nothing serves the application.');
-      const { status, headers, body } = await this.#serveRequest({ url: toAppUrl(url), method });
-      this.#browser().tell('Fetch.fulfillRequest', {
+      if (!this.serveRequest) throw new Error('Nothing serves the application.');
+      const { status, headers, body } = await this.serveRequest({ url: toAppUrl(url), method });
+      this.browser().tell('Fetch.fulfillRequest', {
         requestId,
         responseCode: status,
         responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
@@ -35,21 +35,21 @@ export class BrowserSession implements PartitionSession {
       });
     } catch (error) {
       console.warn(`No answer to ${toAppUrl(url)}:`, error);
-      this.#browser().tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+      this.browser().tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     }
   }
 
   async cookies(): Promise<SessionCookie[]> {
-    const jar = await this.#jar();
+    const jar = await this.jar();
     return jar.map(({ name, domain, path, secure }) => ({ name, domain, path, secure }));
   }
 
   async removeCookie(url: string, name: string): Promise<void> {
     const address = new URL(url);
-    const matching = (await this.#jar()).filter((cookie) => cookie.name === name && belongsTo(cookie, address));
+    const matching = (await this.jar()).filter((cookie) => cookie.name === name && belongsTo(cookie, address));
     for (const { domain, path, secure, httpOnly } of matching) {
       const host = domain.replace(/^\./, '');
-      await this.#store({
+      await this.store({
         name,
         value: '',
         url: `${secure ? 'https' : 'http'}://${host}${path}`,
@@ -70,7 +70,7 @@ export class BrowserSession implements PartitionSession {
     for (let hops = 0; ; hops++) {
       // Where redirects may come, undici keeps the body in memory while it sends it: uploads go out refusing them.
       const mode = redirect === 'error' ? 'error' : 'manual';
-      const reply = await this.#send(
+      const reply = await this.send(
         target,
         { method, headers: [...headers], body, signal, redirect: mode },
         withoutCookie,
@@ -94,7 +94,7 @@ export class BrowserSession implements PartitionSession {
   }
 
   /** One request: cookies from the jar, and back into it. */
-  async #send(
+  private async send(
     url: URL,
     request: RequestInit & { signal: AbortSignal; headers: [string, string][] },
     withoutCookie?: string,
@@ -102,13 +102,13 @@ export class BrowserSession implements PartitionSession {
     if (this.offline) throw new Error('net::ERR_INTERNET_DISCONNECTED');
     const { signal } = request;
     const headers = new Map(request.headers);
-    const jar = await this.#jar();
+    const jar = await this.jar();
     const cookies = cookieHeader(
       jar.filter(({ name }) => name !== withoutCookie),
       url,
     );
     if (cookies) headers.set('cookie', cookies);
-    if (!headers.has('user-agent')) headers.set('user-agent', await this.#plainUserAgent());
+    if (!headers.has('user-agent')) headers.set('user-agent', await this.plainUserAgent());
     // Loaded on first use: the browser's start doesn't wait for it.
     const { send } = await import('./httpClient');
     signal.throwIfAborted();
@@ -121,27 +121,27 @@ export class BrowserSession implements PartitionSession {
     const now = Date.now();
     const sentAt = Date.parse(reply.headers.get('date') ?? '') || now;
     const received = reply.headers.getSetCookie().map((header) => parseSetCookie(header, url, now, sentAt));
-    await Promise.all(received.map((cookie) => cookie && this.#store(cookie)));
+    await Promise.all(received.map((cookie) => cookie && this.store(cookie)));
     signal.throwIfAborted();
     return reply;
   }
 
-  async #jar(): Promise<JarCookie[]> {
-    return (await this.#browser().send<{ cookies: JarCookie[] }>('Storage.getCookies')).cookies;
+  private async jar(): Promise<JarCookie[]> {
+    return (await this.browser().send<{ cookies: JarCookie[] }>('Storage.getCookies')).cookies;
   }
 
   /** A cookie that the browser refuses is dropped, as it would be in a page. */
-  async #store(cookie: NewCookie): Promise<void> {
-    await this.#browser()
+  private async store(cookie: NewCookie): Promise<void> {
+    await this.browser()
       .send('Storage.setCookies', { cookies: [cookie] })
       .catch(() => {});
   }
 
-  #plainUserAgent(): Promise<string> {
-    this.#userAgent ??= this.#browser()
+  private plainUserAgent(): Promise<string> {
+    this.userAgent ??= this.browser()
       .send<{ userAgent: string }>('Browser.getVersion')
       .then(({ userAgent }) => plainUserAgent(userAgent));
-    return this.#userAgent;
+    return this.userAgent;
   }
 }
 

@@ -59,40 +59,40 @@ class ChromiumShell implements Shell {
   readonly version: string;
   readonly appDir: string;
   readonly resourcesDir: string;
-  readonly session = new BrowserSession(() => this.#running.process.devtools.browser);
+  readonly session = new BrowserSession(() => this.running.process.devtools.browser);
   pickFolder: Shell['pickFolder'];
   readonly openExternal: Shell['openExternal'];
   readonly revealItem: Shell['revealItem'];
 
-  readonly #options: ChromiumShellOptions;
-  readonly #env: NodeJS.ProcessEnv;
-  readonly #server = new BridgeServer();
-  readonly #answers = new Map<string, (request: BridgeRequest) => unknown>();
-  readonly #allClosedListeners: Array<() => void> = [];
-  readonly #activateListeners: Array<() => void> = [];
-  readonly #beforeQuitListeners: Array<() => void> = [];
-  readonly #pagesGoneListeners: Array<() => Promise<unknown>> = [];
-  readonly #quitOnSignal = () => this.quit();
-  #dataDir: string;
-  #started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
-  #lock: ProfileLock | null = null;
-  #quitting = false;
-  #exitCode = 0;
+  private readonly options: ChromiumShellOptions;
+  private readonly env: NodeJS.ProcessEnv;
+  private readonly server = new BridgeServer();
+  private readonly answers = new Map<string, (request: BridgeRequest) => unknown>();
+  private readonly allClosedListeners: Array<() => void> = [];
+  private readonly activateListeners: Array<() => void> = [];
+  private readonly beforeQuitListeners: Array<() => void> = [];
+  private readonly pagesGoneListeners: Array<() => Promise<unknown>> = [];
+  private readonly quitOnSignal = () => this.quit();
+  private dataDir: string;
+  private started: { process: BrowserProcess; windows: ChromiumWindows } | null = null;
+  private lock: ProfileLock | null = null;
+  private quitting = false;
+  private exitCode = 0;
 
   constructor(options: ChromiumShellOptions) {
-    this.#options = options;
-    this.#env = options.env ?? process.env;
+    this.options = options;
+    this.env = options.env ?? process.env;
     this.packaged = options.packaged;
     this.version = options.version;
     this.appDir = options.appDir;
     this.resourcesDir = options.resourcesDir;
-    const ownUserDataDir = options.packaged ? undefined : this.#env.QUORVEL_USER_DATA_DIR;
-    this.#dataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.#env);
-    const control = options.packaged ? undefined : this.#env.QUORVEL_TEST_CONTROL;
+    const ownUserDataDir = options.packaged ? undefined : this.env.QUORVEL_USER_DATA_DIR;
+    this.dataDir = options.userDataDir || ownUserDataDir || defaultUserDataDir(this.env);
+    const control = options.packaged ? undefined : this.env.QUORVEL_TEST_CONTROL;
     const desktop = control
       ? controlledDesktop(control)
       : {
-          pickFolder: ({ title }: { title: string }) => pickFolder({ title, owner: this.#running.process.pid }),
+          pickFolder: ({ title }: { title: string }) => pickFolder({ title, owner: this.running.process.pid }),
           openExternal,
           revealItem,
         };
@@ -102,39 +102,39 @@ class ChromiumShell implements Shell {
   }
 
   get userDataDir(): string {
-    return this.#dataDir;
+    return this.dataDir;
   }
 
   set userDataDir(folder: string) {
-    if (this.#started) throw new Error('The user-data folder is fixed once the shell has started.');
-    this.#dataDir = folder;
+    if (this.started) throw new Error('The user-data folder is fixed once the shell has started.');
+    this.dataDir = folder;
   }
 
   get profileDir(): string {
-    return join(this.#dataDir, 'browser');
+    return join(this.dataDir, 'browser');
   }
 
   locale(): string {
     // All of Intl know it; the rules of plurals are the quickest to load.
     const { locale } = new Intl.PluralRules().resolvedOptions();
     // It can't be told where a variable is set, but empty: the system goes on to the next one.
-    return locale === 'und' ? localeOf(this.#env) : locale;
+    return locale === 'und' ? localeOf(this.env) : locale;
   }
 
   async start({ selfCheck }: { selfCheck: boolean }): Promise<void> {
     const program = findBrowser();
     if (!program) throw new StartFailure('browserMissing');
-    const hidden = selfCheck || (this.#options.hidden ?? false);
-    const devToolsPort = !this.packaged && this.#env.QUORVEL_DEVTOOLS === '1';
-    const scripts = this.#options.pageScripts ?? readPageScripts();
-    this.#lock = await ProfileLock.take(this.profileDir, () => {
-      if (this.#quitting) return false;
+    const hidden = selfCheck || (this.options.hidden ?? false);
+    const devToolsPort = !this.packaged && this.env.QUORVEL_DEVTOOLS === '1';
+    const scripts = this.options.pageScripts ?? readPageScripts();
+    this.lock = await ProfileLock.take(this.profileDir, () => {
+      if (this.quitting) return false;
       // On macOS there may be no window left.
-      callAll(this.#activateListeners);
-      this.#started?.windows.focus();
+      callAll(this.activateListeners);
+      this.started?.windows.focus();
       return true;
     });
-    if (!this.#lock) throw new AlreadyRunning(PROFILE_IN_USE);
+    if (!this.lock) throw new AlreadyRunning(PROFILE_IN_USE);
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({
       program,
@@ -149,14 +149,14 @@ class ChromiumShell implements Shell {
     const windows = new ChromiumWindows({
       process: browserProcess,
       session: this.session,
-      server: this.#server,
-      answers: this.#answers,
+      server: this.server,
+      answers: this.answers,
       scripts,
       hidden,
       // Nobody sees them, and nothing that drives the page through the port could answer.
       declinesDialogs: hidden && !devToolsPort,
-      onAllClosed: () => callAll(this.#allClosedListeners),
-      onActivate: () => callAll(this.#activateListeners),
+      onAllClosed: () => callAll(this.allClosedListeners),
+      onActivate: () => callAll(this.activateListeners),
     });
     // The browser finds these commands when it begins to listen, and carries them out before anything else.
     const origin = this.pageOrigin('quorvel://app/');
@@ -167,19 +167,19 @@ class ChromiumShell implements Shell {
     const prepared = windows.start(mark);
     // What went wrong, `ready` tells.
     prepared.catch(() => {});
-    await Promise.all([browserProcess.ready, this.#server.start()]);
+    await Promise.all([browserProcess.ready, this.server.start()]);
     await prepared;
-    this.#started = { process: browserProcess, windows };
+    this.started = { process: browserProcess, windows };
     browserProcess.onEnded(() => {
       windows.closeAll();
       this.quit();
     });
-    process.on('SIGINT', this.#quitOnSignal);
-    process.on('SIGTERM', this.#quitOnSignal);
+    process.on('SIGINT', this.quitOnSignal);
+    process.on('SIGTERM', this.quitOnSignal);
   }
 
   createWindow(options: WindowOptions): Promise<ShellWindow> {
-    return this.#running.windows.open(options);
+    return this.running.windows.open(options);
   }
 
   pageOrigin(url: string): string {
@@ -187,56 +187,56 @@ class ChromiumShell implements Shell {
   }
 
   handle(channel: string, answer: (request: BridgeRequest) => unknown): void {
-    this.#answers.set(channel, answer);
+    this.answers.set(channel, answer);
   }
 
   onAllWindowsClosed(listener: () => void): void {
-    this.#allClosedListeners.push(listener);
+    this.allClosedListeners.push(listener);
   }
 
   onActivate(listener: () => void): void {
-    this.#activateListeners.push(listener);
+    this.activateListeners.push(listener);
   }
 
   onBeforeQuit(listener: () => void): void {
-    this.#beforeQuitListeners.push(listener);
+    this.beforeQuitListeners.push(listener);
   }
 
   onPagesGone(finish: () => Promise<unknown>): void {
-    this.#pagesGoneListeners.push(finish);
+    this.pagesGoneListeners.push(finish);
   }
 
   quit(code = 0): void {
-    this.#exitCode ||= code;
-    if (this.#quitting) return;
-    this.#quitting = true;
-    callAll(this.#beforeQuitListeners);
-    this.#end()
+    this.exitCode ||= code;
+    if (this.quitting) return;
+    this.quitting = true;
+    callAll(this.beforeQuitListeners);
+    this.end()
       .catch(console.error)
-      .finally(() => this.exit(this.#exitCode));
+      .finally(() => this.exit(this.exitCode));
   }
 
-  async #end(): Promise<void> {
-    await this.#started?.windows.settle();
-    await this.#started?.process.close();
-    const finished = Promise.allSettled(this.#pagesGoneListeners.map((finish) => finish()));
+  private async end(): Promise<void> {
+    await this.started?.windows.settle();
+    await this.started?.process.close();
+    const finished = Promise.allSettled(this.pagesGoneListeners.map((finish) => finish()));
     await Promise.race([finished, wait(LONGEST_ENDING_MS)]);
     if (isDiskBusy()) await wait(LAST_MOMENT_MS);
   }
 
   exit(code: number): void {
-    this.#quitting = true;
-    this.#server.close();
-    this.#lock?.release();
-    process.off('SIGINT', this.#quitOnSignal);
-    process.off('SIGTERM', this.#quitOnSignal);
+    this.quitting = true;
+    this.server.close();
+    this.lock?.release();
+    process.off('SIGINT', this.quitOnSignal);
+    process.off('SIGTERM', this.quitOnSignal);
     // The browser ends by itself, and in order, when the other end of its pipe is gone.
-    (this.#options.endProcess ?? endProcess)(code);
+    (this.options.endProcess ?? endProcess)(code);
   }
 
-  get #running() {
-    if (!this.#started) throw new Error('The shell has not started.');
-    return this.#started;
+  private get running() {
+    if (!this.started) throw new Error('The shell has not started.');
+    return this.started;
   }
 }
 

@@ -41,65 +41,65 @@ export class ChromiumWindow implements ShellWindow {
   readonly targetId: string;
   /** Everything is in place for the first document. Its request may be under way before, its answer not. */
   readonly prepared: Promise<void>;
-  readonly #parts: ChromiumWindowParts;
-  readonly #client: DevToolsClient;
-  readonly #bridge: PageBridge;
-  readonly #documentUrls = new Map<string, string>();
-  readonly #closedListeners = new Set<() => void>();
-  readonly #topNavigationListeners = new Set<() => void>();
-  readonly #unloadConfirmedListeners = new Set<() => void>();
-  readonly #navigatedListeners: Array<(url: string) => void> = [];
-  readonly #readyListeners: Array<() => void> = [];
-  readonly #crashedListeners: Array<() => void> = [];
-  #closed = false;
-  #ready = false;
+  private readonly parts: ChromiumWindowParts;
+  private readonly client: DevToolsClient;
+  private readonly bridge: PageBridge;
+  private readonly documentUrls = new Map<string, string>();
+  private readonly closedListeners = new Set<() => void>();
+  private readonly topNavigationListeners = new Set<() => void>();
+  private readonly unloadConfirmedListeners = new Set<() => void>();
+  private readonly navigatedListeners: Array<(url: string) => void> = [];
+  private readonly readyListeners: Array<() => void> = [];
+  private readonly crashedListeners: Array<() => void> = [];
+  private closed = false;
+  private ready = false;
   /** The address that the host itself is loading: no guard is asked about it. */
-  #hostLoad: string | null = null;
+  private hostLoad: string | null = null;
   /** A navigation was announced whose document has not arrived yet. */
-  #announced = false;
+  private announced = false;
   /** The person has let the page go with what isn't saved. It may stay all the same: not every navigation is allowed. */
-  #unloadConfirmed = false;
-  #loadedDocument = '';
-  readonly #loadListeners = new Set<() => void>();
-  #allowsUnload = false;
-  #offline = false;
-  #resizeTimer: NodeJS.Timeout | undefined;
+  private unloadConfirmed = false;
+  private loadedDocument = '';
+  private readonly loadListeners = new Set<() => void>();
+  private allowsUnload = false;
+  private offline = false;
+  private resizeTimer: NodeJS.Timeout | undefined;
 
   constructor(parts: ChromiumWindowParts) {
-    this.#parts = parts;
+    this.parts = parts;
     this.targetId = parts.targetId;
-    this.#client = parts.devtools;
+    this.client = parts.devtools;
     this.page = {
       id: parts.id,
-      isDestroyed: () => this.#closed,
-      onDestroyed: (listener) => subscribe(this.#closedListeners, listener),
-      onTopNavigation: (listener) => subscribe(this.#topNavigationListeners, listener),
-      onUnloadConfirmed: (listener) => subscribe(this.#unloadConfirmedListeners, listener),
+      isDestroyed: () => this.closed,
+      onDestroyed: (listener) => subscribe(this.closedListeners, listener),
+      onTopNavigation: (listener) => subscribe(this.topNavigationListeners, listener),
+      onUnloadConfirmed: (listener) => subscribe(this.unloadConfirmedListeners, listener),
       send: (channel, payload) => {
-        if (parts.options.isTrusted?.(this.url()) ?? true) this.#bridge.send(channel, payload);
+        if (parts.options.isTrusted?.(this.url()) ?? true) this.bridge.send(channel, payload);
       },
-      caughtUp: () => this.#bridge.caughtUp(),
+      caughtUp: () => this.bridge.caughtUp(),
     };
-    this.#bridge = new PageBridge({
+    this.bridge = new PageBridge({
       devtools: parts.devtools,
       server: parts.server,
       answers: parts.answers,
       page: this.page,
       topFrameId: parts.targetId,
-      documentUrl: (frameId) => this.#documentUrls.get(frameId) ?? '',
+      documentUrl: (frameId) => this.documentUrls.get(frameId) ?? '',
       onNavigate: (url) => {
-        if (this.#allows(url)) this.#client.tell('Page.navigate', { url: toBrowserUrl(url) });
+        if (this.allows(url)) this.client.tell('Page.navigate', { url: toBrowserUrl(url) });
       },
       onOpenWindow: (url) => this.refuseWindow(url),
     });
-    this.#listen();
-    this.prepared = this.#prepare();
+    this.listen();
+    this.prepared = this.prepare();
     // The window was closed meanwhile.
     this.prepared.catch(() => {});
   }
 
-  async #prepare(): Promise<void> {
-    const { options, scripts } = this.#parts;
+  private async prepare(): Promise<void> {
+    const { options, scripts } = this.parts;
     const settings: WindowSettings = {
       bridge: options.bridge,
       devTools: options.devTools,
@@ -125,38 +125,38 @@ export class ChromiumWindow implements ShellWindow {
     }
     const { width, height } = options;
     await Promise.all([
-      this.#setBounds({ width, height }),
-      ...steps.map(([method, params]) => this.#client.send(method, params)),
+      this.setBounds({ width, height }),
+      ...steps.map(([method, params]) => this.client.send(method, params)),
     ]);
   }
 
   url(): string {
-    return toAppUrl(this.#documentUrls.get(this.targetId) ?? '');
+    return toAppUrl(this.documentUrls.get(this.targetId) ?? '');
   }
 
   async load(url: string): Promise<void> {
     const target = toBrowserUrl(url);
     // Local files and inline documents come without a request that could wait.
     if (!target.startsWith('http')) await this.prepared;
-    this.#hostLoad = new URL(target).href.replace(/#.*/s, '');
-    this.#announced = false;
+    this.hostLoad = new URL(target).href.replace(/#.*/s, '');
+    this.announced = false;
     try {
-      const { loaderId, errorText } = await this.#client.send<{ loaderId?: string; errorText?: string }>(
+      const { loaderId, errorText } = await this.client.send<{ loaderId?: string; errorText?: string }>(
         'Page.navigate',
         { url: target },
       );
       if (errorText) {
         // The browser answers a moment before it is ready for the next navigation.
-        await this.#client.send('Page.getFrameTree');
+        await this.client.send('Page.getFrameTree');
         throw new Error(`${url} did not load: ${errorText}`);
       }
       // Without a loader only the fragment has changed.
       if (!loaderId) return;
-      if (this.#loadedDocument !== loaderId) await this.#nextLoad();
+      if (this.loadedDocument !== loaderId) await this.nextLoad();
       // The page can't go back to what the window showed before the application put it there.
-      this.#client.tell('Page.resetNavigationHistory');
+      this.client.tell('Page.resetNavigationHistory');
     } finally {
-      this.#hostLoad = null;
+      this.hostLoad = null;
     }
   }
 
@@ -165,173 +165,173 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   focus(): void {
-    this.#client.tell('Page.bringToFront');
+    this.client.tell('Page.bringToFront');
   }
 
   close(): void {
     // Chromium refuses while the page changes documents.
     const askAgain = () => setTimeout(() => this.close(), 50);
-    if (!this.#closed) this.#client.send('Page.close').catch(askAgain);
+    if (!this.closed) this.client.send('Page.close').catch(askAgain);
   }
 
   onReadyToShow(listener: () => void): void {
-    this.#readyListeners.push(listener);
+    this.readyListeners.push(listener);
   }
 
   onClosed(listener: () => void): void {
-    this.#closedListeners.add(listener);
+    this.closedListeners.add(listener);
   }
 
   onNavigated(listener: (url: string) => void): void {
-    this.#navigatedListeners.push(listener);
+    this.navigatedListeners.push(listener);
   }
 
   onCrashed(listener: () => void): void {
-    this.#crashedListeners.push(listener);
+    this.crashedListeners.push(listener);
   }
 
   allowNextUnload(): void {
-    this.#allowsUnload = true;
+    this.allowsUnload = true;
   }
 
   devtools(method: string, params?: object): Promise<unknown> {
-    if (method === 'Network.emulateNetworkConditions') this.#offline = (params as { offline: boolean }).offline;
-    return this.#client.send(method, params);
+    if (method === 'Network.emulateNetworkConditions') this.offline = (params as { offline: boolean }).offline;
+    return this.client.send(method, params);
   }
 
   /** The request for a new document in the top frame, or a redirect of one: may it go on? */
   judgeDocument(url: string, redirected: boolean): 'go' | 'Aborted' | 'InternetDisconnected' {
-    const startedByHost = this.#hostLoad === url && !redirected;
-    if (!startedByHost && !this.#allows(url)) {
-      this.#unloadConfirmed = false;
+    const startedByHost = this.hostLoad === url && !redirected;
+    if (!startedByHost && !this.allows(url)) {
+      this.unloadConfirmed = false;
       return 'Aborted';
     }
-    if (!redirected) this.#announce();
-    return this.#offline && url.startsWith('http') ? 'InternetDisconnected' : 'go';
+    if (!redirected) this.announce();
+    return this.offline && url.startsWith('http') ? 'InternetDisconnected' : 'go';
   }
 
   /** The next document may come: all is in place for it, and nothing that its predecessor asked for is still on its way. */
   async makeWay(): Promise<void> {
-    await Promise.allSettled([this.prepared, this.#bridge.settle()]);
+    await Promise.allSettled([this.prepared, this.bridge.settle()]);
   }
 
   get hasDevTools(): boolean {
-    return this.#parts.options.devTools;
+    return this.parts.options.devTools;
   }
 
   get refusesWindows(): boolean {
-    return this.#parts.options.onWindowOpen !== undefined;
+    return this.parts.options.onWindowOpen !== undefined;
   }
 
   refuseWindow(url: string): void {
-    this.#parts.options.onWindowOpen?.(toAppUrl(url));
+    this.parts.options.onWindowOpen?.(toAppUrl(url));
   }
 
   /** The browser has closed the page. */
   handleClosed(): void {
-    if (this.#closed) return;
-    this.#closed = true;
-    clearTimeout(this.#resizeTimer);
-    this.#bridge.close();
-    this.#tellUnloadConfirmed();
-    for (const listener of [...this.#closedListeners]) listener();
+    if (this.closed) return;
+    this.closed = true;
+    clearTimeout(this.resizeTimer);
+    this.bridge.close();
+    this.tellUnloadConfirmed();
+    for (const listener of [...this.closedListeners]) listener();
   }
 
-  #nextLoad(): Promise<void> {
+  private nextLoad(): Promise<void> {
     return new Promise((resolve, reject) => {
-      const stopWaiting = subscribe(this.#closedListeners, () => reject(new Error('The window was closed.')));
-      this.#loadListeners.add(() => {
+      const stopWaiting = subscribe(this.closedListeners, () => reject(new Error('The window was closed.')));
+      this.loadListeners.add(() => {
         stopWaiting();
         resolve();
       });
     });
   }
 
-  #allows(url: string): boolean {
-    return this.#parts.options.onWillNavigate?.(toAppUrl(url)) ?? true;
+  private allows(url: string): boolean {
+    return this.parts.options.onWillNavigate?.(toAppUrl(url)) ?? true;
   }
 
-  #tellUnloadConfirmed(): void {
-    if (this.#unloadConfirmed) for (const listener of [...this.#unloadConfirmedListeners]) listener();
-    this.#unloadConfirmed = false;
+  private tellUnloadConfirmed(): void {
+    if (this.unloadConfirmed) for (const listener of [...this.unloadConfirmedListeners]) listener();
+    this.unloadConfirmed = false;
   }
 
-  #announce(): void {
-    this.#announced = true;
-    this.#tellUnloadConfirmed();
-    for (const listener of [...this.#topNavigationListeners]) listener();
+  private announce(): void {
+    this.announced = true;
+    this.tellUnloadConfirmed();
+    for (const listener of [...this.topNavigationListeners]) listener();
   }
 
-  #listen(): void {
-    const { devtools, options, declinesDialogs } = this.#parts;
+  private listen(): void {
+    const { devtools, options, declinesDialogs } = this.parts;
     devtools.on<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
       const url = frame.url + (frame.urlFragment ?? '');
-      this.#documentUrls.set(frame.id, url);
+      this.documentUrls.set(frame.id, url);
       if (frame.parentId) return;
-      this.#allowsUnload = false;
+      this.allowsUnload = false;
       // Local files and inline documents arrive without a request that could be judged.
-      if (!this.#announced) this.#announce();
-      this.#announced = false;
-      this.#tellNavigated(url);
+      if (!this.announced) this.announce();
+      this.announced = false;
+      this.tellNavigated(url);
     });
     devtools.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      this.#documentUrls.set(frameId, url);
-      this.#tellNavigated(url);
+      this.documentUrls.set(frameId, url);
+      this.tellNavigated(url);
     });
-    devtools.on<{ frameId: string }>('Page.frameDetached', ({ frameId }) => this.#documentUrls.delete(frameId));
+    devtools.on<{ frameId: string }>('Page.frameDetached', ({ frameId }) => this.documentUrls.delete(frameId));
     devtools.on<{ frameId: string; loaderId: string; name: string }>(
       'Page.lifecycleEvent',
       ({ frameId, loaderId, name }) => {
         // Of the document that is about to go, nothing counts any more.
-        if (frameId !== this.targetId || this.#announced) return;
+        if (frameId !== this.targetId || this.announced) return;
         if (name === 'load') {
-          this.#loadedDocument = loaderId;
-          for (const listener of this.#loadListeners) listener();
-          this.#loadListeners.clear();
+          this.loadedDocument = loaderId;
+          for (const listener of this.loadListeners) listener();
+          this.loadListeners.clear();
         }
-        if ((name === 'firstPaint' || name === 'load') && this.#documentUrls.has(frameId)) this.#tellReady();
+        if ((name === 'firstPaint' || name === 'load') && this.documentUrls.has(frameId)) this.tellReady();
       },
     );
     /** A question that only the person can answer. */
     let asksAboutUnload = false;
     devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
-      const allowed = type === 'beforeunload' && this.#allowsUnload;
+      const allowed = type === 'beforeunload' && this.allowsUnload;
       const isAnswered = allowed || declinesDialogs;
       asksAboutUnload = type === 'beforeunload' && !isAnswered;
       if (isAnswered) devtools.tell('Page.handleJavaScriptDialog', { accept: allowed });
     });
     devtools.on<{ result: boolean }>('Page.javascriptDialogClosed', ({ result }) => {
-      if (asksAboutUnload) this.#unloadConfirmed = result;
+      if (asksAboutUnload) this.unloadConfirmed = result;
       asksAboutUnload = false;
     });
     devtools.on('Inspector.targetCrashed', () => {
       // The next document doesn't wait for one that is gone.
-      this.#bridge.close();
-      for (const listener of this.#crashedListeners) listener();
+      this.bridge.close();
+      for (const listener of this.crashedListeners) listener();
     });
     const { minWidth = 0, minHeight = 0 } = options;
     if (minWidth || minHeight) {
       devtools.on('Page.frameResized', () => {
-        clearTimeout(this.#resizeTimer);
-        this.#resizeTimer = setTimeout(() => void this.#keepMinimumSize(minWidth, minHeight), RESIZE_PAUSE_MS);
+        clearTimeout(this.resizeTimer);
+        this.resizeTimer = setTimeout(() => void this.keepMinimumSize(minWidth, minHeight), RESIZE_PAUSE_MS);
       });
     }
   }
 
-  #tellNavigated(url: string): void {
-    for (const listener of this.#navigatedListeners) listener(toAppUrl(url));
+  private tellNavigated(url: string): void {
+    for (const listener of this.navigatedListeners) listener(toAppUrl(url));
   }
 
-  #tellReady(): void {
-    if (this.#ready) return;
-    this.#ready = true;
-    for (const listener of this.#readyListeners) listener();
+  private tellReady(): void {
+    if (this.ready) return;
+    this.ready = true;
+    for (const listener of this.readyListeners) listener();
   }
 
   /** Small screens, and those with wide task bars, have no room for the size that the window was asked in. */
   async fitOnScreen(): Promise<void> {
     try {
-      const { result } = await this.#parts.devtools.send<{ result: { value: [number, number, number, number] } }>(
+      const { result } = await this.parts.devtools.send<{ result: { value: [number, number, number, number] } }>(
         'Runtime.evaluate',
         {
           expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
@@ -339,40 +339,40 @@ export class ChromiumWindow implements ShellWindow {
         },
       );
       const [left, top, availableWidth, availableHeight] = result.value;
-      const { width, height } = await this.#bounds();
+      const { width, height } = await this.bounds();
       if (width <= availableWidth && height <= availableHeight) return;
       const fitting = { width: Math.min(width, availableWidth), height: Math.min(height, availableHeight) };
-      await this.#setBounds({ left, top, ...fitting });
+      await this.setBounds({ left, top, ...fitting });
     } catch {
       // The window was closed meanwhile.
     }
   }
 
-  async #bounds(): Promise<{ width: number; height: number; windowState: string }> {
-    const { bounds } = await this.#parts.browser.send<{
+  private async bounds(): Promise<{ width: number; height: number; windowState: string }> {
+    const { bounds } = await this.parts.browser.send<{
       bounds: { width: number; height: number; windowState: string };
     }>('Browser.getWindowForTarget', { targetId: this.targetId });
     return bounds;
   }
 
-  async #keepMinimumSize(minWidth: number, minHeight: number): Promise<void> {
+  private async keepMinimumSize(minWidth: number, minHeight: number): Promise<void> {
     try {
-      const bounds = await this.#bounds();
+      const bounds = await this.bounds();
       const width = Math.max(bounds.width, minWidth);
       const height = Math.max(bounds.height, minHeight);
       const tooSmall = width !== bounds.width || height !== bounds.height;
-      if (tooSmall && bounds.windowState === 'normal') await this.#setBounds({ width, height });
+      if (tooSmall && bounds.windowState === 'normal') await this.setBounds({ width, height });
     } catch {
       // The window was closed meanwhile.
     }
   }
 
-  async #setBounds(bounds: { left?: number; top?: number; width: number; height: number }): Promise<void> {
+  private async setBounds(bounds: { left?: number; top?: number; width: number; height: number }): Promise<void> {
     try {
-      const { windowId } = await this.#parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
+      const { windowId } = await this.parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: this.targetId,
       });
-      await this.#parts.browser.send('Browser.setWindowBounds', { windowId, bounds });
+      await this.parts.browser.send('Browser.setWindowBounds', { windowId, bounds });
     } catch {
       // The window was closed meanwhile.
     }

@@ -54,27 +54,27 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
 }
 
 class Network {
-  #current: Dispatcher | null = null;
-  #settings = '';
-  #readAt = Number.NEGATIVE_INFINITY;
-  #reading: Promise<unknown> = Promise.resolve();
+  private current: Dispatcher | null = null;
+  private settings = '';
+  private readAt = Number.NEGATIVE_INFINITY;
+  private reading: Promise<unknown> = Promise.resolve();
 
   /** As the settings were when they were last read; they are read again while it is used. */
   async dispatcher(): Promise<Dispatcher> {
-    if (performance.now() - this.#readAt > SETTINGS_AGE_MS) {
-      this.#readAt = performance.now();
-      this.#reading = this.#read();
+    if (performance.now() - this.readAt > SETTINGS_AGE_MS) {
+      this.readAt = performance.now();
+      this.reading = this.read();
     }
-    if (!this.#current) await this.#reading;
-    return this.#current as Dispatcher;
+    if (!this.current) await this.reading;
+    return this.current as Dispatcher;
   }
 
-  async #read(): Promise<void> {
+  private async read(): Promise<void> {
     const proxy = environmentProxy(process.env) ?? (await systemProxy());
     const settings = JSON.stringify(proxy);
-    if (this.#current && settings === this.#settings) return;
-    this.#settings = settings;
-    this.#current = createNetwork(proxy, process.env);
+    if (this.current && settings === this.settings) return;
+    this.settings = settings;
+    this.current = createNetwork(proxy, process.env);
   }
 }
 

@@ -23,12 +23,12 @@ interface Meeting {
  * is a socket that nobody but its holder can listen on, so that the system frees it however the holder ends.
  */
 export class ProfileLock {
-  readonly #server: Server;
-  readonly #meeting: Meeting;
+  private readonly server: Server;
+  private readonly meeting: Meeting;
 
   private constructor(server: Server, meeting: Meeting) {
-    this.#server = server;
-    this.#meeting = meeting;
+    this.server = server;
+    this.meeting = meeting;
   }
 
   /**
@@ -56,8 +56,8 @@ export class ProfileLock {
   }
 
   release(): void {
-    this.#server.close();
-    this.#meeting.leave();
+    this.server.close();
+    this.meeting.leave();
   }
 }
 

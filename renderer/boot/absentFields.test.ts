@@ -17,12 +17,18 @@ import { ProjectHistoryPage } from '../projects/model/projectHistory';
 import { CreatedServerProject, ServerProjectTree } from '../projects/model/serverProjects';
 
 const member = {
-  ...{ email: 'ada@studio.test', nickname: 'Ada', profileImageUrl: '', customerKey: '' },
-  ...{ hasEmailConfirmed: true, hasChangePassword: false },
+  email: 'ada@studio.test',
+  nickname: 'Ada',
+  profileImageUrl: '',
+  customerKey: '',
+  hasEmailConfirmed: true,
+  hasChangePassword: false,
 };
 const question = {
-  ...{ questionId: 'q', question: 'Which?' },
-  ...{ options: [{ id: 'a', label: 'A', description: null }], customInput: { id: 'own', label: null } },
+  questionId: 'q',
+  question: 'Which?',
+  options: [{ id: 'a', label: 'A', description: null }],
+  customInput: { id: 'own', label: null },
 };
 const historyItem = {
   id: 1,

@@ -44,7 +44,12 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const curation = createCurationServices();
   const { curationSessions } = curation;
   const projectServices = createProjectServices({
-    ...{ useDesktop, scopedFs, auth, plugins, curationSessions, api },
+    useDesktop,
+    scopedFs,
+    auth,
+    plugins,
+    curationSessions,
+    api,
     keepHistory: (projectId) => generation.mediaHistory.makeOwn(projectId),
   });
   const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);

@@ -40,7 +40,10 @@ it('goes on with the payment and the turns that were open then', async () => {
     },
   };
   const payment: SentPayment = {
-    ...{ accountId: ADDRESS, sentAt: 1, earlierPayments: null, earlierCredits: null },
+    accountId: ADDRESS,
+    sentAt: 1,
+    earlierPayments: null,
+    earlierCredits: null,
     selection: { kind: 'credit', productId: 1 },
   };
   const fs = new MockScopedFileSystem();

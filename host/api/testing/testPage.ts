@@ -6,63 +6,63 @@ let lastId = 0;
 /** A page for tests: keeps the events that it is sent, and can be reloaded and closed. */
 export class TestPage implements PageSender {
   readonly id = ++lastId;
-  readonly #sent: unknown[] = [];
-  #destroyed = false;
-  #pace = Promise.resolve();
-  readonly #destroyedListeners = new Set<() => void>();
-  readonly #onNavigation = new Set<() => void>();
-  readonly #onConfirmation = new Set<() => void>();
+  private readonly sent: unknown[] = [];
+  private destroyed = false;
+  private pace = Promise.resolve();
+  private readonly destroyedListeners = new Set<() => void>();
+  private readonly onNavigation = new Set<() => void>();
+  private readonly onConfirmation = new Set<() => void>();
 
   /** What came since the last call: channels with their payloads. */
   takeEvents(): unknown[] {
-    return this.#sent.splice(0);
+    return this.sent.splice(0);
   }
 
   isDestroyed(): boolean {
-    return this.#destroyed;
+    return this.destroyed;
   }
 
   onDestroyed(listener: () => void): () => void {
-    this.#destroyedListeners.add(listener);
-    return () => this.#destroyedListeners.delete(listener);
+    this.destroyedListeners.add(listener);
+    return () => this.destroyedListeners.delete(listener);
   }
 
   onTopNavigation(listener: () => void): () => void {
-    this.#onNavigation.add(listener);
-    return () => this.#onNavigation.delete(listener);
+    this.onNavigation.add(listener);
+    return () => this.onNavigation.delete(listener);
   }
 
   onUnloadConfirmed(listener: () => void): () => void {
-    this.#onConfirmation.add(listener);
-    return () => this.#onConfirmation.delete(listener);
+    this.onConfirmation.add(listener);
+    return () => this.onConfirmation.delete(listener);
   }
 
   send(channel: string, payload: unknown): void {
-    if (!this.#destroyed) this.#sent.push([channel, payload]);
+    if (!this.destroyed) this.sent.push([channel, payload]);
   }
 
   caughtUp(): Promise<void> {
-    return this.#pace;
+    return this.pace;
   }
 
   /** It reads nothing more until the answered function is called. */
   fallBehind(): () => void {
     const { promise, resolve } = deferred<void>();
-    this.#pace = promise;
+    this.pace = promise;
     return resolve;
   }
 
   reload(): void {
-    for (const listener of [...this.#onNavigation]) listener();
+    for (const listener of [...this.onNavigation]) listener();
   }
 
   /** The person lets it go without saving. */
   confirmUnload(): void {
-    for (const listener of [...this.#onConfirmation]) listener();
+    for (const listener of [...this.onConfirmation]) listener();
   }
 
   destroy(): void {
-    this.#destroyed = true;
-    for (const listener of [...this.#destroyedListeners]) listener();
+    this.destroyed = true;
+    for (const listener of [...this.destroyedListeners]) listener();
   }
 }

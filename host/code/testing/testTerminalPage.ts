@@ -6,12 +6,12 @@ type EventOf<Kind> = Extract<CodeTerminalEvent, { kind: Kind }>;
 /** A page for tests that follows terminals. */
 export class TestTerminalPage extends TestPage {
   readonly events: CodeTerminalEvent[] = [];
-  #onEvent = new Set<() => void>();
+  private onEvent = new Set<() => void>();
 
   override send(_channel: string, payload: unknown): void {
     if (this.isDestroyed()) return;
     this.events.push(payload as CodeTerminalEvent);
-    for (const listener of [...this.#onEvent]) listener();
+    for (const listener of [...this.onEvent]) listener();
   }
 
   all<Kind extends CodeTerminalEvent['kind']>(kind: Kind): EventOf<Kind>[] {
@@ -30,10 +30,10 @@ export class TestTerminalPage extends TestPage {
     return new Promise((resolve) => {
       const check = () => {
         if (!condition()) return;
-        this.#onEvent.delete(check);
+        this.onEvent.delete(check);
         resolve();
       };
-      this.#onEvent.add(check);
+      this.onEvent.add(check);
       check();
     });
   }

@@ -24,56 +24,56 @@ interface InitializeResult {
 
 /** A client of one language server, with no more of the protocol than a check needs. */
 class LanguageClient {
-  readonly #socket: WebSocket;
-  readonly #waiting = new Map<number | string, Waiting>();
-  readonly #log: string[] = [];
+  private readonly socket: WebSocket;
+  private readonly waiting = new Map<number | string, Waiting>();
+  private readonly log: string[] = [];
   readonly diagnostics: NonNullable<Message['params']>[] = [];
-  #lastId = 0;
+  private lastId = 0;
 
   constructor(socket: WebSocket) {
-    this.#socket = socket;
+    this.socket = socket;
     socket.onmessage = async ({ data }: MessageEvent<string | Blob>) =>
-      this.#receive(JSON.parse(typeof data === 'string' ? data : await data.text()) as Message);
+      this.receive(JSON.parse(typeof data === 'string' ? data : await data.text()) as Message);
   }
 
   request(method: string, params: unknown): Promise<unknown> {
-    const id = ++this.#lastId;
+    const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       const fail = () => reject(new Error(`LSP timeout: ${method} ${this.lastWords(' | ')}`));
-      this.#waiting.set(id, { resolve, reject, timer: window.setTimeout(fail, ANSWER_MS) });
-      this.#send({ id, method, params });
+      this.waiting.set(id, { resolve, reject, timer: window.setTimeout(fail, ANSWER_MS) });
+      this.send({ id, method, params });
     });
   }
 
   notify(method: string, params: unknown): void {
-    this.#send({ method, params });
+    this.send({ method, params });
   }
 
   lastWords(separator: string): string {
-    return this.#log.slice(-3).join(separator);
+    return this.log.slice(-3).join(separator);
   }
 
   close(): void {
-    for (const { timer } of this.#waiting.values()) clearTimeout(timer);
-    this.#socket.close();
+    for (const { timer } of this.waiting.values()) clearTimeout(timer);
+    this.socket.close();
   }
 
-  #send(message: object): void {
-    this.#socket.send(JSON.stringify({ jsonrpc: '2.0', ...message }));
+  private send(message: object): void {
+    this.socket.send(JSON.stringify({ jsonrpc: '2.0', ...message }));
   }
 
-  #receive({ id, method, params, result, error }: Message): void {
-    if (method === 'window/logMessage') this.#log.push(params?.message ?? '');
+  private receive({ id, method, params, result, error }: Message): void {
+    if (method === 'window/logMessage') this.log.push(params?.message ?? '');
     if (method === 'textDocument/publishDiagnostics' && params) this.diagnostics.push(params);
     if (id === undefined) return;
     if (method !== undefined) {
       const answer = method === 'workspace/configuration' ? (params?.items ?? []).map(() => ({})) : null;
-      this.#send({ id, result: answer });
+      this.send({ id, result: answer });
       return;
     }
-    const waiting = this.#waiting.get(id);
+    const waiting = this.waiting.get(id);
     if (!waiting) return;
-    this.#waiting.delete(id);
+    this.waiting.delete(id);
     clearTimeout(waiting.timer);
     if (error) waiting.reject(new Error(JSON.stringify(error)));
     else waiting.resolve(result);

@@ -13,33 +13,33 @@ const STAY_MS = 3_000;
 
 /** Carries messages to and from the host: through the document's socket, or through DevTools where that can't be. */
 export class HostRoad {
-  readonly #tellHost: (message: WorldMessage) => void;
-  readonly #receive: (bytes: Uint8Array) => void;
+  private readonly tellHost: (message: WorldMessage) => void;
+  private readonly receive: (bytes: Uint8Array) => void;
   /** Requests that the host may not have received, by their ids, oldest first. */
-  readonly #unheard = new Map<number, Bytes>();
-  readonly #hold = () => {};
+  private readonly unheard = new Map<number, Bytes>();
+  private readonly hold = () => {};
   /** Until the host has said how to reach it, requests wait. */
-  #road: (bytes: Bytes) => void = this.#hold;
-  #doubtSocket = () => {};
-  #probeSocket = () => {};
+  private road: (bytes: Bytes) => void = this.hold;
+  private doubtSocket = () => {};
+  private probeSocket = () => {};
 
   constructor(tellHost: (message: WorldMessage) => void, receive: (bytes: Uint8Array) => void) {
-    this.#tellHost = tellHost;
-    this.#receive = receive;
+    this.tellHost = tellHost;
+    this.receive = receive;
   }
 
   send(id: number, bytes: Bytes): void {
-    this.#unheard.set(id, bytes);
+    this.unheard.set(id, bytes);
     // The event that tells of the loss comes a moment later.
-    if (!navigator.onLine) this.#doubtSocket();
-    this.#road(bytes);
+    if (!navigator.onLine) this.doubtSocket();
+    this.road(bytes);
   }
 
   /** The host has received this request, and all that came before. */
   heard(id: number): void {
-    for (const earlier of this.#unheard.keys()) {
+    for (const earlier of this.unheard.keys()) {
       if (earlier > id) return;
-      this.#unheard.delete(earlier);
+      this.unheard.delete(earlier);
     }
   }
 
@@ -48,16 +48,16 @@ export class HostRoad {
    * other road, on which none is ever under way.
    */
   async leave(received: Promise<unknown>): Promise<void> {
-    this.#road = this.#hold;
+    this.road = this.hold;
     await received;
-    this.#go(this.#throughDevTools);
-    this.#tellHost({ kind: 'settled' });
-    setTimeout(this.#probeSocket, STAY_MS);
+    this.go(this.throughDevTools);
+    this.tellHost({ kind: 'settled' });
+    setTimeout(this.probeSocket, STAY_MS);
   }
 
   connect(address: string | null): void {
     if (!address) {
-      this.#goThroughDevTools();
+      this.goThroughDevTools();
       return;
     }
     const socket = new WebSocket(address);
@@ -65,31 +65,31 @@ export class HostRoad {
     socket.binaryType = 'arraybuffer';
     // A large message would hold up the page while the socket copies it; a blob is read beside it, and in its turn.
     const goThroughSocket = () =>
-      this.#go((bytes) => socket.send(bytes.length > LARGE_BYTES ? new Blob([bytes]) : bytes));
+      this.go((bytes) => socket.send(bytes.length > LARGE_BYTES ? new Blob([bytes]) : bytes));
     socket.onopen = () => {
       doubted = false;
       if (navigator.onLine) goThroughSocket();
-      else this.#doubtSocket();
+      else this.doubtSocket();
     };
-    socket.onclose = () => this.#goThroughDevTools();
+    socket.onclose = () => this.goThroughDevTools();
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-      if (data.byteLength > 0) this.#receive(new Uint8Array(data));
+      if (data.byteLength > 0) this.receive(new Uint8Array(data));
       else goThroughSocket();
     };
-    this.#probeSocket = () => {
+    this.probeSocket = () => {
       if (socket.readyState === WebSocket.OPEN) socket.send(PROBE);
     };
     // Losing the network leaves this socket alone, but where tools only emulate the loss it falls silent.
-    this.#doubtSocket = () => {
+    this.doubtSocket = () => {
       if (doubted || socket.readyState > WebSocket.OPEN) return;
       doubted = true;
-      this.#road = this.#hold;
-      setTimeout(this.#probeSocket, SILENCE_MS);
+      this.road = this.hold;
+      setTimeout(this.probeSocket, SILENCE_MS);
       setTimeout(() => {
-        if (this.#road === this.#hold) this.#goThroughDevTools();
+        if (this.road === this.hold) this.goThroughDevTools();
       }, SILENCE_MS + PROBE_MS);
     };
-    addEventListener('offline', this.#doubtSocket);
+    addEventListener('offline', this.doubtSocket);
     addEventListener('online', () => {
       doubted = false;
     });
@@ -98,20 +98,20 @@ export class HostRoad {
   /** The host says which request it has heard last; the later ones may be lost. */
   resume(lastId: number): void {
     this.heard(lastId);
-    this.#go(this.#throughDevTools);
+    this.go(this.throughDevTools);
   }
 
-  readonly #throughDevTools = (bytes: Bytes) => this.#tellHost({ kind: 'data', base64: toBase64(bytes) });
+  private readonly throughDevTools = (bytes: Bytes) => this.tellHost({ kind: 'data', base64: toBase64(bytes) });
 
-  #goThroughDevTools(): void {
-    this.#road = this.#hold;
-    this.#tellHost({ kind: 'noSocket' });
+  private goThroughDevTools(): void {
+    this.road = this.hold;
+    this.tellHost({ kind: 'noSocket' });
   }
 
   /** What the other road may have lost goes again. The host takes each request once, and none after a later one. */
-  #go(road: (bytes: Bytes) => void): void {
-    this.#road = road;
-    for (const bytes of this.#unheard.values()) road(bytes);
+  private go(road: (bytes: Bytes) => void): void {
+    this.road = road;
+    for (const bytes of this.unheard.values()) road(bytes);
   }
 }
 

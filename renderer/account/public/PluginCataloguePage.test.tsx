@@ -6,7 +6,12 @@ import { createQueryClient } from '../../core/queryClient';
 import { PluginCataloguePage } from './PluginCataloguePage';
 
 const plugin = (id: number, pluginKey: string, category: string, sortNum?: number) => ({
-  ...{ id, pluginKey, category, sortNum, title: `The ${pluginKey}`, description: 'For games' },
+  id,
+  pluginKey,
+  category,
+  sortNum,
+  title: `The ${pluginKey}`,
+  description: 'For games',
 });
 
 function show(load: () => Promise<{ plugins: ReturnType<typeof plugin>[] }>, tile = true) {
@@ -22,8 +27,13 @@ function show(load: () => Promise<{ plugins: ReturnType<typeof plugin>[] }>, til
           { value: 'SOUND', label: 'Sound' },
         ]}
         labels={{
-          ...{ loading: 'Loading', previous: 'Previous', next: 'Next', search: 'Search' },
-          ...{ empty: 'Nothing', error: 'Failed', retry: 'Retry' },
+          loading: 'Loading',
+          previous: 'Previous',
+          next: 'Next',
+          search: 'Search',
+          empty: 'Nothing',
+          error: 'Failed',
+          retry: 'Retry',
         }}
         renderCard={({ title }) => <h3>{title}</h3>}
         extension={(category) => (tile && !category ? [<h3 key="own">Own</h3>] : [])}

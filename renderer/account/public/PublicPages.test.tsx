@@ -141,7 +141,11 @@ describe('the contact form', () => {
 
 describe('plugins', () => {
   const plugin = (id: number, pluginKey = 'ART_GENERATOR') => ({
-    ...{ id, pluginKey, title: `Plugin ${id}`, description: null, category: 'SOUND_GENERATION' },
+    id,
+    pluginKey,
+    title: `Plugin ${id}`,
+    description: null,
+    category: 'SOUND_GENERATION',
   });
   const titles = () => screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent);
 

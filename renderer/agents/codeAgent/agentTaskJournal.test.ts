@@ -8,8 +8,16 @@ const FILE = `${FOLDER}/agent-task.json`;
 const scope = { localProjectId: 'prj_1', pluginType: 'code.godot' };
 const entry = (startId: string, more: Partial<AgentTaskJournalEntry> = {}): AgentTaskJournalEntry => ({
   ...scope,
-  ...{ sessionId: startId, taskId: null, operationId: null, requestIds: [startId], pendingInteractionId: null },
-  ...{ phase: 'running', lastEventId: null, lastSequence: null, createdAt: '2027-01-01T12:00:00.000Z', updatedAt: '' },
+  sessionId: startId,
+  taskId: null,
+  operationId: null,
+  requestIds: [startId],
+  pendingInteractionId: null,
+  phase: 'running',
+  lastEventId: null,
+  lastSequence: null,
+  createdAt: '2027-01-01T12:00:00.000Z',
+  updatedAt: '',
   ...more,
 });
 

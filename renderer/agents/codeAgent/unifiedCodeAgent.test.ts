@@ -18,7 +18,11 @@ let server: ScriptedServer;
 let agent: UnifiedCodeAgent;
 let emit: (event: Record<string, unknown>) => void;
 const stream = {
-  ...{ connect: vi.fn(), disconnect: vi.fn(), acknowledgeApplied: vi.fn(), rewind: vi.fn(), whenLive: vi.fn() },
+  connect: vi.fn(),
+  disconnect: vi.fn(),
+  acknowledgeApplied: vi.fn(),
+  rewind: vi.fn(),
+  whenLive: vi.fn(),
   isHeld: false,
 };
 const journal = { load: vi.fn(), save: vi.fn(), clear: vi.fn() };
@@ -344,9 +348,21 @@ it('sends nothing that it could not write down before', async () => {
 
 describe('after a restart', () => {
   const entry = {
-    ...{ localProjectId: 'p', pluginType: 'code.godot', sessionId: 's', accountId: 'ann', messageId: 'm' },
-    ...{ createdAt: '', updatedAt: '', taskId: 'task_1', operationId: null, requestIds: ['r1'], phase: 'running' },
-    ...{ pendingInteractionId: null, resumeEventId: '9-0', lastEventId: '9-2', lastSequence: 2 },
+    localProjectId: 'p',
+    pluginType: 'code.godot',
+    sessionId: 's',
+    accountId: 'ann',
+    messageId: 'm',
+    createdAt: '',
+    updatedAt: '',
+    taskId: 'task_1',
+    operationId: null,
+    requestIds: ['r1'],
+    phase: 'running',
+    pendingInteractionId: null,
+    resumeEventId: '9-0',
+    lastEventId: '9-2',
+    lastSequence: 2,
   };
   const enter = (entries: object[], takeUp: EditorListener['takeUp']) => {
     journal.load.mockResolvedValue({ entries, isDamaged: false });

@@ -44,7 +44,12 @@ it('leaves Enter to the input method while it composes a syllable', async () => 
 
 it('turns a mention into a chip, by Enter, Tab or a click, and never sends meanwhile', async () => {
   const resolveCodeReference = vi.fn(async ({ path }: { path: string }) => ({
-    ...{ type: 'code_reference' as const, path, startLine: 1, endLine: 1, content: 'x', label: path },
+    type: 'code_reference' as const,
+    path,
+    startLine: 1,
+    endLine: 1,
+    content: 'x',
+    label: path,
   }));
   const referenceCandidates = ['src/hero.gd', 'src/island.gd', 'README.md'].map((path) => ({ path }));
   const { onSendInput } = renderComposer({ referenceCandidates, resolveCodeReference });

@@ -11,11 +11,19 @@ import { PlanningDocumentsPanel } from './PlanningDocumentsPanel';
 
 const FOLDER = '/p/Sky/game-design';
 const version = (number: number, isCurrent: boolean) => ({
-  ...{ version: number, createdAt: '', downloadUrl: `https://files/${number}`, isCurrent },
+  version: number,
+  createdAt: '',
+  downloadUrl: `https://files/${number}`,
+  isCurrent,
   changeSummary: `Change ${number}`,
 });
 const gdd: PlanningDocument = {
-  ...{ id: '57', name: 'GDD.md', markdown: '# Now', version: 2, updatedAt: '', downloadUrl: 'https://files/2' },
+  id: '57',
+  name: 'GDD.md',
+  markdown: '# Now',
+  version: 2,
+  updatedAt: '',
+  downloadUrl: 'https://files/2',
   versions: [version(1, false), version(2, true)],
 };
 

@@ -55,7 +55,9 @@ export function createProjectServices({
   const database = new MockDatabase();
   const localAssets = new MemoryLocalAssetRepository();
   const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], {
-    ...{ plugins, api, keepHistory },
+    plugins,
+    api,
+    keepHistory,
   });
   const stores = createStoreServices({ ...runtime, database });
   return {

@@ -36,15 +36,17 @@ beforeEach(async () => {
 function services(): AppServices {
   const output = { id: 'o1', name: 'hero.png', kind: 'image', seed: '', aspect: '1:1' };
   const plugin = (pluginType: string, category: string) => ({
-    ...{
-      pluginType,
-      category,
-      displayName: pluginType.toUpperCase(),
-      manifest: { supportedInputModes: ['prompt_only'] },
-    },
+    pluginType,
+    category,
+    displayName: pluginType.toUpperCase(),
+    manifest: { supportedInputModes: ['prompt_only'] },
   });
   const model = (id: number, content: object, status = 'completed') => ({
-    ...{ id, role: 'assistant', status, createdAt: `2026-01-0${id}`, content },
+    id,
+    role: 'assistant',
+    status,
+    createdAt: `2026-01-0${id}`,
+    content,
   });
   return {
     scopedFs: fs,
@@ -186,16 +188,23 @@ it('reads the newest results of the server, and the older ones for whoever looks
     const query = new URL(path, 'https://x').searchParams;
     const [from, limit] = [Number(query.get('cursor')), Number(query.get('limit'))];
     const items = Array.from({ length: limit }, (_, index) => ({
-      ...{ id: 1000 - from - index, role: 'assistant', status: 'completed', createdAt: '2026-01-01' },
-      ...{ categoryCode: query.get('category'), content: { result: `https://x/${from + index}.png` } },
+      id: 1000 - from - index,
+      role: 'assistant',
+      status: 'completed',
+      createdAt: '2026-01-01',
+      categoryCode: query.get('category'),
+      content: { result: `https://x/${from + index}.png` },
     }));
     return schema.parse({ items, nextCursor: `${from + limit}`, hasNext: from + limit < 1000 });
   });
   const app = { ...services(), apiClient: { get } } as unknown as AppServices;
   const tree = await loadProjectTree(fs, { id: CODE, name: 'code-editor' });
   const options = {
-    ...{ project, codeFolder: { projectId: project.id, pluginType: 'code.godot', rootPath: CODE }, shown: true },
-    ...{ projectTree: { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) }, selectedFolderId: null },
+    project,
+    codeFolder: { projectId: project.id, pluginType: 'code.godot', rootPath: CODE },
+    shown: true,
+    projectTree: { mode: 'disk' as const, tree, reload: vi.fn(async () => {}) },
+    selectedFolderId: null,
   };
   const { result } = renderHook(() => useProjectAssets(options), {
     wrapper: ({ children }) => <ServicesProvider services={app}>{children}</ServicesProvider>,

@@ -46,7 +46,9 @@ export async function collectProjectAssets(
       const channel = channels.find(({ pluginType }) => pluginType === plugin.pluginType);
       const { legacyWorkChannelId } = buildProjectPluginContext(project.id, plugin, channel);
       const context: GenerationContext = {
-        ...{ projectId: project.id, pluginType: plugin.pluginType, category: plugin.category },
+        projectId: project.id,
+        pluginType: plugin.pluginType,
+        category: plugin.category,
         pluginName: plugin.displayName,
         ...(legacyWorkChannelId && { legacyWorkChannelId }),
       };
@@ -97,7 +99,9 @@ async function serverModels(
   return items.flatMap(({ id, role, status, createdAt, content }) => {
     if (role !== 'assistant' || status !== 'completed' || !content.result) return [];
     const output = {
-      ...{ id: `model_${id}`, name: `model_${id}.${content.result_format || 'glb'}`, kind: 'model' as const },
+      id: `model_${id}`,
+      name: `model_${id}.${content.result_format || 'glb'}`,
+      kind: 'model' as const,
       url: content.result,
       thumbnailUrl: content.thumbnailUrl || content.preview || undefined,
     };

@@ -26,11 +26,9 @@ beforeEach(() => {
 
 function Chat({ projectId }: { projectId: string }) {
   const files = {
-    ...{
-      prepareRoot: async () => {},
-      takeBackPatch: async () => {},
-      buildCodeGraph: async () => emptyCodeGraph(false),
-    },
+    prepareRoot: async () => {},
+    takeBackPatch: async () => {},
+    buildCodeGraph: async () => emptyCodeGraph(false),
   } as unknown as SourceBundle;
   const chat = useCodeAgentChat({ projectId, pluginType: 'code.godot' }, { files, writeFile: () => {} });
   const actions = { onOpenFile: () => {}, onReviewPatch: () => {}, onPatchChangeDecision: () => {} };

@@ -69,13 +69,26 @@ const kept = async () => (await store.load(context))?.sessions[0];
 const keptTexts = async () => (await kept())?.messages.map(({ text }) => text);
 
 const says = (text: string): ComposerMessage => ({
-  ...{ displayText: text, content: [{ type: 'text', text }], pendingFiles: [], references: [] },
+  displayText: text,
+  content: [{ type: 'text', text }],
+  pendingFiles: [],
+  references: [],
 });
 const answered = (text: string): AgentOutcome => ({
-  ...{ status: 'completed', text, summary: '', operationId: null },
+  status: 'completed',
+  text,
+  summary: '',
+  operationId: null,
   answer: {
-    ...{ responseType: 'answer', answerKind: 'text', responseId: 'r', nextAction: 'complete', displayText: text },
-    ...{ summary: '', patch: null, sources: [], attachmentRefs: [] },
+    responseType: 'answer',
+    answerKind: 'text',
+    responseId: 'r',
+    nextAction: 'complete',
+    displayText: text,
+    summary: '',
+    patch: null,
+    sources: [],
+    attachmentRefs: [],
   },
 });
 
@@ -217,18 +230,29 @@ describe('a question that nobody answers any more', () => {
 
 describe('the agent’s questions', () => {
   const questions: AgentOutcome = {
-    ...{ status: 'needs_curation', text: 'Which?', taskId: 't', operationId: null },
+    status: 'needs_curation',
+    text: 'Which?',
+    taskId: 't',
+    operationId: null,
     request: {
-      ...{ responseType: 'curation_request', interactionId: 'i1', nextAction: 'wait_curation', summary: '' },
+      responseType: 'curation_request',
+      interactionId: 'i1',
+      nextAction: 'wait_curation',
+      summary: '',
       questions: ['a', 'b', 'c'].map((questionId) => ({
-        ...{ questionId, question: `${questionId}?`, required: false },
+        questionId,
+        question: `${questionId}?`,
+        required: false,
         options: [{ id: 'yes', label: 'Yes' }],
         customInput: { id: `${questionId}_own`, label: 'Other' },
       })),
     },
   };
   const given = (prompt_id: string, selected_ids: string[], free_text = '') => ({
-    ...{ prompt_id, selected_ids, free_text, selected_labels: [] },
+    prompt_id,
+    selected_ids,
+    free_text,
+    selected_labels: [],
   });
 
   it('get the answers that there are, also when the application ended before they had left', async () => {
@@ -281,11 +305,19 @@ it('has older exchanges summed up, one request at a time', async () => {
 
 describe('a patch', () => {
   const change = (path: string, decision?: PatchChange['decision']): PatchChange => ({
-    ...{ path, operation: 'update', reason: '', unifiedDiff: `diff of ${path}` },
+    path,
+    operation: 'update',
+    reason: '',
+    unifiedDiff: `diff of ${path}`,
     ...(decision && { decision }),
   });
   const proposal = (...changes: PatchChange[]): PatchApprovalMessage => ({
-    ...{ id: 'm1', role: 'assistant', kind: 'patchApproval', text: '', patchSequence: 1, changes },
+    id: 'm1',
+    role: 'assistant',
+    kind: 'patchApproval',
+    text: '',
+    patchSequence: 1,
+    changes,
     patch: { baseGraphVersion: 4, changes: changes.map(({ path }) => change(path)), validation: [] },
   });
   const edits: ChatEdit[] = [{ fileId: '/game/a.gd', path: 'a.gd', action: 'edited' }];

@@ -31,8 +31,13 @@ vi.mock('./languageDefaults', async (original) => {
 
 const noProblems = { errors: 0, warnings: 0 };
 const calls = {
-  ...{ onSelectTab: vi.fn(), onCloseTab: vi.fn(), onSave: vi.fn(), onReorder: vi.fn() },
-  ...{ onOpenLocation: vi.fn(), onCloseReview: vi.fn(), onEditorMount: vi.fn() },
+  onSelectTab: vi.fn(),
+  onCloseTab: vi.fn(),
+  onSave: vi.fn(),
+  onReorder: vi.fn(),
+  onOpenLocation: vi.fn(),
+  onCloseReview: vi.fn(),
+  onEditorMount: vi.fn(),
 };
 beforeEach(() => vi.clearAllMocks());
 

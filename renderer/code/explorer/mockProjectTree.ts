@@ -4,11 +4,15 @@ import type { ExplorerNode } from '../model/explorerNode';
 /** The folder that a workbench without a place on the disk begins with. */
 export function buildMockProjectTree({ id, ext }: EngineProfile): ExplorerNode {
   const player: ExplorerNode = {
-    ...{ id: 'file_player', name: `PlayerController.${ext}`, kind: 'file' },
+    id: 'file_player',
+    name: `PlayerController.${ext}`,
+    kind: 'file',
     content: MOCK_SAMPLE_SOURCES[id],
   };
   return {
-    ...{ id: 'root', name: 'project-root', kind: 'folder' },
+    id: 'root',
+    name: 'project-root',
+    kind: 'folder',
     children: [
       { id: 'dir_scripts', name: 'Scripts', kind: 'folder', children: [player] },
       { id: 'dir_assets', name: 'Assets', kind: 'folder', children: [] },

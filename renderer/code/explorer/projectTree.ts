@@ -76,24 +76,24 @@ function findNamed(parent: ExplorerNode, name: string, exceptId?: string): Explo
 export class ProjectTree {
   readonly mode: ProjectTreeMode;
   readonly state;
-  readonly #parts: Parts;
-  readonly #onDisk: boolean;
-  #newestLoad: Promise<unknown> | null = null;
+  private readonly parts: Parts;
+  private readonly onDisk: boolean;
+  private newestLoad: Promise<unknown> | null = null;
   /** Counts what the operations changed: a folder that was read before such a change is old news. */
-  #changes = 0;
+  private changes = 0;
   /** Deep or full folders that people have looked into. */
-  readonly #opened = new Set<string>();
-  #createdInPage = 0;
+  private readonly opened = new Set<string>();
+  private createdInPage = 0;
 
   constructor(parts: Parts) {
     const { mode, rootPath, profile } = parts;
-    this.#parts = parts;
+    this.parts = parts;
     this.mode = mode;
-    this.#onDisk = mode === 'disk';
+    this.onDisk = mode === 'disk';
     const empty: ExplorerNode = { id: rootPath, name: pathBaseName(rootPath), kind: 'folder', children: [] };
     this.state = createStore<ProjectTreeState>(() => ({
-      phase: this.#onDisk ? 'loading' : 'ready',
-      tree: this.#onDisk ? empty : buildMockProjectTree(profile),
+      phase: this.onDisk ? 'loading' : 'ready',
+      tree: this.onDisk ? empty : buildMockProjectTree(profile),
       selectedFolderId: null,
     }));
   }
@@ -103,20 +103,20 @@ export class ProjectTree {
   }
 
   async reload({ silent = false, throwOnError = false }: ReloadOptions = {}): Promise<void> {
-    if (!this.#onDisk) return;
+    if (!this.onDisk) return;
     if (!silent) this.state.setState({ phase: 'loading' });
     const read = async (): Promise<ExplorerNode> => {
-      const before = this.#changes;
-      const { fs, checkRoot } = this.#parts;
+      const before = this.changes;
+      const { fs, checkRoot } = this.parts;
       await checkRoot();
       const id = await fs.getRoot();
       const root = { id, name: pathBaseName(id), isCodeRoot: true };
-      const loaded = await loadProjectTree(fs, root, (folder) => this.#opened.has(folder));
-      return before === this.#changes || this.#newestLoad !== load ? loaded : read();
+      const loaded = await loadProjectTree(fs, root, (folder) => this.opened.has(folder));
+      return before === this.changes || this.newestLoad !== load ? loaded : read();
     };
-    const load = this.#parts.failures.watch(READING, read);
-    this.#newestLoad = load;
-    const isNewest = () => this.#newestLoad === load;
+    const load = this.parts.failures.watch(READING, read);
+    this.newestLoad = load;
+    const isNewest = () => this.newestLoad === load;
     try {
       const tree = await load;
       if (isNewest()) this.state.setState({ phase: 'ready', tree });
@@ -125,7 +125,7 @@ export class ProjectTree {
       if (throwOnError) throw error;
     } finally {
       // Whoever waits for a reload wants to see the files as they are now.
-      if (!isNewest()) await this.#newestLoad?.catch(() => {});
+      if (!isNewest()) await this.newestLoad?.catch(() => {});
     }
   }
 
@@ -136,20 +136,20 @@ export class ProjectTree {
 
   /** Reads a folder whole that was too deep or too full for the first look. */
   async openFolder({ id, name }: Pick<ExplorerNode, 'id' | 'name'>): Promise<void> {
-    if (!this.#onDisk) return;
-    this.#opened.add(id);
-    const folder = await loadProjectTree(this.#parts.fs, { id, name }, (path) => this.#opened.has(path));
-    this.#change((tree) => replaceExplorerNode(tree, folder));
+    if (!this.onDisk) return;
+    this.opened.add(id);
+    const folder = await loadProjectTree(this.parts.fs, { id, name }, (path) => this.opened.has(path));
+    this.change((tree) => replaceExplorerNode(tree, folder));
   }
 
   /** A file by its path, also where the tree doesn't reach. null for none, and in the folders that nobody enters. */
   async findFile(path: string): Promise<Pick<ExplorerNode, 'id' | 'name'> | null> {
     const known = findExplorerNode(this.tree, path);
     if (known) return known.kind === 'file' ? known : null;
-    const { rootPath, fs } = this.#parts;
+    const { rootPath, fs } = this.parts;
     const names = relativeCodePath(rootPath, path)?.split('/');
     const isOutside = !names || names.some((name) => SKIPPED_PROJECT_DIRS.has(name) || /^\.{0,2}$/.test(name));
-    if (!this.#onDisk || isOutside) return null;
+    if (!this.onDisk || isOutside) return null;
     const { isFile } = await fs.stat(path).catch(() => ({ isFile: false }));
     return isFile ? { id: path, name: pathBaseName(path) } : null;
   }
@@ -157,9 +157,9 @@ export class ProjectTree {
   async createEntry({ id: parentId }: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode> {
     const parent = findExplorerNode(this.tree, parentId);
     if (parent?.kind !== 'folder') throw new Error('ENOENT');
-    await this.#assertFreeName(parent, name);
-    const id = this.#onDisk ? childPathOf(parentId, name) : this.#nextId();
-    if (this.#onDisk) await this.#parts.fs.createEntry(id, kind);
+    await this.assertFreeName(parent, name);
+    const id = this.onDisk ? childPathOf(parentId, name) : this.nextId();
+    if (this.onDisk) await this.parts.fs.createEntry(id, kind);
     const node: ExplorerNode = { id, name, kind, ...(kind === 'folder' ? { children: [] } : { content: '' }) };
     this.put(node, parentId);
     return node;
@@ -169,10 +169,10 @@ export class ProjectTree {
     if (node.id === this.tree.id) throw new Error('INVALID_DESTINATION');
     const parent = findExplorerParent(this.tree, node.id);
     if (!parent) throw new Error('ENOENT');
-    await this.#assertFreeName(parent, name, node.id);
+    await this.assertFreeName(parent, name, node.id);
     if (name === node.name) return node;
-    const renamed = this.#onDisk ? rebaseExplorerNode(node, childPathOf(parent.id, name), name) : { ...node, name };
-    if (this.#onDisk) await this.#parts.fs.renameEntry(node.id, renamed.id);
+    const renamed = this.onDisk ? rebaseExplorerNode(node, childPathOf(parent.id, name), name) : { ...node, name };
+    if (this.onDisk) await this.parts.fs.renameEntry(node.id, renamed.id);
     this.put(renamed, parent.id, node.id);
     return renamed;
   }
@@ -180,9 +180,9 @@ export class ProjectTree {
   async moveEntries(ids: readonly string[], destinationId: string): Promise<MoveResult> {
     const result: MoveResult = { moved: [], failures: [] };
     for (const before of validateExplorerMove(this.tree, ids, destinationId)) {
-      const after = this.#onDisk ? rebaseExplorerNode(before, childPathOf(destinationId, before.name)) : before;
+      const after = this.onDisk ? rebaseExplorerNode(before, childPathOf(destinationId, before.name)) : before;
       try {
-        if (this.#onDisk) await this.#parts.fs.renameEntry(before.id, after.id);
+        if (this.onDisk) await this.parts.fs.renameEntry(before.id, after.id);
         this.put(after, destinationId, before.id);
         result.moved.push({ before, after });
       } catch (cause) {
@@ -193,16 +193,16 @@ export class ProjectTree {
   }
 
   async deleteEntry(node: ExplorerNode): Promise<void> {
-    if (node.id === this.#parts.rootPath || node.id === this.tree.id) {
+    if (node.id === this.parts.rootPath || node.id === this.tree.id) {
       throw new Error('Cannot delete the workspace root');
     }
-    if (this.#onDisk) await this.#parts.fs.delete(node.id);
-    this.#change((tree) => removeExplorerNode(tree, node.id));
+    if (this.onDisk) await this.parts.fs.delete(node.id);
+    this.change((tree) => removeExplorerNode(tree, node.id));
   }
 
   /** Without a disk the tree keeps the texts. */
   keepText(id: string, content: string): void {
-    this.#change((tree) => setExplorerFileContent(tree, id, content));
+    this.change((tree) => setExplorerFileContent(tree, id, content));
   }
 
   select(selectedFolderId: string): void {
@@ -215,29 +215,29 @@ export class ProjectTree {
       const below = relativeCodePath(earlierId, id);
       return id === earlierId ? node.id : below === null ? id : codeFilePath(node.id, below);
     };
-    for (const id of [...this.#opened]) this.#opened.add(placeOf(id));
+    for (const id of [...this.opened]) this.opened.add(placeOf(id));
     this.state.setState(({ selectedFolderId: id }) => ({ selectedFolderId: id && placeOf(id) }));
-    this.#change((tree) =>
+    this.change((tree) =>
       insertExplorerChild(removeExplorerNode(removeExplorerNode(tree, earlierId), node.id), parentId, node),
     );
   }
 
-  async #assertFreeName(parent: ExplorerNode, name: string, exceptId?: string): Promise<void> {
+  private async assertFreeName(parent: ExplorerNode, name: string, exceptId?: string): Promise<void> {
     assertExplorerEntryName(name);
     const taken = findNamed(parent, name, exceptId);
     if (!taken) return;
-    if (!this.#onDisk || (await this.#parts.fs.exists(taken.id))) throw new Error('NAME_CONFLICT');
+    if (!this.onDisk || (await this.parts.fs.exists(taken.id))) throw new Error('NAME_CONFLICT');
     // Another program has taken it away.
-    this.#change((tree) => removeExplorerNode(tree, taken.id));
+    this.change((tree) => removeExplorerNode(tree, taken.id));
   }
 
-  #change(change: (tree: ExplorerNode) => ExplorerNode): void {
-    this.#changes += 1;
+  private change(change: (tree: ExplorerNode) => ExplorerNode): void {
+    this.changes += 1;
     this.state.setState(({ tree }) => ({ tree: change(tree) }));
   }
 
-  #nextId(): string {
-    this.#createdInPage += 1;
-    return `mk_${this.#createdInPage}`;
+  private nextId(): string {
+    this.createdInPage += 1;
+    return `mk_${this.createdInPage}`;
   }
 }

@@ -18,7 +18,11 @@ import { WorkbenchLayout } from './workbenchLayout';
 const local = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/home/u/game' });
 const cloud = createProject({ name: 'Cloud' });
 const channel: ProjectPluginContext = {
-  ...{ scopeKey: 's', projectId: cloud.id, pluginType: 'code.godot', category: 'code', name: 'Godot / 코드' },
+  scopeKey: 's',
+  projectId: cloud.id,
+  pluginType: 'code.godot',
+  category: 'code',
+  name: 'Godot / 코드',
   inputMode: 'prompt_only',
 };
 

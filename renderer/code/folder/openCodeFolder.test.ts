@@ -49,7 +49,12 @@ async function openFolder(texts: Record<string, string> = {}, rootPath = '/game'
   for (const name of Object.keys(texts)) await folder.open(node(name));
   const { applyPatch } = lendFolder(folder, codeGraph).files!;
   return {
-    ...{ folder, layout, leave, node, applyPatch, texts: folder.texts },
+    folder,
+    layout,
+    leave,
+    node,
+    applyPatch,
+    texts: folder.texts,
     type: (name: string, text: string) => folder.texts.change(`/game/${name}`, text),
     text: (name: string) => folder.texts.find(`/game/${name}`),
     said: () => [...folder.failures.state.getState().values()],

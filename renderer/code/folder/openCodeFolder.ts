@@ -63,9 +63,9 @@ export class OpenCodeFolder {
   readonly patching = new Question<readonly OpenFile[], PatchDirtyChoice>('cancel');
   /** What about unsaved texts of the last run that can't be read, for this reason? */
   readonly unread = new Question<unknown, UnreadAnswer | 'later'>('later');
-  #unsaved: ReadonlySet<string> = new Set();
-  #hasRestored = false;
-  #rereading: ReturnType<typeof setTimeout> | undefined;
+  private unsaved: ReadonlySet<string> = new Set();
+  private hasRestored = false;
+  private rereading: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     readonly place: OpenFolderPlace,
@@ -78,7 +78,10 @@ export class OpenCodeFolder {
     this.fs = besideEngines(fileSystemForRoot(rootPath), () => this.language);
     this.tree = new ProjectTree({
       mode: this.onDisk ? 'disk' : 'mock',
-      ...{ rootPath, fs: this.fs, profile: engineProfileOf(pluginType), failures: this.failures },
+      rootPath,
+      fs: this.fs,
+      profile: engineProfileOf(pluginType),
+      failures: this.failures,
       checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
     });
     const editor = `code:${pluginType}:${rootName}`;
@@ -98,7 +101,7 @@ export class OpenCodeFolder {
         void this.tree.reload({ silent: true });
       },
     });
-    this.texts.state.subscribe(() => this.#followUnsaved());
+    this.texts.state.subscribe(() => this.followUnsaved());
     const { texts, onDisk, prepareRoot } = this;
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }
@@ -114,20 +117,20 @@ export class OpenCodeFolder {
     const { tree, texts } = this;
     const rememberTabs = () => {
       const { files, activeId } = texts.state.getState();
-      if (this.#hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
+      if (this.hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
     };
     // When it fails, the screen has gone before people could say what becomes of the texts: the next one asks again.
-    const restore = () => void this.#restoreTexts(layout).then(rememberTabs, () => {});
+    const restore = () => void this.restoreTexts(layout).then(rememberTabs, () => {});
     const lookAgain = () => void tree.reload({ silent: true });
     window.addEventListener('focus', lookAgain);
     const endings = [
       () => window.removeEventListener('focus', lookAgain),
-      this.#askBeforeLeaving(),
+      this.askBeforeLeaving(),
       texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
         if (phase !== before.phase && phase !== 'loading') restore();
         // Every new tree may mean changed files; without one they are gone.
-        if (tree !== before.tree || phase === 'failed') this.#rereadSoon();
+        if (tree !== before.tree || phase === 'failed') this.rereadSoon();
       }),
       this.language.start(),
       ...(this.onDisk ? [onTerminalPrompt(lookAgain)] : []),
@@ -216,7 +219,7 @@ export class OpenCodeFolder {
   async takeBackPatch(): Promise<PatchCard | null> {
     if (!this.onDisk) return null;
     const card = await this.texts.whileNothingIsWritten(() => this.journal.takeBack(this));
-    this.#rereadSoon();
+    this.rereadSoon();
     return card;
   }
 
@@ -231,7 +234,7 @@ export class OpenCodeFolder {
     void this.services.codeGraph.invalidate(this.place, paths);
   }
 
-  #askBeforeLeaving(): () => void {
+  private askBeforeLeaving(): () => void {
     const { texts, place } = this;
     const key = `${place.projectId}:${place.pluginType}`;
     const { register, unregister } = useCodeEditorGuard.getState();
@@ -243,29 +246,29 @@ export class OpenCodeFolder {
     return () => unregister(key);
   }
 
-  #followUnsaved(): void {
+  private followUnsaved(): void {
     const unsaved = new Set(this.texts.unsaved().map(({ id }) => id));
     // Another program may have changed the file of a text whose edits are undone.
-    if ([...this.#unsaved].some((id) => !unsaved.has(id))) this.#rereadSoon();
-    this.#unsaved = unsaved;
+    if ([...this.unsaved].some((id) => !unsaved.has(id))) this.rereadSoon();
+    this.unsaved = unsaved;
     // A save that failed is no news any more once the text is closed or saved in another way.
     for (const id of this.saving.state.getState().keys()) if (!unsaved.has(id)) this.saving.forget(id);
   }
 
   /** The tabs of the last visit come back once their folder is there; what was left unsaved comes back without it. */
-  async #restoreTexts(layout: WorkbenchLayout): Promise<void> {
-    if (this.#hasRestored) return;
+  private async restoreTexts(layout: WorkbenchLayout): Promise<void> {
+    if (this.hasRestored) return;
     const isThere = this.tree.state.getState().phase === 'ready';
     const tabs = (await layout.lastTabs) ?? { openFileIds: [], activeFileId: null };
     const found = isThere ? await Promise.all(tabs.openFileIds.map((id) => this.tree.findFile(id))) : [];
     const files = found.filter((file) => file !== null);
     await this.texts.restore(files, tabs);
-    this.#hasRestored ||= isThere;
-    this.#rereadSoon();
+    this.hasRestored ||= isThere;
+    this.rereadSoon();
   }
 
-  #rereadSoon(): void {
-    clearTimeout(this.#rereading);
-    this.#rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
+  private rereadSoon(): void {
+    clearTimeout(this.rereading);
+    this.rereading = setTimeout(() => void this.texts.lookAtFiles().catch(() => {}), REREAD_AFTER_MS);
   }
 }

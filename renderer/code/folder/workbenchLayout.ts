@@ -34,21 +34,21 @@ export class WorkbenchLayout {
   /** The tabs of the last visit; null without any. */
   readonly lastTabs: Promise<OpenTabs | null>;
   /** null as long as nobody knows which tabs to remember: until then nothing is saved. */
-  #tabs: OpenTabs | null = null;
+  private tabs: OpenTabs | null = null;
   /** As the disk has it; null without one there. */
-  #saved: string | null = null;
+  private saved: string | null = null;
   /** There may be one that can't be read: it is there for the next start. */
-  #isUnread = false;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  private isUnread = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly states: CodeWorkspaceStates,
     private readonly scope: CodeWorkspaceScope,
   ) {
-    this.lastTabs = this.#load();
-    this.state.subscribe(() => this.#changed());
+    this.lastTabs = this.load();
+    this.state.subscribe(() => this.changed());
     globalThis.addEventListener?.('pagehide', () => {
-      if (this.#isUnsaved()) keepLate(this.scope, this.#current());
+      if (this.isUnsaved()) keepLate(this.scope, this.current());
     });
   }
 
@@ -73,49 +73,49 @@ export class WorkbenchLayout {
 
   /** From now on these are the tabs to remember. */
   keepTabs({ openFileIds, activeFileId }: OpenTabs): void {
-    this.#tabs = { openFileIds, activeFileId };
+    this.tabs = { openFileIds, activeFileId };
     // Whoever changes nothing leaves no file behind.
-    this.#saved ??= JSON.stringify(this.#current());
-    this.#changed();
+    this.saved ??= JSON.stringify(this.current());
+    this.changed();
   }
 
   /** Saves at once what waits for its moment. */
   async flush(): Promise<void> {
-    clearTimeout(this.#timer);
-    if (!this.#isUnsaved()) return;
-    const layout = this.#current();
+    clearTimeout(this.timer);
+    if (!this.isUnsaved()) return;
+    const layout = this.current();
     // On a full disk the next change tries again.
     if (!(await this.states.save(this.scope, layout).catch(() => false))) return;
-    this.#saved = JSON.stringify(layout);
+    this.saved = JSON.stringify(layout);
     keepLate(this.scope, null);
   }
 
-  async #load(): Promise<OpenTabs | null> {
+  private async load(): Promise<OpenTabs | null> {
     const late = readLate()[keyOf(this.scope)];
     const stored =
       late ??
       (await this.states.load(this.scope).catch(() => {
-        this.#isUnread = true;
+        this.isUnread = true;
         return null;
       }));
     if (!stored) return null;
     const { openFileIds, activeFileId, ...layout } = stored;
     this.state.setState(layout);
-    this.#saved = late ? '' : JSON.stringify({ ...this.state.getState(), openFileIds, activeFileId });
+    this.saved = late ? '' : JSON.stringify({ ...this.state.getState(), openFileIds, activeFileId });
     return { openFileIds, activeFileId };
   }
 
-  #changed(): void {
-    clearTimeout(this.#timer);
-    if (this.#isUnsaved()) this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
+  private changed(): void {
+    clearTimeout(this.timer);
+    if (this.isUnsaved()) this.timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  #isUnsaved(): boolean {
-    return this.#tabs !== null && !this.#isUnread && JSON.stringify(this.#current()) !== this.#saved;
+  private isUnsaved(): boolean {
+    return this.tabs !== null && !this.isUnread && JSON.stringify(this.current()) !== this.saved;
   }
 
-  #current(): CodeWorkspaceState {
-    return { ...this.state.getState(), openFileIds: [], activeFileId: null, ...this.#tabs };
+  private current(): CodeWorkspaceState {
+    return { ...this.state.getState(), openFileIds: [], activeFileId: null, ...this.tabs };
   }
 }
 

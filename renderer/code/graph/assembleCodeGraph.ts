@@ -21,7 +21,7 @@ export function emptyCodeGraph(truncated: boolean): ProjectCodeGraph {
 export async function assembleCodeGraph(
   entries: readonly CodeGraphFileEntry[],
   { isTruncated, added }: { isTruncated: boolean; added: ReadonlySet<string> },
-  breathe: () => Promise<void>,
+  yieldToPage: () => Promise<void>,
 ): Promise<ProjectCodeGraph> {
   let truncated = isTruncated;
   const graphVersion = await versionOf(entries.filter(({ path }) => !added.has(path)));
@@ -35,12 +35,12 @@ export async function assembleCodeGraph(
     nodes.push({ id: path, path, kind: 'file', language: analysis.language, symbols });
   }
 
-  const owners = await symbolOwners(entries, breathe);
+  const owners = await symbolOwners(entries, yieldToPage);
   const paths = new Set(entries.map(({ path }) => path));
   const links = new Map<string, CodeGraphLink>();
   const dependencies = new Map<string, ExternalDependency>();
   for (const { path: from, analysis } of entries) {
-    await breathe();
+    await yieldToPage();
     for (const dependency of analysis.externalDependencies) {
       dependencies.set(`${dependency.kind}\0${dependency.name}`, dependency);
     }
@@ -65,10 +65,10 @@ export async function assembleCodeGraph(
 }
 
 /** Which file declares a name; null where several do. */
-async function symbolOwners(entries: readonly CodeGraphFileEntry[], breathe: () => Promise<void>) {
+async function symbolOwners(entries: readonly CodeGraphFileEntry[], yieldToPage: () => Promise<void>) {
   const owners = new Map<string, string | null>();
   for (const { path, analysis } of entries) {
-    await breathe();
+    await yieldToPage();
     for (const { name } of analysis.symbols) {
       const owner = owners.get(name);
       if (owner === undefined) owners.set(name, path);

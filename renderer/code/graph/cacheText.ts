@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { takeBreaths } from '../../core/takeBreaths';
+import { yieldRegularly } from '../../core/yieldRegularly';
 import { CodeGraphFileEntry, type KnownFiles } from './sourceAnalysis';
 
 // One JSON document with a line for each file: thousands of files are then written and read in steps.
@@ -12,11 +12,11 @@ const Head = z.object({
 const Entries = z.record(z.string(), CodeGraphFileEntry);
 
 export async function writeCacheText({ rootPath, entries }: KnownFiles): Promise<string> {
-  const breathe = takeBreaths();
+  const yieldToPage = yieldRegularly();
   const lines: string[] = [];
   for (const [path, entry] of entries) {
     lines.push(`${JSON.stringify(path)}:${JSON.stringify(entry)}`);
-    await breathe();
+    await yieldToPage();
   }
   return `{"schemaVersion":1,"rootPath":${JSON.stringify(rootPath)},"entries":{\n${lines.join(',\n')}\n}}`;
 }
@@ -26,13 +26,13 @@ export async function readCacheText(text: string): Promise<KnownFiles> {
   const [first = '', ...lines] = text.split('\n');
   const hasOneForEach = first.endsWith('"entries":{');
   const head = Head.parse(JSON.parse(hasOneForEach ? `${first}}}` : text));
-  const breathe = takeBreaths();
+  const yieldToPage = yieldRegularly();
   const entries = new Map(Object.entries(Entries.parse(head.entries)));
   for (const line of hasOneForEach ? lines.slice(0, -1) : []) {
     for (const [path, entry] of Object.entries(Entries.parse(JSON.parse(`{${line.replace(/,$/, '')}}`)))) {
       entries.set(path, entry);
     }
-    await breathe();
+    await yieldToPage();
   }
   return { rootPath: head.rootPath, entries };
 }

@@ -60,7 +60,10 @@ it('tells of files, what they declare and how they hang together', async () => {
     external_dependencies: [{ name: 'os', kind: 'module' }],
   });
   expect(graph.nodes[1]).toEqual({
-    ...{ id: 'actors/actor.gd', path: 'actors/actor.gd', kind: 'file', language: 'gdscript' },
+    id: 'actors/actor.gd',
+    path: 'actors/actor.gd',
+    kind: 'file',
+    language: 'gdscript',
     symbols: [{ name: 'Actor', kind: 'class', line: 1 }],
   });
   expect(

@@ -1,7 +1,7 @@
 // Sums up a code folder for the code agent: its files, what they declare, and how they hang together. What is known of a
 // file is kept until its contents change. Everything happens on the page's thread, in steps of a few milliseconds.
 
-import { takeBreaths } from '../../core/takeBreaths';
+import { yieldRegularly } from '../../core/yieldRegularly';
 import { codeFilePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem, SourceOverlay } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
@@ -94,11 +94,11 @@ export class CodeGraphBuilder implements CodeGraph {
 
     const stored = await this.cache.load(folder).catch(() => null);
     const remembered = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
-    const breathe = takeBreaths();
-    const reader = new EntryReader(fs, overlays, remembered, breathe);
+    const yieldToPage = yieldRegularly();
+    const reader = new EntryReader(fs, overlays, remembered, yieldToPage);
     const entries = await reader.read(paths);
     const isTruncated = walked.truncated || reader.truncated;
-    const graph = await assembleCodeGraph(entries, { isTruncated, added }, breathe);
+    const graph = await assembleCodeGraph(entries, { isTruncated, added }, yieldToPage);
 
     const isNews = entries.length !== remembered.size || entries.some((entry) => entry !== remembered.get(entry.path));
     if (overlays.size === 0 && isNews) {

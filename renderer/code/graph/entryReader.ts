@@ -23,7 +23,7 @@ export class EntryReader {
     /** Unsaved texts by the path of their file. */
     private readonly overlays: ReadonlyMap<string, string>,
     private readonly known: ReadonlyMap<string, CodeGraphFileEntry>,
-    private readonly breathe: () => Promise<void>,
+    private readonly yieldToPage: () => Promise<void>,
   ) {}
 
   /** In the order of the paths. */
@@ -32,7 +32,7 @@ export class EntryReader {
     for (let next = 0; next < paths.length; next += FILES_AT_ONCE) {
       for (const [state, contents] of await this.look(paths.slice(next, next + FILES_AT_ONCE))) {
         entries.push(await this.toEntry(state, contents));
-        await this.breathe();
+        await this.yieldToPage();
       }
     }
     return entries;

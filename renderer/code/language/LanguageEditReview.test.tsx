@@ -46,7 +46,8 @@ it('applies what is approved once everything is decided', async () => {
   expect(calls.onClose).toHaveBeenCalledTimes(1);
   const unifiedDiff = '--- a/a.gd\n+++ b/a.gd\n@@ -1,1 +1,1 @@\n-speed\n+pace\n';
   expect(calls.apply).toHaveBeenLastCalledWith({
-    ...{ baseGraphVersion: 0, validation: [] },
+    baseGraphVersion: 0,
+    validation: [],
     changes: [{ path: 'a.gd', operation: 'update', reason: '', unifiedDiff }],
   });
 });

@@ -62,7 +62,9 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
         baseGraphVersion: 0,
         validation: [],
         changes: approved.map(({ path, original, modified }) => ({
-          ...{ path, operation: 'update', reason: '' },
+          path,
+          operation: 'update',
+          reason: '',
           unifiedDiff: buildWholeFileDiff(path, original, modified),
         })),
       });

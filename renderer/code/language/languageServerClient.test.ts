@@ -27,8 +27,11 @@ let found: CodeDiagnostic[];
 beforeEach(async () => {
   monaco = await loadEditorComponent();
   server = await SmallLanguageServer.start({
-    ...{ hoverProvider: true, completionProvider: { triggerCharacters: ['.'] }, definitionProvider: true },
-    ...{ renameProvider: true, codeActionProvider: true },
+    hoverProvider: true,
+    completionProvider: { triggerCharacters: ['.'] },
+    definitionProvider: true,
+    renameProvider: true,
+    codeActionProvider: true,
   });
   client = new LanguageServerClient();
   client.setOnDiagnostics((diagnostics) => {
@@ -69,8 +72,17 @@ describe('a connection', () => {
     await vi.waitFor(() => expect(found).toHaveLength(2));
     expect(found).toEqual([
       {
-        ...{ fileUri: SERVER_URI, fileName: 'a (1).gd', line: 2, column: 3, endLine: 2, endColumn: 6 },
-        ...{ code: 7, source: 'gdscript', version: 2, message: 'Unknown', severity: 'error' },
+        fileUri: SERVER_URI,
+        fileName: 'a (1).gd',
+        line: 2,
+        column: 3,
+        endLine: 2,
+        endColumn: 6,
+        code: 7,
+        source: 'gdscript',
+        version: 2,
+        message: 'Unknown',
+        severity: 'error',
       },
       expect.objectContaining({ line: 1, column: 1, endLine: 1, endColumn: 2, message: 'Long', severity: 'hint' }),
     ]);
@@ -118,7 +130,9 @@ describe('in the editor', () => {
   beforeEach(async () => {
     const model = monaco.editor.createModel('var speed = 1\nspe', 'gdscript', editorUriOf(monaco, FILE));
     editor = monaco.editor.create(document.body.appendChild(document.createElement('div')), {
-      ...{ model, editContext: false, minimap: { enabled: false } },
+      model,
+      editContext: false,
+      minimap: { enabled: false },
     });
     editor.setPosition({ lineNumber: 2, column: 4 });
     edits.length = 0;

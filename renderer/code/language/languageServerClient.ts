@@ -36,17 +36,17 @@ interface OpenDocument {
 /** One attempt to talk to a server, from the socket's opening to its end. */
 class Attempt {
   readonly ended = new AbortController();
-  readonly #endings: (() => void)[] = [];
+  private readonly endings: (() => void)[] = [];
 
   onEnd(ending: () => void): void {
     if (this.ended.signal.aborted) runQuietly(ending);
-    else this.#endings.push(ending);
+    else this.endings.push(ending);
   }
 
   end(): void {
     if (this.ended.signal.aborted) return;
     this.ended.abort(new Error('Language server connection closed.'));
-    for (const ending of this.#endings) runQuietly(ending);
+    for (const ending of this.endings) runQuietly(ending);
   }
 }
 
@@ -66,17 +66,17 @@ export class LanguageServerClient {
   /** The last moment to tell it of newer texts before the editor asks it something. */
   beforeRequest?: () => void;
 
-  #attempt: Attempt | null = null;
-  #notify: ((method: string, params: object) => void) | null = null;
-  #onDiagnostics?: (diagnostics: CodeDiagnostic[]) => void;
-  readonly #documents = new Map<string, OpenDocument>();
-  readonly #versions = new Map<string, number>();
-  readonly #diagnostics = new Map<string, CodeDiagnostic[]>();
+  private attempt: Attempt | null = null;
+  private notify: ((method: string, params: object) => void) | null = null;
+  private onDiagnostics?: (diagnostics: CodeDiagnostic[]) => void;
+  private readonly documents = new Map<string, OpenDocument>();
+  private readonly versions = new Map<string, number>();
+  private readonly diagnostics = new Map<string, CodeDiagnostic[]>();
 
   async connect(url: string, { rootPath, languageId }: { rootPath: string; languageId: string }): Promise<void> {
     this.dispose({ preserveOpenDocuments: true });
     const attempt = new Attempt();
-    this.#attempt = attempt;
+    this.attempt = attempt;
     try {
       const socket = new WebSocket(url);
       attempt.onEnd(() => socket.close());
@@ -85,13 +85,13 @@ export class LanguageServerClient {
       const connection = socketConnection(socket);
       attempt.onEnd(() => connection.dispose());
       connection.onClose(() => {
-        if (this.#attempt !== attempt) return;
-        this.#notify = null;
+        if (this.attempt !== attempt) return;
+        this.notify = null;
         attempt.end();
         this.onDisconnected?.('Language server connection closed.');
       });
       connection.onNotification('textDocument/publishDiagnostics', (params: PublishDiagnosticsParams) => {
-        if (this.#attempt === attempt) this.#receive(params);
+        if (this.attempt === attempt) this.receive(params);
       });
       connection.listen();
 
@@ -118,14 +118,14 @@ export class LanguageServerClient {
       attempt.onEnd(
         registerLanguageFeatures(monaco, asking, languageId, rootUri, capabilities, (edit) => this.onEdit?.(edit)),
       );
-      this.#notify = (method, params) => {
+      this.notify = (method, params) => {
         connection.sendNotification(method, params).catch(() => {});
       };
-      this.#notify('initialized', {});
-      for (const [uri, document] of this.#documents) this.#sendOpen(uri, document);
+      this.notify('initialized', {});
+      for (const [uri, document] of this.documents) this.sendOpen(uri, document);
     } catch (error) {
       // Another connection has taken its place, or none is wanted any more.
-      if (this.#attempt !== attempt) return;
+      if (this.attempt !== attempt) return;
       this.dispose({ preserveOpenDocuments: true });
       throw error;
     }
@@ -133,17 +133,17 @@ export class LanguageServerClient {
 
   /** The listener gets the whole list, at once and after every change. */
   setOnDiagnostics(listener: (diagnostics: CodeDiagnostic[]) => void): void {
-    this.#onDiagnostics = listener;
-    this.#tellDiagnostics();
+    this.onDiagnostics = listener;
+    this.tellDiagnostics();
   }
 
   /** Tells the server what is open now, as far as it doesn't know. */
   showTexts(languageId: string, texts: readonly { id: string; content: string }[]): void {
     const open = new Set(texts.map(({ id }) => id));
-    const closed = [...this.#documents.values()].filter(({ path }) => !open.has(path));
+    const closed = [...this.documents.values()].filter(({ path }) => !open.has(path));
     for (const { path } of closed) this.notifyDidClose(path);
     for (const { id, content } of texts) {
-      const known = this.#documents.get(toFileUri(id));
+      const known = this.documents.get(toFileUri(id));
       if (!known) this.notifyDidOpen(id, languageId, content);
       else if (known.text !== content) this.notifyDidChange(id, content);
     }
@@ -152,57 +152,57 @@ export class LanguageServerClient {
   notifyDidOpen(path: string, languageId: string, text: string): void {
     const uri = toFileUri(path);
     const document = { path, languageId, text };
-    this.#documents.set(uri, document);
-    this.#sendOpen(uri, document);
+    this.documents.set(uri, document);
+    this.sendOpen(uri, document);
   }
 
   notifyDidChange(path: string, text: string): void {
     const uri = toFileUri(path);
-    const document = this.#documents.get(uri);
+    const document = this.documents.get(uri);
     if (document) document.text = text;
-    if (!this.#notify) return;
-    const version = (this.#versions.get(uri) ?? 0) + 1;
-    this.#versions.set(uri, version);
-    this.#notify('textDocument/didChange', { textDocument: { uri, version }, contentChanges: [{ text }] });
+    if (!this.notify) return;
+    const version = (this.versions.get(uri) ?? 0) + 1;
+    this.versions.set(uri, version);
+    this.notify('textDocument/didChange', { textDocument: { uri, version }, contentChanges: [{ text }] });
   }
 
   notifyDidClose(path: string): void {
     const uri = toFileUri(path);
-    this.#documents.delete(uri);
-    this.#versions.delete(uri);
-    if (this.#diagnostics.delete(diagnosticKey(uri))) this.#tellDiagnostics();
-    this.#notify?.('textDocument/didClose', { textDocument: { uri } });
+    this.documents.delete(uri);
+    this.versions.delete(uri);
+    if (this.diagnostics.delete(diagnosticKey(uri))) this.tellDiagnostics();
+    this.notify?.('textDocument/didClose', { textDocument: { uri } });
   }
 
   dispose({ preserveOpenDocuments = false } = {}): void {
-    const attempt = this.#attempt;
-    this.#attempt = null;
-    this.#notify = null;
+    const attempt = this.attempt;
+    this.attempt = null;
+    this.notify = null;
     attempt?.end();
-    this.#versions.clear();
-    this.#diagnostics.clear();
-    if (!preserveOpenDocuments) this.#documents.clear();
+    this.versions.clear();
+    this.diagnostics.clear();
+    if (!preserveOpenDocuments) this.documents.clear();
   }
 
-  #sendOpen(uri: string, { languageId, text }: OpenDocument): void {
-    if (!this.#notify) return;
-    this.#versions.set(uri, 1);
-    this.#notify('textDocument/didOpen', { textDocument: { uri, languageId, version: 1, text } });
+  private sendOpen(uri: string, { languageId, text }: OpenDocument): void {
+    if (!this.notify) return;
+    this.versions.set(uri, 1);
+    this.notify('textDocument/didOpen', { textDocument: { uri, languageId, version: 1, text } });
   }
 
-  #receive({ uri, version, diagnostics }: PublishDiagnosticsParams): void {
+  private receive({ uri, version, diagnostics }: PublishDiagnosticsParams): void {
     const key = diagnosticKey(uri);
-    const [, current = 0] = [...this.#versions].find(([each]) => diagnosticKey(each) === key) ?? [];
+    const [, current = 0] = [...this.versions].find(([each]) => diagnosticKey(each) === key) ?? [];
     if (typeof version === 'number' && current > version) return;
-    this.#diagnostics.set(
+    this.diagnostics.set(
       key,
       diagnostics.map((diagnostic) => toCodeDiagnostic(uri, version, diagnostic)),
     );
-    this.#tellDiagnostics();
+    this.tellDiagnostics();
   }
 
-  #tellDiagnostics(): void {
-    this.#onDiagnostics?.([...this.#diagnostics.values()].flat());
+  private tellDiagnostics(): void {
+    this.onDiagnostics?.([...this.diagnostics.values()].flat());
   }
 }
 

@@ -34,7 +34,9 @@ async function openFolder(...names: string[]) {
 
 function sessionOf(texts = folderOfTexts(), { onDisk = true, prepareRoot = async () => {} } = {}) {
   const session = new LanguageSession({
-    ...{ onDisk, texts, prepareRoot },
+    onDisk,
+    texts,
+    prepareRoot,
     place: { projectId: 'p', pluginType: 'code.godot', rootPath: '/game' },
     languageServer: {
       startSession: async ({ activeFilePath }) => {

@@ -50,8 +50,12 @@ interface Server {
 }
 
 const IDLE: LanguageSessionState = {
-  ...{ ready: false, degraded: false, notice: undefined, error: undefined },
-  ...{ diagnostics: [], pendingEdit: null },
+  ready: false,
+  degraded: false,
+  notice: undefined,
+  error: undefined,
+  diagnostics: [],
+  pendingEdit: null,
 };
 
 const fileEnding = (languageId: string) => (languageId === 'csharp' ? '.cs' : '.gd');
@@ -60,12 +64,12 @@ const comparable = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
 export class LanguageSession {
   readonly state = createStore<LanguageSessionState>(() => IDLE);
-  #server: Server | null = null;
-  #isOpen = false;
+  private server: Server | null = null;
+  private isOpen = false;
   /** The latest look for a server. */
-  #search: object | null = null;
+  private search: object | null = null;
   /** When the engine was asked to start that runs, or may be starting. */
-  #startedAt = 0;
+  private startedAt = 0;
 
   constructor(private readonly parts: Parts) {}
 
@@ -77,18 +81,18 @@ export class LanguageSession {
       this.state.setState({ ...IDLE, ready: true, ...why });
       return () => {};
     }
-    this.#isOpen = true;
+    this.isOpen = true;
     // One that an earlier page has left doesn't know this one.
-    void this.#startAnew(async () => {});
+    void this.startAnew(async () => {});
     const unsubscribe = texts.state.subscribe(({ activeId }, before) => {
-      this.#tellTexts();
+      this.tellTexts();
       // Without a file the server has nothing to change to.
-      if (activeId !== null && activeId !== before.activeId) void this.#find();
+      if (activeId !== null && activeId !== before.activeId) void this.find();
     });
     return () => {
       unsubscribe();
-      this.#isOpen = false;
-      void this.#end();
+      this.isOpen = false;
+      void this.end();
     };
   }
 
@@ -101,78 +105,81 @@ export class LanguageSession {
    * beginning: what was saved in between would be undone. So a start that isn't over ends here, and begins again afterwards.
    */
   async writeProjectFile(writtenAt: number, write: () => Promise<void>): Promise<void> {
-    const isStarting = this.#isOpen && this.#server?.languageId !== 'csharp' && writtenAt <= this.#startedAt;
-    await (isStarting ? this.#startAnew(write) : write());
+    const isStarting = this.isOpen && this.server?.languageId !== 'csharp' && writtenAt <= this.startedAt;
+    await (isStarting ? this.startAnew(write) : write());
   }
 
-  async #startAnew(inBetween: () => Promise<void>): Promise<void> {
-    await this.#end();
+  private async startAnew(inBetween: () => Promise<void>): Promise<void> {
+    await this.end();
     try {
       await inBetween();
     } finally {
-      if (this.#isOpen) void this.#find();
+      if (this.isOpen) void this.find();
     }
   }
 
   /** The host keeps the server that runs as long as no file of another engine project is active. */
-  async #find(): Promise<void> {
+  private async find(): Promise<void> {
     const search = {};
-    this.#search = search;
-    const earlierStart = this.#startedAt;
-    this.#startedAt = Date.now();
+    this.search = search;
+    const earlierStart = this.startedAt;
+    this.startedAt = Date.now();
     const { place, languageServer, prepareRoot, texts } = this.parts;
     const { activeId } = texts.state.getState();
     try {
       await prepareRoot();
-      if (search !== this.#search) return;
+      if (search !== this.search) return;
       const { projectId, pluginType, rootPath } = place;
       const [answer, { LanguageServerClient }] = await Promise.all([
         languageServer.startSession({
-          ...{ projectId, pluginType, rootPath, serverId: 'auto' },
+          projectId,
+          pluginType,
+          rootPath,
+          serverId: 'auto',
           ...(activeId !== null && { activeFilePath: activeId }),
         }),
         import('./languageServerClient'),
       ]);
-      if (search !== this.#search) return;
-      if (answer.websocketUrl === null || answer.websocketUrl === this.#server?.url) this.#startedAt = earlierStart;
-      this.#follow(answer, new LanguageServerClient());
+      if (search !== this.search) return;
+      if (answer.websocketUrl === null || answer.websocketUrl === this.server?.url) this.startedAt = earlierStart;
+      this.follow(answer, new LanguageServerClient());
     } catch (error) {
-      if (search === this.#search) this.#fail(errorMessage(error));
+      if (search === this.search) this.fail(errorMessage(error));
     }
   }
 
-  #follow(answer: LanguageServerStartResult, client: LanguageServerClient): void {
+  private follow(answer: LanguageServerStartResult, client: LanguageServerClient): void {
     const { started, degraded, error, reason, websocketUrl: url, serverId, projectRoot } = answer;
     if (!started && !degraded && !error) {
-      if (!this.#server) this.state.setState({ ...IDLE, ready: true, notice: NOTICES[reason ?? 'no-project'] });
+      if (!this.server) this.state.setState({ ...IDLE, ready: true, notice: NOTICES[reason ?? 'no-project'] });
       return;
     }
-    if (url && url === this.#server?.url) return;
-    this.#leaveServer();
+    if (url && url === this.server?.url) return;
+    this.leaveServer();
     if (!started || !url || !serverId) {
-      this.#fail(error || 'Language server failed to start.');
+      this.fail(error || 'Language server failed to start.');
       return;
     }
 
     const rootPath = projectRoot || this.parts.place.rootPath;
     const languageId = serverLanguageFor(serverId);
     const server = { url, client, languageId, folder: `${comparable(rootPath).replace(/\/+$/, '')}/` };
-    const isCurrent = () => this.#server === server;
-    this.#server = server;
-    client.onDisconnected = (message) => isCurrent() && this.#fail(message);
+    const isCurrent = () => this.server === server;
+    this.server = server;
+    client.onDisconnected = (message) => isCurrent() && this.fail(message);
     client.onEdit = (pendingEdit) => isCurrent() && this.state.setState({ pendingEdit });
-    client.beforeRequest = () => this.#tellTexts();
+    client.beforeRequest = () => this.tellTexts();
     client.setOnDiagnostics((diagnostics) => isCurrent() && this.state.setState({ diagnostics }));
-    this.#tellTexts();
+    this.tellTexts();
     client.connect(url, { rootPath, languageId }).then(
       () => isCurrent() && this.state.setState({ ready: true }),
-      (cause: unknown) => isCurrent() && this.#fail(errorMessage(cause)),
+      (cause: unknown) => isCurrent() && this.fail(errorMessage(cause)),
     );
   }
 
-  #tellTexts(): void {
-    if (!this.#server) return;
-    const { client, folder, languageId } = this.#server;
+  private tellTexts(): void {
+    if (!this.server) return;
+    const { client, folder, languageId } = this.server;
     const known = this.parts.texts.all().filter(({ id, previewSrc }) => {
       const path = comparable(id);
       return previewSrc === undefined && path.startsWith(folder) && path.endsWith(fileEnding(languageId));
@@ -180,20 +187,20 @@ export class LanguageSession {
     client.showTexts(languageId, known);
   }
 
-  #leaveServer(): void {
-    this.#server?.client.dispose();
-    this.#server = null;
+  private leaveServer(): void {
+    this.server?.client.dispose();
+    this.server = null;
     this.state.setState(IDLE);
   }
 
-  #fail(error: string): void {
-    this.#leaveServer();
+  private fail(error: string): void {
+    this.leaveServer();
     this.state.setState({ ready: true, degraded: true, error });
   }
 
-  async #end(): Promise<void> {
-    this.#search = null;
-    this.#leaveServer();
+  private async end(): Promise<void> {
+    this.search = null;
+    this.leaveServer();
     await this.parts.languageServer.stopSession(this.parts.place).catch(() => {});
   }
 }

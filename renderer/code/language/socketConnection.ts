@@ -14,11 +14,11 @@ export function socketConnection(socket: WebSocket): MessageConnection {
 }
 
 class SocketReader extends AbstractMessageReader {
-  readonly #socket: WebSocket;
+  private readonly socket: WebSocket;
 
   constructor(socket: WebSocket) {
     super();
-    this.#socket = socket;
+    this.socket = socket;
     socket.addEventListener('close', () => this.fireClose());
   }
 
@@ -30,24 +30,24 @@ class SocketReader extends AbstractMessageReader {
         this.fireError(error);
       }
     };
-    this.#socket.addEventListener('message', read);
-    return Disposable.create(() => this.#socket.removeEventListener('message', read));
+    this.socket.addEventListener('message', read);
+    return Disposable.create(() => this.socket.removeEventListener('message', read));
   }
 }
 
 class SocketWriter extends AbstractMessageWriter {
-  readonly #socket: WebSocket;
+  private readonly socket: WebSocket;
 
   constructor(socket: WebSocket) {
     super();
-    this.#socket = socket;
+    this.socket = socket;
   }
 
   async write(message: Message): Promise<void> {
-    this.#socket.send(JSON.stringify(message));
+    this.socket.send(JSON.stringify(message));
   }
 
   end(): void {
-    this.#socket.close();
+    this.socket.close();
   }
 }

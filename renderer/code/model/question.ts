@@ -3,31 +3,31 @@ import { createStore } from 'zustand';
 /** Something that running work asks of people. While no screen shows it, and when that screen goes, it is answered `otherwise`. */
 export class Question<Subject, Answer> {
   readonly state = createStore<{ subject: Subject | null }>(() => ({ subject: null }));
-  #give: ((answer: Answer) => void) | null = null;
-  #isShown = false;
+  private give: ((answer: Answer) => void) | null = null;
+  private isShown = false;
 
   constructor(private readonly otherwise: Answer) {}
 
   ask(subject: Subject): Promise<Answer> {
     this.answer(this.otherwise);
-    if (!this.#isShown) return Promise.resolve(this.otherwise);
+    if (!this.isShown) return Promise.resolve(this.otherwise);
     this.state.setState({ subject });
     return new Promise((resolve) => {
-      this.#give = resolve;
+      this.give = resolve;
     });
   }
 
   answer(answer: Answer): void {
-    this.#give?.(answer);
-    this.#give = null;
+    this.give?.(answer);
+    this.give = null;
     this.state.setState({ subject: null });
   }
 
   /** Gives the end of the screen that shows it. */
   show(): () => void {
-    this.#isShown = true;
+    this.isShown = true;
     return () => {
-      this.#isShown = false;
+      this.isShown = false;
       this.answer(this.otherwise);
     };
   }

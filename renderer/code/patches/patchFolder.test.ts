@@ -77,7 +77,11 @@ describe('patchFolder', () => {
     ]);
     expect(fs.written).toEqual(['lib/new/n.gd', 'old.gd', 'b.gd', 'a.gd']);
     expect(await fs.contents()).toEqual({
-      ...{ 'a.gd': 'AA\r\n', 'b.gd': 'B\n', lib: null, 'lib/new': null, 'lib/new/n.gd': 'new\n' },
+      'a.gd': 'AA\r\n',
+      'b.gd': 'B\n',
+      lib: null,
+      'lib/new': null,
+      'lib/new/n.gd': 'new\n',
     });
   });
 

@@ -16,27 +16,27 @@ type PatchUnderWay = z.infer<typeof PatchUnderWay>;
  * off between them goes back.
  */
 export class PatchJournal {
-  #underWay: PatchUnderWay | null = null;
-  readonly #copy: UnsavedCopy;
+  private underWay: PatchUnderWay | null = null;
+  private readonly copy: UnsavedCopy;
 
   constructor(store: UnsavedWork, place: { projectId: string; editor: string }) {
-    this.#copy = new UnsavedCopy(
+    this.copy = new UnsavedCopy(
       store,
       { ...place, outlivesPage: true },
-      () => this.#underWay && { index: this.#underWay, pieces: new Map() },
+      () => this.underWay && { index: this.underWay, pieces: new Map() },
     );
   }
 
   /** Fails when the disk doesn't have it: nothing may be written then. */
   begin(patch: PatchUnderWay): Promise<void> {
-    this.#underWay = patch;
-    return this.#copy.write();
+    this.underWay = patch;
+    return this.copy.write();
   }
 
   /** Else the next start would take back what people have seen made: it is tried until it works. */
   end(): Promise<void> {
-    this.#underWay = null;
-    return this.#copy.write().catch(() => this.#copy.drop());
+    this.underWay = null;
+    return this.copy.write().catch(() => this.copy.drop());
   }
 
   /**
@@ -44,10 +44,10 @@ export class PatchJournal {
    * Never to be called while a patch is written.
    */
   async takeBack(folder: { fs: ExplorerFileSystem; rootPath: string }): Promise<PatchCard | null> {
-    const left = await this.#copy.read(PatchUnderWay).catch(async (error: unknown) => {
+    const left = await this.copy.read(PatchUnderWay).catch(async (error: unknown) => {
       if (!(error instanceof DamagedCopyError)) throw error;
       console.warn('Nobody knows any more what a patch was about to write.', error);
-      await this.#copy.setAside();
+      await this.copy.setAside();
       return null;
     });
     if (!left) return null;

@@ -60,7 +60,9 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     const element = container.current;
     if (!element) return;
     const terminal = new Terminal({
-      ...{ scrollback: 4_000, convertEol: false, theme: themeOf(element) },
+      scrollback: 4_000,
+      convertEol: false,
+      theme: themeOf(element),
       ...terminalFont(element),
     });
     const fitter = new FitAddon();

@@ -32,7 +32,15 @@ const appended = (lines: readonly ShownLine[], added: readonly TerminalLine[]): 
 };
 
 const newTerminal = ({ id, shellType, cwd }: CodeTerminalSession, name: string): LineTerminal => ({
-  ...{ id, name, shell: shellType, cwd, busy: false, lines: [], input: '', draft: '', historyAt: null },
+  id,
+  name,
+  shell: shellType,
+  cwd,
+  busy: false,
+  lines: [],
+  input: '',
+  draft: '',
+  historyAt: null,
 });
 
 /**
@@ -87,11 +95,14 @@ interface LineTerminalsState {
 /** Those that a panel shows. What runs in them goes on when it has gone. */
 export class LineTerminals {
   readonly state = createStore<LineTerminalsState>(() => ({
-    ...{ entries: [], activeId: null, creating: false, error: null },
+    entries: [],
+    activeId: null,
+    creating: false,
+    error: null,
   }));
-  readonly #followed = new Map<string, ReturnType<typeof followTerminal>>();
+  private readonly followed = new Map<string, ReturnType<typeof followTerminal>>();
   /** The latest look for them; null while no panel shows them. */
-  #look: object | null = null;
+  private look: object | null = null;
 
   constructor(
     private readonly terminal: CodeTerminal,
@@ -104,22 +115,22 @@ export class LineTerminals {
   show(): () => void {
     void this.load();
     return () => {
-      this.#look = null;
-      this.#stopFollowing();
+      this.look = null;
+      this.stopFollowing();
     };
   }
 
   async load(): Promise<void> {
     const look = {};
-    this.#look = look;
-    const isCurrent = () => this.#look === look;
-    this.#stopFollowing();
+    this.look = look;
+    const isCurrent = () => this.look === look;
+    this.stopFollowing();
     this.state.setState({ error: null });
     try {
       const sessions = await this.terminal.listSessions();
       if (!isCurrent()) return;
-      const restoring = sessions.map((session, index) => this.#restore(session, index + 1));
-      const entries = sessions.length > 0 ? await Promise.all(restoring) : await this.#begin(isCurrent);
+      const restoring = sessions.map((session, index) => this.restore(session, index + 1));
+      const entries = sessions.length > 0 ? await Promise.all(restoring) : await this.begin(isCurrent);
       if (isCurrent()) this.state.setState({ entries, activeId: entries.at(-1)?.id ?? null });
     } catch (failure) {
       if (isCurrent()) this.state.setState({ entries: [], activeId: null, error: failureText(failure) });
@@ -132,8 +143,8 @@ export class LineTerminals {
     try {
       if (this.live) await this.prepareRoot();
       const session = await this.terminal.createSession(shell);
-      if (this.#look === null) return;
-      this.#follow(session.id).open();
+      if (this.look === null) return;
+      this.follow(session.id).open();
       this.state.setState(({ entries }) => {
         const alike = entries.filter((entry) => entry.shell === session.shellType).length;
         const label = shellLabel(shell);
@@ -148,8 +159,8 @@ export class LineTerminals {
   }
 
   close(id: string): void {
-    this.#followed.get(id)?.stop();
-    this.#followed.delete(id);
+    this.followed.get(id)?.stop();
+    this.followed.delete(id);
     this.terminal.disposeSession(id).catch(() => {});
     this.state.setState(({ entries, activeId }) => {
       const others = entries.filter((entry) => entry.id !== id);
@@ -162,7 +173,7 @@ export class LineTerminals {
   }
 
   change(id: string, changes: Partial<LineTerminal>): void {
-    this.#update(id, (entry) => ({ ...entry, ...changes }));
+    this.update(id, (entry) => ({ ...entry, ...changes }));
   }
 
   run({ id, input, busy, lines }: LineTerminal): void {
@@ -175,7 +186,7 @@ export class LineTerminals {
     if (!isRun) return;
     this.terminal.runCommand(id, input).catch((failure: unknown) => {
       const line = { kind: 'stderr' as const, text: failureText(failure) };
-      this.#update(id, (entry) => ({ ...entry, busy: false, lines: appended(entry.lines, [line]) }));
+      this.update(id, (entry) => ({ ...entry, busy: false, lines: appended(entry.lines, [line]) }));
     });
   }
 
@@ -183,41 +194,41 @@ export class LineTerminals {
     if (busy) this.terminal.interrupt(id).catch(() => {});
   }
 
-  async #restore(session: CodeTerminalSession, position: number): Promise<LineTerminal> {
+  private async restore(session: CodeTerminalSession, position: number): Promise<LineTerminal> {
     const label = shellLabel(session.shellType);
     const entry = newTerminal(session, position === 1 ? label : `${label} (${position})`);
-    const following = this.#follow(session.id);
+    const following = this.follow(session.id);
     const snapshot = await this.terminal.snapshot(session.id).catch(() => null);
     following.open();
     return snapshot ? { ...entry, cwd: snapshot.cwd, busy: snapshot.busy, lines: appended([], snapshot.lines) } : entry;
   }
 
   /** The first one of a folder. */
-  async #begin(isCurrent: () => boolean): Promise<LineTerminal[]> {
+  private async begin(isCurrent: () => boolean): Promise<LineTerminal[]> {
     const [{ id: shell, label }] = SHELL_CHOICES;
     if (this.live) await this.prepareRoot();
     if (!isCurrent()) return [];
     const session = await this.terminal.createSession(shell);
-    if (isCurrent()) this.#follow(session.id).open();
+    if (isCurrent()) this.follow(session.id).open();
     const text = this.live
       ? `QUORVEL terminal — ${session.cwd}`
       : 'QUORVEL mock terminal — commands are simulated (web build).';
     return [{ ...newTerminal(session, label), lines: appended([], [{ kind: 'system', text }]) }];
   }
 
-  #follow(id: string) {
-    const following = followTerminal(this.terminal, id, (update) => this.#update(id, update));
-    this.#followed.get(id)?.stop();
-    this.#followed.set(id, following);
+  private follow(id: string) {
+    const following = followTerminal(this.terminal, id, (update) => this.update(id, update));
+    this.followed.get(id)?.stop();
+    this.followed.set(id, following);
     return following;
   }
 
-  #stopFollowing(): void {
-    for (const following of this.#followed.values()) following.stop();
-    this.#followed.clear();
+  private stopFollowing(): void {
+    for (const following of this.followed.values()) following.stop();
+    this.followed.clear();
   }
 
-  #update(id: string, update: (entry: LineTerminal) => LineTerminal): void {
+  private update(id: string, update: (entry: LineTerminal) => LineTerminal): void {
     this.state.setState(({ entries }) => ({
       entries: entries.map((entry) => (entry.id === id ? update(entry) : entry)),
     }));

@@ -23,10 +23,15 @@ const starting = new Set<string>();
 /** The shells of a code folder, as a panel shows them. They live in the host and stay there when it goes. */
 export class PtySessions {
   readonly state = createStore<PtySessionsState>(() => ({
-    ...{ sessions: [], activeId: null, creating: false, error: null, look: 0, cleared: {} },
+    sessions: [],
+    activeId: null,
+    creating: false,
+    error: null,
+    look: 0,
+    cleared: {},
   }));
   /** The panel that shows them. */
-  #panel: object | null = null;
+  private panel: object | null = null;
 
   constructor(
     private readonly rootPath: string,
@@ -37,13 +42,13 @@ export class PtySessions {
 
   /** Gives the end of it. */
   show(): () => void {
-    this.#panel = {};
+    this.panel = {};
     const unsubscribe = ptyClient.subscribe((event) => {
-      if (event.kind === 'ptyExit') this.#change(event.sessionId, { exited: true, exitCode: event.exitCode });
+      if (event.kind === 'ptyExit') this.change(event.sessionId, { exited: true, exitCode: event.exitCode });
       if (event.kind !== 'ptyStatus') return;
       const { sessionId, cwd, commandExitCode } = event;
-      this.#change(sessionId, { commandExitCode });
-      const uncover = () => this.#change(sessionId, { cwd });
+      this.change(sessionId, { commandExitCode });
+      const uncover = () => this.change(sessionId, { cwd });
       // Until its first prompt a shell shows how the application has set it up.
       if (starting.delete(sessionId)) void this.clear(sessionId).then(uncover);
       else uncover();
@@ -51,7 +56,7 @@ export class PtySessions {
     void this.lookForSessions();
     return () => {
       unsubscribe();
-      this.#panel = null;
+      this.panel = null;
     };
   }
 
@@ -59,8 +64,8 @@ export class PtySessions {
   async lookForSessions(): Promise<void> {
     this.state.setState(({ look }) => ({ error: null, look: look + 1 }));
     const { look } = this.state.getState();
-    const panel = this.#panel;
-    const isCurrent = () => this.#panel === panel && this.state.getState().look === look;
+    const panel = this.panel;
+    const isCurrent = () => this.panel === panel && this.state.getState().look === look;
     try {
       const known = await ptyClient.list(this.rootPath);
       for (const { id, cwd } of known) {
@@ -68,7 +73,7 @@ export class PtySessions {
         if (cwd !== undefined && starting.delete(id)) await ptyClient.clear(id);
       }
       if (!isCurrent()) return;
-      const first = known.length === 0 ? await this.#create(SHELL_CHOICES[0].id, isCurrent) : null;
+      const first = known.length === 0 ? await this.create(SHELL_CHOICES[0].id, isCurrent) : null;
       const sessions = first ? [first] : known;
       if (isCurrent()) this.state.setState({ sessions, activeId: sessions[0]?.id ?? null });
     } catch (failure) {
@@ -79,9 +84,9 @@ export class PtySessions {
   async open(shell: PtyShell): Promise<void> {
     if (this.state.getState().creating) return;
     this.state.setState({ creating: true, error: null });
-    const panel = this.#panel;
-    await this.#attempt(async () => {
-      const session = await this.#create(shell, () => this.#panel === panel);
+    const panel = this.panel;
+    await this.attempt(async () => {
+      const session = await this.create(shell, () => this.panel === panel);
       if (!session) return;
       this.state.setState(({ sessions }) => ({ sessions: [...sessions, session], activeId: session.id }));
     });
@@ -89,7 +94,7 @@ export class PtySessions {
   }
 
   async close(id: string): Promise<void> {
-    await this.#attempt(async () => {
+    await this.attempt(async () => {
       await ptyClient.dispose(id);
       const sessions = this.state.getState().sessions.filter((session) => session.id !== id);
       this.state.setState(({ activeId }) => ({
@@ -101,14 +106,14 @@ export class PtySessions {
 
   /** Tells whether it has the name now. */
   rename(id: string, name: string): Promise<boolean> {
-    return this.#attempt(async () => {
+    return this.attempt(async () => {
       await ptyClient.rename(id, name);
-      this.#change(id, { name });
+      this.change(id, { name });
     });
   }
 
   async clear(id: string): Promise<void> {
-    await this.#attempt(async () => {
+    await this.attempt(async () => {
       await ptyClient.clear(id);
       this.state.setState(({ cleared }) => ({ cleared: { ...cleared, [id]: (cleared[id] ?? 0) + 1 } }));
     });
@@ -122,7 +127,7 @@ export class PtySessions {
     this.state.setState({ error });
   }
 
-  async #attempt(action: () => Promise<void>): Promise<boolean> {
+  private async attempt(action: () => Promise<void>): Promise<boolean> {
     try {
       await action();
       return true;
@@ -133,7 +138,7 @@ export class PtySessions {
   }
 
   /** Nobody would find a session that begins after its panel is gone. */
-  async #create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
+  private async create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
     await this.prepareRoot();
     if (!isWanted()) return null;
     const session = await ptyClient.create(this.rootPath, shell, this.sizeOfPanel());
@@ -143,7 +148,7 @@ export class PtySessions {
     return null;
   }
 
-  #change(id: string, changes: Partial<PtySessionView>): void {
+  private change(id: string, changes: Partial<PtySessionView>): void {
     this.state.setState(({ sessions }) => ({
       sessions: sessions.map((session) => (session.id === id ? { ...session, ...changes } : session)),
     }));

@@ -106,14 +106,22 @@ describe('CommandTerminalPanel', () => {
 /** A host with sessions whose screens are texts. */
 function installPtyHost(...names: string[]) {
   const sessions: PtySessionView[] = names.map((name, index) => ({
-    ...{ id: `s${index + 1}`, root: '/game', shell: 'bash', name, exited: false },
+    id: `s${index + 1}`,
+    root: '/game',
+    shell: 'bash',
+    name,
+    exited: false,
   }));
   const snapshotGate = gate();
   const host = installFakeBridge(async ({ op, args }) => {
     if (op === 'ptyList') return [...sessions];
     if (op === 'ptyCreate') {
       const session: PtySessionView = {
-        ...{ id: `s${sessions.length + 1}`, root: '/game', shell: 'bash', name: 'bash', exited: false },
+        id: `s${sessions.length + 1}`,
+        root: '/game',
+        shell: 'bash',
+        name: 'bash',
+        exited: false,
       };
       sessions.push(session);
       return session;

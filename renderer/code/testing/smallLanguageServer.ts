@@ -16,54 +16,54 @@ export class SmallLanguageServer {
   readonly received: [method: string, params: unknown][] = [];
   /** By method. Without one for a request it stays silent. */
   readonly answers: Record<string, Answer> = {};
-  readonly #listener = new WebSocketServer({ host: '127.0.0.1', port: 0 });
-  #client?: WebSocket;
+  private readonly listener = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  private client?: WebSocket;
 
   static async start(capabilities: object = {}): Promise<SmallLanguageServer> {
     // jsdom's own can't raise its events beside those of Node.js.
     Object.assign(globalThis, { WebSocket });
     const server = new SmallLanguageServer();
     server.answers.initialize = () => ({ capabilities });
-    await once(server.#listener, 'listening');
+    await once(server.listener, 'listening');
     return server;
   }
 
   private constructor() {
-    this.#listener.on('connection', (client) => {
-      this.#client = client;
+    this.listener.on('connection', (client) => {
+      this.client = client;
       client.on('message', async (frame) => {
         const { id, method = '', params }: Message = JSON.parse(String(frame));
         this.received.push([method, params]);
         const answer = this.answers[method];
         if (id === undefined || !answer) return;
         try {
-          this.#send({ id, result: (await answer(params as never)) ?? null });
+          this.send({ id, result: (await answer(params as never)) ?? null });
         } catch (error) {
-          this.#send({ id, error: { code: -32603, message: String(error) } });
+          this.send({ id, error: { code: -32603, message: String(error) } });
         }
       });
     });
   }
 
   get url(): string {
-    return `ws://127.0.0.1:${(this.#listener.address() as AddressInfo).port}`;
+    return `ws://127.0.0.1:${(this.listener.address() as AddressInfo).port}`;
   }
 
   notify(method: string, params: object): void {
-    this.#send({ method, params });
+    this.send({ method, params });
   }
 
   /** As when it crashes. */
   drop(): void {
-    this.#client?.terminate();
+    this.client?.terminate();
   }
 
   close(): void {
     this.drop();
-    this.#listener.close();
+    this.listener.close();
   }
 
-  #send(message: object): void {
-    this.#client?.send(JSON.stringify({ jsonrpc: '2.0', ...message }));
+  private send(message: object): void {
+    this.client?.send(JSON.stringify({ jsonrpc: '2.0', ...message }));
   }
 }

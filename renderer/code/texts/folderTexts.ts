@@ -55,14 +55,14 @@ export class FolderTexts implements OpenTexts {
     isIncomplete: false,
   }));
   /** What each file held when it was last read, and how it stood on the disk then. */
-  readonly #lastRead = new WeakMap<OpenText, { state: string; text: string }>();
-  readonly #saving = new Map<OpenText, Promise<string | undefined>>();
+  private readonly lastRead = new WeakMap<OpenText, { state: string; text: string }>();
+  private readonly saving = new Map<OpenText, Promise<string | undefined>>();
   /** Shown as changed ones. */
-  readonly #shownDirty = new WeakSet<OpenText>();
-  #resting: ReturnType<typeof setTimeout> | undefined;
-  #changing: Promise<unknown> = Promise.resolve();
-  #looks = 0;
-  #left: Promise<void> | undefined;
+  private readonly shownDirty = new WeakSet<OpenText>();
+  private resting: ReturnType<typeof setTimeout> | undefined;
+  private changing: Promise<unknown> = Promise.resolve();
+  private looks = 0;
+  private left: Promise<void> | undefined;
 
   constructor(private readonly parts: Parts) {}
 
@@ -98,8 +98,8 @@ export class FolderTexts implements OpenTexts {
     const before = this.state.getState().activeId;
     this.activate(file.id);
     try {
-      await this.#takeUpLeft();
-      if (!this.find(file.id)) this.#add(await this.#readText(file));
+      await this.takeUpLeft();
+      if (!this.find(file.id)) this.add(await this.readText(file));
     } catch (error) {
       if (this.state.getState().activeId === file.id) this.activate(before);
       throw error;
@@ -109,9 +109,9 @@ export class FolderTexts implements OpenTexts {
 
   /** A new text whose file isn't there yet. */
   begin(file: NamedFile, content: string): void {
-    const text = this.#textOf({ ...file, savedContent: '' });
+    const text = this.textOf({ ...file, savedContent: '' });
     text.change(content);
-    this.#add(text);
+    this.add(text);
     this.activate(file.id);
   }
 
@@ -120,13 +120,13 @@ export class FolderTexts implements OpenTexts {
    * been opened or typed meanwhile stays.
    */
   async restore(files: readonly NamedFile[], { openFileIds, activeFileId }: OpenTabs): Promise<void> {
-    await this.#takeUpLeft();
-    const read = files.map((file) => (this.find(file.id) ? null : this.#readText(file).catch(() => null)));
+    await this.takeUpLeft();
+    const read = files.map((file) => (this.find(file.id) ? null : this.readText(file).catch(() => null)));
     const texts = (await Promise.all(read)).flatMap((text) => (text && !this.find(text.id) ? text : []));
     const placeOf = ({ id }: OpenText) => (openFileIds.includes(id) ? openFileIds.indexOf(id) : openFileIds.length);
     const all = [...this.all(), ...texts].sort((a, b) => placeOf(a) - placeOf(b));
     const active = all.find(({ id }) => id === activeFileId) ?? all.at(-1);
-    this.#show(all, this.state.getState().activeId ?? active?.id ?? null);
+    this.show(all, this.state.getState().activeId ?? active?.id ?? null);
   }
 
   dismissIncomplete(): void {
@@ -134,12 +134,12 @@ export class FolderTexts implements OpenTexts {
   }
 
   reorder(ids: readonly string[]): void {
-    this.#show([...this.all()].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)));
+    this.show([...this.all()].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)));
   }
 
   change(id: string, content: string): void {
     this.find(id)?.change(content);
-    this.#show();
+    this.show();
   }
 
   /** Back to what the file holds. */
@@ -158,7 +158,7 @@ export class FolderTexts implements OpenTexts {
     const rest = this.all().filter((text) => !closed.includes(text));
     const { activeId } = this.state.getState();
     const isActive = closed.some(({ id }) => id === activeId);
-    this.#show(rest, isActive ? (rest.at(-1)?.id ?? null) : activeId);
+    this.show(rest, isActive ? (rest.at(-1)?.id ?? null) : activeId);
     for (const text of closed) text.leaveEditor();
   }
 
@@ -166,11 +166,11 @@ export class FolderTexts implements OpenTexts {
   save(id: string): Promise<string | undefined> {
     const text = this.find(id);
     if (!text) return Promise.resolve(undefined);
-    const write = () => this.#write(text);
-    const saving = Promise.allSettled([this.#changing, this.#saving.get(text)]).then(write);
-    this.#saving.set(text, saving);
+    const write = () => this.write(text);
+    const saving = Promise.allSettled([this.changing, this.saving.get(text)]).then(write);
+    this.saving.set(text, saving);
     const forget = () => {
-      if (this.#saving.get(text) === saving) this.#saving.delete(text);
+      if (this.saving.get(text) === saving) this.saving.delete(text);
     };
     saving.then(forget, forget);
     return saving;
@@ -190,8 +190,8 @@ export class FolderTexts implements OpenTexts {
    * the patch.
    */
   whileNothingIsWritten<T>(change: () => Promise<T>): Promise<T> {
-    const changing = Promise.allSettled([this.#changing, ...this.#saving.values()]).then(change);
-    this.#changing = changing;
+    const changing = Promise.allSettled([this.changing, ...this.saving.values()]).then(change);
+    this.changing = changing;
     return changing;
   }
 
@@ -209,7 +209,7 @@ export class FolderTexts implements OpenTexts {
     if (content === undefined) return;
     open.fileHolds(text);
     open.change(content);
-    this.#show();
+    this.show();
   }
 
   /** A file or folder has another place: so have the texts in it, also those that no tree knows. */
@@ -229,13 +229,13 @@ export class FolderTexts implements OpenTexts {
       text.moveTo(place.id, place.name);
       if (activeId === id) activeId = place.id;
     }
-    this.#show(this.all(), activeId);
+    this.show(this.all(), activeId);
   }
 
   /** Texts without edits follow their files, whoever has changed them. */
   async lookAtFiles(): Promise<void> {
-    this.#looks += 1;
-    const look = this.#looks;
+    this.looks += 1;
+    const look = this.looks;
     const missing = new Set<string>();
     for (const text of this.all()) {
       const { revision, id } = text;
@@ -244,102 +244,102 @@ export class FolderTexts implements OpenTexts {
         continue;
       }
       // One that is being written isn't yet what its file will hold.
-      if (text.previewSrc !== undefined || isFileDirty(text) || this.#saving.has(text)) continue;
+      if (text.previewSrc !== undefined || isFileDirty(text) || this.saving.has(text)) continue;
       // One that can't be read keeps no other from being looked at.
-      const now = await this.#readIfChanged(text).catch(() => null);
-      if (look !== this.#looks) return;
+      const now = await this.readIfChanged(text).catch(() => null);
+      if (look !== this.looks) return;
       if (!now || text.revision !== revision) continue;
       if (now.text === text.content && now.readonlyReason === text.readonlyReason) continue;
       text.fileHolds(now.text, now.readonlyReason);
       text.change(now.text);
     }
-    if (look !== this.#looks) return;
-    this.#show();
+    if (look !== this.looks) return;
+    this.show();
     this.state.setState({ missing });
   }
 
   /** Gives the text that was written; nothing when there was nothing to save. */
-  async #write(text: OpenText): Promise<string | undefined> {
+  private async write(text: OpenText): Promise<string | undefined> {
     const { files, mayOverwrite, onSaved } = this.parts;
     if (text.readonlyReason || text.previewSrc !== undefined) return undefined;
     const isThere = await files.exists(text.id);
     // A file that is gone comes back from its text.
     if (isThere && !isFileDirty(text)) return undefined;
-    const now = isThere ? await this.#readIfChanged(text) : null;
+    const now = isThere ? await this.readIfChanged(text) : null;
     const isForeign = now && (now.readonlyReason || (now.text !== text.savedContent && now.text !== text.content));
     if (isForeign && !(await mayOverwrite(text))) throw new Error(`${text.name} was changed by another program.`);
     const written = text.content;
     await files.write(text.id, written);
     text.fileHolds(written);
-    this.#show();
+    this.show();
     onSaved(text.id);
     return written;
   }
 
   /** Unsaved texts that the last run has left come first, also for whoever opens their files. */
-  #takeUpLeft(): Promise<void> {
+  private takeUpLeft(): Promise<void> {
     const { kept, askAboutUnread } = this.parts;
     const takeUp = async () => {
       const left = await readOrAsk(kept, askAboutUnread);
       for (const { content, ...file } of left?.texts ?? []) {
-        const saved = await this.#readText(file).catch(() => null);
-        const text = saved?.content === content ? saved : this.#textOf(file);
+        const saved = await this.readText(file).catch(() => null);
+        const text = saved?.content === content ? saved : this.textOf(file);
         // The end may have come between saving it and knowing that it was saved.
         if (text !== saved) text.change(content);
-        this.#add(text);
+        this.add(text);
       }
       if (left && !left.isWhole) this.state.setState({ isIncomplete: true });
       kept.follow();
     };
-    this.#left ??= takeUp().catch((error: unknown) => {
-      this.#left = undefined;
+    this.left ??= takeUp().catch((error: unknown) => {
+      this.left = undefined;
       throw error;
     });
-    return this.#left;
+    return this.left;
   }
 
-  async #readText({ id, name }: NamedFile): Promise<OpenText> {
+  private async readText({ id, name }: NamedFile): Promise<OpenText> {
     const { files } = this.parts;
     const state = await files.stateOf(id);
     const { text, ...more } = await files.read({ id, name });
-    const open = this.#textOf({ id, name, savedContent: text, ...more });
-    this.#lastRead.set(open, { state, text });
+    const open = this.textOf({ id, name, savedContent: text, ...more });
+    this.lastRead.set(open, { state, text });
     return open;
   }
 
   /** null when the file holds what is known of it. */
-  async #readIfChanged(text: OpenText): Promise<SourceFile | null> {
+  private async readIfChanged(text: OpenText): Promise<SourceFile | null> {
     const { files } = this.parts;
-    const last = this.#lastRead.get(text);
+    const last = this.lastRead.get(text);
     const state = await files.stateOf(text.id);
     if (last?.text === text.savedContent && last.state === state) return null;
     const now = await files.read(text);
-    this.#lastRead.set(text, { state, text: now.text });
+    this.lastRead.set(text, { state, text: now.text });
     return now;
   }
 
-  #textOf(file: Omit<OpenFile, 'content'>): OpenText {
-    return new OpenText(file, (text) => this.#edited(text));
+  private textOf(file: Omit<OpenFile, 'content'>): OpenText {
+    return new OpenText(file, (text) => this.edited(text));
   }
 
-  #add(text: OpenText): void {
+  private add(text: OpenText): void {
     // Somebody may have opened it meanwhile.
-    if (!this.find(text.id)) this.#show([...this.all(), text]);
+    if (!this.find(text.id)) this.show([...this.all(), text]);
   }
 
   /** For each key: the screen is drawn at once only when the file becomes a changed one. */
-  #edited(text: OpenText): void {
+  private edited(text: OpenText): void {
     this.parts.kept.changed();
-    clearTimeout(this.#resting);
-    if (this.#shownDirty.has(text)) this.#resting = setTimeout(() => this.#show(), REST_MS);
-    else this.#show();
+    clearTimeout(this.resting);
+    if (this.shownDirty.has(text)) this.resting = setTimeout(() => this.show(), REST_MS);
+    else this.show();
   }
 
-  #show(files = this.all(), activeId = this.state.getState().activeId): void {
-    clearTimeout(this.#resting);
+  private show(files = this.all(), activeId = this.state.getState().activeId): void {
+    clearTimeout(this.resting);
     for (const text of files) {
-      if (isFileDirty(text)) this.#shownDirty.add(text);
-      else this.#shownDirty.delete(text);
+      if (isFileDirty(text)) this.shownDirty.add(text);
+      else this.shownDirty.delete(text);
     }
     this.state.setState({ files: [...files], activeId });
     this.parts.kept.changed();

@@ -27,57 +27,57 @@ interface LeftTexts {
 
 /** Keeps unsaved texts for the next start, and knows those that the last one left behind. */
 export class KeptTexts {
-  readonly #copy: UnsavedCopy;
-  readonly #rootPath: string;
+  private readonly copy: UnsavedCopy;
+  private readonly rootPath: string;
   /** Every text that a file held has a name of its own. */
-  readonly #names = new Map<OpenText, { savedContent: string; name: string }>();
-  #isFollowing = false;
+  private readonly names = new Map<OpenText, { savedContent: string; name: string }>();
+  private isFollowing = false;
 
   constructor(store: UnsavedWork, place: Place, rootPath: string, texts: () => readonly OpenText[]) {
-    this.#rootPath = rootPath;
-    this.#copy = new UnsavedCopy(store, place, () => this.#contents(texts().filter(isFileDirty)));
+    this.rootPath = rootPath;
+    this.copy = new UnsavedCopy(store, place, () => this.contents(texts().filter(isFileDirty)));
   }
 
   /** Rejects when they can't be read: until they are, or are set aside, nothing may be kept in their place. */
   async read(): Promise<LeftTexts> {
-    const left = await this.#copy.read(z.array(KeptText));
+    const left = await this.copy.read(z.array(KeptText));
     if (!left) return { texts: [], isWhole: true };
     const read = left.index.map(async ({ id, name, saved, edit }): Promise<LeftText | null> => {
       const piece = await left.readPiece(saved);
       if (!piece) return null;
       const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(piece);
       const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
-      const isWhole = !isAbsoluteCodeRoot(this.#rootPath) || isAbsoluteCodeRoot(id);
-      return { id: isWhole ? id : codeFilePath(this.#rootPath, id), name, content, savedContent };
+      const isWhole = !isAbsoluteCodeRoot(this.rootPath) || isAbsoluteCodeRoot(id);
+      return { id: isWhole ? id : codeFilePath(this.rootPath, id), name, content, savedContent };
     });
     const texts = (await Promise.all(read)).filter((text) => text !== null);
     return { texts, isWhole: texts.length === read.length };
   }
 
   setAside(): Promise<void> {
-    return this.#copy.setAside();
+    return this.copy.setAside();
   }
 
   /** What was left is open again: from now on the copy follows the texts. */
   follow(): void {
-    this.#isFollowing = true;
+    this.isFollowing = true;
     this.changed();
   }
 
   changed(): void {
-    if (this.#isFollowing) this.#copy.changed();
+    if (this.isFollowing) this.copy.changed();
   }
 
-  #contents(unsaved: readonly OpenText[]) {
-    for (const text of this.#names.keys()) if (!unsaved.includes(text)) this.#names.delete(text);
+  private contents(unsaved: readonly OpenText[]) {
+    for (const text of this.names.keys()) if (!unsaved.includes(text)) this.names.delete(text);
     if (unsaved.length === 0) return null;
     const pieces = new Map<string, () => Uint8Array>();
     const index = unsaved.map((text): z.infer<typeof KeptText> => {
       const { id, name, content, savedContent } = text;
-      const saved = this.#nameOf(text);
+      const saved = this.nameOf(text);
       pieces.set(saved, () => new TextEncoder().encode(savedContent));
       return {
-        id: relativeCodePath(this.#rootPath, id) ?? id,
+        id: relativeCodePath(this.rootPath, id) ?? id,
         name,
         saved,
         edit: replacementBetween(savedContent, content),
@@ -86,12 +86,12 @@ export class KeptTexts {
     return { index, pieces };
   }
 
-  #nameOf(text: OpenText): string {
+  private nameOf(text: OpenText): string {
     const { savedContent } = text;
-    const known = this.#names.get(text);
+    const known = this.names.get(text);
     if (known?.savedContent === savedContent) return known.name;
     const name = crypto.randomUUID();
-    this.#names.set(text, { savedContent, name });
+    this.names.set(text, { savedContent, name });
     return name;
   }
 }

@@ -49,14 +49,14 @@ export class OpenText implements OpenFile {
   readonly previewSrc?: string;
   /** Grows with everything that happens to the text or to what is known of its file. */
   revision = 0;
-  #held: Held;
+  private held: Held;
   /** Where people are in it, or were when they went to another one. */
-  #view: View = null;
+  private view: View = null;
   /** Where people want to be as soon as they see it. */
-  #wanted: TextPlace | null = null;
+  private wanted: TextPlace | null = null;
   /** The editor that shows it. */
-  #editor: SourceEditor | null = null;
-  #isChanging = false;
+  private editor: SourceEditor | null = null;
+  private isChanging = false;
 
   constructor(
     { id, name, savedContent, readonlyReason, previewSrc }: Omit<OpenFile, 'content'>,
@@ -67,11 +67,11 @@ export class OpenText implements OpenFile {
     this.savedContent = savedContent;
     this.readonlyReason = readonlyReason;
     this.previewSrc = previewSrc;
-    this.#held = { by: 'page', text: savedContent, before: null };
+    this.held = { by: 'page', text: savedContent, before: null };
   }
 
   get content(): string {
-    const held = this.#held;
+    const held = this.held;
     if (held.by === 'page') return held.text;
     const { model, given } = held;
     const version = model.getAlternativeVersionId();
@@ -87,10 +87,10 @@ export class OpenText implements OpenFile {
 
   /** Gives it another text, as one edit that Ctrl+Z takes back. */
   change(text: string): void {
-    const held = this.#held;
-    if (held.by === 'page') this.#held = { by: 'page', text, before: held.before ?? held.text };
-    else this.#quietly(() => replaceText(held, text));
-    this.#edited();
+    const held = this.held;
+    if (held.by === 'page') this.held = { by: 'page', text, before: held.before ?? held.text };
+    else this.quietly(() => replaceText(held, text));
+    this.edited();
   }
 
   /** What its file holds from now on. */
@@ -102,36 +102,38 @@ export class OpenText implements OpenFile {
 
   /** Gives the end of it. */
   showIn(monaco: Monaco, editor: SourceEditor): () => void {
-    const { model } = this.#enterEditor(monaco);
-    this.#editor = editor;
+    const { model } = this.enterEditor(monaco);
+    this.editor = editor;
     editor.setModel(model);
-    if (this.#view) editor.restoreViewState(this.#view);
-    if (this.#wanted) this.goTo(this.#wanted);
+    if (this.view) editor.restoreViewState(this.view);
+    if (this.wanted) this.goTo(this.wanted);
     return () => {
-      if (this.#editor !== editor) return;
-      this.#view = editor.saveViewState();
-      this.#editor = null;
+      if (this.editor !== editor) return;
+      this.view = editor.saveViewState();
+      this.editor = null;
     };
   }
 
   /** Lets people type, if they see it. */
   focus(): void {
-    this.#editor?.focus();
+    this.editor?.focus();
   }
 
   /** Moves the cursor there and lets people type. */
   goTo(place: TextPlace): void {
-    this.#wanted = this.#editor ? null : place;
-    if (!this.#editor) return;
+    this.wanted = this.editor ? null : place;
+    if (!this.editor) return;
     const { line, column = 1, endLine = line, endColumn = column } = place;
     // It may have been hidden until now.
-    this.#editor.layout();
-    this.#editor.revealLineInCenter(line);
-    this.#editor.setSelection({
-      ...{ startLineNumber: line, startColumn: column },
-      ...{ endLineNumber: endLine, endColumn },
+    this.editor.layout();
+    this.editor.revealLineInCenter(line);
+    this.editor.setSelection({
+      startLineNumber: line,
+      startColumn: column,
+      endLineNumber: endLine,
+      endColumn,
     });
-    this.#editor.focus();
+    this.editor.focus();
   }
 
   /** Its file has another name or place. What can be undone stays so. */
@@ -140,7 +142,7 @@ export class OpenText implements OpenFile {
     this.id = id;
     this.name = name;
     this.revision += 1;
-    const held = this.#held;
+    const held = this.held;
     if (held.by === 'page') return;
     const { monaco, model: old, given } = held;
     if (!isElsewhere) {
@@ -148,11 +150,11 @@ export class OpenText implements OpenFile {
       return;
     }
     const isAsGiven = old.getAlternativeVersionId() === given.version;
-    const editor = this.#editor;
+    const editor = this.editor;
     const view = editor?.saveViewState();
-    const model = this.#quietly(() => copyWithHistory(old, (start) => this.#createModel(monaco, start)));
+    const model = this.quietly(() => copyWithHistory(old, (start) => this.createModel(monaco, start)));
     const version = isAsGiven ? model.getAlternativeVersionId() : -1;
-    this.#held = { by: 'editor', monaco, model, given: { ...given, version }, read: NOTHING_READ };
+    this.held = { by: 'editor', monaco, model, given: { ...given, version }, read: NOTHING_READ };
     editor?.setModel(model);
     if (view) editor?.restoreViewState(view);
     disposeModel(monaco, old);
@@ -160,30 +162,30 @@ export class OpenText implements OpenFile {
 
   /** The editor goes, or the text is closed. */
   leaveEditor(): void {
-    const held = this.#held;
+    const held = this.held;
     if (held.by === 'page') return;
-    this.#held = { by: 'page', text: this.content, before: null };
-    if (this.#editor) {
-      this.#view = this.#editor.saveViewState();
-      this.#editor.setModel(null);
-      this.#editor = null;
+    this.held = { by: 'page', text: this.content, before: null };
+    if (this.editor) {
+      this.view = this.editor.saveViewState();
+      this.editor.setModel(null);
+      this.editor = null;
     }
     disposeModel(held.monaco, held.model);
   }
 
-  #enterEditor(monaco: Monaco): Extract<Held, { by: 'editor' }> {
-    if (this.#held.by === 'editor') return this.#held;
-    const { text, before } = this.#held;
+  private enterEditor(monaco: Monaco): Extract<Held, { by: 'editor' }> {
+    if (this.held.by === 'editor') return this.held;
+    const { text, before } = this.held;
     const first = before ?? text;
-    const model = this.#createModel(monaco, first);
+    const model = this.createModel(monaco, first);
     const given = givenText(model, first);
     const held = { by: 'editor' as const, monaco, model, given, read: NOTHING_READ };
-    this.#held = held;
-    if (text !== first) this.#quietly(() => replaceText(held, text));
+    this.held = held;
+    if (text !== first) this.quietly(() => replaceText(held, text));
     return held;
   }
 
-  #createModel(monaco: Monaco, text: string): TextModel {
+  private createModel(monaco: Monaco, text: string): TextModel {
     const uri = editorUriOf(monaco, this.id);
     const left = monaco.editor.getModel(uri);
     // Of another account, or another plugin with the same folder.
@@ -195,22 +197,22 @@ export class OpenText implements OpenFile {
     if (language === 'gdscript') model.detectIndentation(false, model.getOptions().tabSize);
     owners.set(model, this);
     model.onDidChangeContent(() => {
-      if (!this.#isChanging) this.#edited();
+      if (!this.isChanging) this.edited();
     });
     return model;
   }
 
-  #edited(): void {
+  private edited(): void {
     this.revision += 1;
     this.onEdit(this);
   }
 
-  #quietly<T>(change: () => T): T {
-    this.#isChanging = true;
+  private quietly<T>(change: () => T): T {
+    this.isChanging = true;
     try {
       return change();
     } finally {
-      this.#isChanging = false;
+      this.isChanging = false;
     }
   }
 }

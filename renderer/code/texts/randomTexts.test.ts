@@ -30,258 +30,258 @@ const PIECES = ['a', 'speed', ' ', '\n', '\t', '한', '글', '😀', 'func x():\
 
 /** People at their editor, beside another program that works in the same folder. */
 class Session {
-  readonly #fs = new MemoryExplorerFileSystem('/game');
-  readonly #store = memoryUnsavedWork();
+  private readonly fs = new MemoryExplorerFileSystem('/game');
+  private readonly store = memoryUnsavedWork();
   /** What has to be in each text, in each file, and what each text has to know of its file. */
-  readonly #have = new Map<string, string>();
-  readonly #disk = new Map<string, string>();
-  readonly #known = new Map<string, string>();
-  #texts = this.#start();
-  #leave = () => {};
-  #made = 0;
-  #mayOverwrite = true;
+  private readonly have = new Map<string, string>();
+  private readonly disk = new Map<string, string>();
+  private readonly known = new Map<string, string>();
+  private texts = this.start();
+  private leave = () => {};
+  private made = 0;
+  private mayOverwrite = true;
   /** People don't wait for the disk. */
-  #meanwhile = () => {};
+  private meanwhile = () => {};
 
   constructor(readonly random: (below: number) => number) {
-    const [read, write] = [this.#fs.readBytes.bind(this.#fs), this.#fs.writeFile.bind(this.#fs)];
-    this.#fs.readBytes = async (path) => {
+    const [read, write] = [this.fs.readBytes.bind(this.fs), this.fs.writeFile.bind(this.fs)];
+    this.fs.readBytes = async (path) => {
       const bytes = await read(path);
-      this.#meanwhile();
+      this.meanwhile();
       return bytes;
     };
-    this.#fs.writeFile = async (path, text) => {
-      this.#meanwhile();
+    this.fs.writeFile = async (path, text) => {
+      this.meanwhile();
       return write(path, text);
     };
   }
 
   /** Each with how often it happens. */
-  readonly #steps: readonly [often: number, step: () => unknown][] = [
-    [40, () => this.#type()],
-    [5, () => this.#undo()],
-    [8, () => this.#save()],
-    [5, () => this.#saveAndType()],
-    [6, () => this.#changeFile()],
-    [3, () => this.#deleteFile()],
-    [4, () => this.#rename()],
-    [4, () => this.#patch()],
-    [3, () => this.#discard()],
-    [8, () => this.#goToTab()],
-    [3, () => this.#closeTab()],
-    [4, () => this.#openFile()],
-    [2, () => this.#leaveWorkbench()],
-    [2, () => this.#kill()],
+  private readonly steps: readonly [often: number, step: () => unknown][] = [
+    [40, () => this.type()],
+    [5, () => this.undo()],
+    [8, () => this.save()],
+    [5, () => this.saveAndType()],
+    [6, () => this.changeFile()],
+    [3, () => this.deleteFile()],
+    [4, () => this.rename()],
+    [4, () => this.patch()],
+    [3, () => this.discard()],
+    [8, () => this.goToTab()],
+    [3, () => this.closeTab()],
+    [4, () => this.openFile()],
+    [2, () => this.leaveWorkbench()],
+    [2, () => this.kill()],
   ];
 
   async step(): Promise<string> {
-    const step = this.#one(this.#steps.flatMap(([often, step]) => Array.from({ length: often }, () => step)))!;
+    const step = this.one(this.steps.flatMap(([often, step]) => Array.from({ length: often }, () => step)))!;
     await step();
     return String(step);
   }
 
   async check(): Promise<void> {
-    const texts = this.#texts.all();
-    expect(new Map(texts.map(({ id, content }) => [id, content]))).toEqual(this.#have);
-    expect(new Map(texts.map(({ id, savedContent }) => [id, savedContent]))).toEqual(this.#known);
-    if (this.#shown) expect(editor.getModel()?.getValue()).toBe(this.#have.get(this.#shown.id));
-    const files = [...this.#disk.keys()].map(async (id) => [id, await this.#fs.readFile(id)] as const);
-    expect(new Map(await Promise.all(files))).toEqual(this.#disk);
+    const texts = this.texts.all();
+    expect(new Map(texts.map(({ id, content }) => [id, content]))).toEqual(this.have);
+    expect(new Map(texts.map(({ id, savedContent }) => [id, savedContent]))).toEqual(this.known);
+    if (this.shown) expect(editor.getModel()?.getValue()).toBe(this.have.get(this.shown.id));
+    const files = [...this.disk.keys()].map(async (id) => [id, await this.fs.readFile(id)] as const);
+    expect(new Map(await Promise.all(files))).toEqual(this.disk);
   }
 
-  #start(): FolderTexts {
-    return folderOfTexts(this.#fs, { store: this.#store, mayOverwrite: async () => this.#mayOverwrite });
+  private start(): FolderTexts {
+    return folderOfTexts(this.fs, { store: this.store, mayOverwrite: async () => this.mayOverwrite });
   }
 
-  #one<T>(list: Iterable<T>): T | undefined {
+  private one<T>(list: Iterable<T>): T | undefined {
     const all = [...list];
     return all[this.random(all.length)];
   }
 
-  #newText = () => Array.from({ length: this.random(12) }, () => this.#one(PIECES)).join('');
+  private newText = () => Array.from({ length: this.random(12) }, () => this.one(PIECES)).join('');
 
-  get #shown() {
-    const { activeId } = this.#texts.state.getState();
-    return activeId === null ? undefined : this.#texts.find(activeId);
+  private get shown() {
+    const { activeId } = this.texts.state.getState();
+    return activeId === null ? undefined : this.texts.find(activeId);
   }
 
   /** As the screen does after each change. */
-  #draw(): void {
-    this.#leave();
-    this.#leave = this.#shown?.showIn(monaco, editor) ?? (() => {});
-    if (!this.#shown) editor.setModel(null);
+  private draw(): void {
+    this.leave();
+    this.leave = this.shown?.showIn(monaco, editor) ?? (() => {});
+    if (!this.shown) editor.setModel(null);
   }
 
-  #type(): void {
-    const [model, text] = [editor.getModel(), this.#shown];
+  private type(): void {
+    const [model, text] = [editor.getModel(), this.shown];
     if (!model || !text) return;
-    const before = this.#have.get(text.id)!;
+    const before = this.have.get(text.id)!;
     const places = [0, 1].map(() => this.random(before.length + 1)).sort((a, b) => a - b) as [number, number];
     // Characters of two units stay whole, and most keys only add.
     const [start, end] = places.map((place) => (/[\udc00-\udfff]/.test(before[place] ?? '') ? place - 1 : place));
     const until = this.random(3) === 0 ? end! : start!;
-    const added = this.#one(PIECES)!;
+    const added = this.one(PIECES)!;
     const range = monaco.Range.fromPositions(model.getPositionAt(start!), model.getPositionAt(until));
     editor.executeEdits('keyboard', [{ range, text: added }]);
-    this.#have.set(text.id, before.slice(0, start) + added + before.slice(until));
+    this.have.set(text.id, before.slice(0, start) + added + before.slice(until));
   }
 
-  #undo(): void {
+  private undo(): void {
     const model = editor.getModel() as unknown as { undo(): void; redo(): void } | null;
-    if (!model || !this.#shown) return;
+    if (!model || !this.shown) return;
     if (this.random(3) === 0) model.redo();
     else model.undo();
-    this.#have.set(this.#shown.id, editor.getValue());
+    this.have.set(this.shown.id, editor.getValue());
   }
 
-  async #save(): Promise<void> {
-    const text = this.#one(this.#texts.all());
+  private async save(): Promise<void> {
+    const text = this.one(this.texts.all());
     if (!text) return;
     const { id, savedContent } = text;
-    const [have, disk] = [this.#have.get(id)!, this.#disk.get(id)];
+    const [have, disk] = [this.have.get(id)!, this.disk.get(id)];
     const isForeign = have !== savedContent && disk !== undefined && disk !== savedContent && disk !== have;
-    this.#mayOverwrite = this.random(2) === 0;
-    const saved = await this.#texts.save(id).catch(() => null);
-    expect(saved === null).toBe(isForeign && !this.#mayOverwrite);
-    if (typeof saved === 'string') this.#wrote(id, have);
+    this.mayOverwrite = this.random(2) === 0;
+    const saved = await this.texts.save(id).catch(() => null);
+    expect(saved === null).toBe(isForeign && !this.mayOverwrite);
+    if (typeof saved === 'string') this.wrote(id, have);
   }
 
   /** What is typed while a file is written stays unsaved. */
-  async #saveAndType(): Promise<void> {
-    const text = this.#shown;
-    if (!text || this.#disk.get(text.id) !== text.savedContent) return;
-    this.#meanwhile = () => this.#type();
-    const saved = await this.#texts.save(text.id);
-    this.#meanwhile = () => {};
-    if (saved !== undefined) this.#wrote(text.id, saved);
+  private async saveAndType(): Promise<void> {
+    const text = this.shown;
+    if (!text || this.disk.get(text.id) !== text.savedContent) return;
+    this.meanwhile = () => this.type();
+    const saved = await this.texts.save(text.id);
+    this.meanwhile = () => {};
+    if (saved !== undefined) this.wrote(text.id, saved);
   }
 
-  #wrote(id: string, content: string): void {
-    this.#disk.set(id, content);
-    this.#known.set(id, content);
+  private wrote(id: string, content: string): void {
+    this.disk.set(id, content);
+    this.known.set(id, content);
   }
 
-  async #changeFile(): Promise<void> {
-    const id = this.#one(this.#disk.keys());
+  private async changeFile(): Promise<void> {
+    const id = this.one(this.disk.keys());
     if (!id) return;
-    const content = this.#newText();
-    await this.#fs.writeFile(id, content);
-    this.#disk.set(id, content);
-    await this.#look();
+    const content = this.newText();
+    await this.fs.writeFile(id, content);
+    this.disk.set(id, content);
+    await this.look();
   }
 
-  async #deleteFile(): Promise<void> {
-    const id = this.#one(this.#disk.keys());
+  private async deleteFile(): Promise<void> {
+    const id = this.one(this.disk.keys());
     if (!id) return;
-    await this.#fs.delete(id);
-    this.#disk.delete(id);
-    await this.#look();
+    await this.fs.delete(id);
+    this.disk.delete(id);
+    await this.look();
   }
 
   /** Texts without edits follow their files; one that is typed in while its file is read keeps what was typed. */
-  async #look(): Promise<void> {
-    const typedIn = this.random(3) === 0 ? this.#shown : undefined;
-    for (const text of this.#texts.all()) {
-      const content = this.#disk.get(text.id);
+  private async look(): Promise<void> {
+    const typedIn = this.random(3) === 0 ? this.shown : undefined;
+    for (const text of this.texts.all()) {
+      const content = this.disk.get(text.id);
       if (content === undefined || isFileDirty(text) || text === typedIn) continue;
-      this.#have.set(text.id, content);
-      this.#known.set(text.id, content);
+      this.have.set(text.id, content);
+      this.known.set(text.id, content);
     }
-    if (typedIn) this.#meanwhile = () => this.#type();
-    await this.#texts.lookAtFiles();
-    this.#meanwhile = () => {};
+    if (typedIn) this.meanwhile = () => this.type();
+    await this.texts.lookAtFiles();
+    this.meanwhile = () => {};
   }
 
-  async #rename(): Promise<void> {
-    const id = this.#one(this.#disk.keys());
+  private async rename(): Promise<void> {
+    const id = this.one(this.disk.keys());
     if (!id) return;
-    this.#made += 1;
-    const name = `${this.#made}.gd`;
+    this.made += 1;
+    const name = `${this.made}.gd`;
     const next = `/game/${name}`;
-    await this.#fs.renameEntry(id, next);
-    this.#texts.follow({ id }, { id: next, name });
-    for (const map of [this.#have, this.#disk, this.#known]) {
+    await this.fs.renameEntry(id, next);
+    this.texts.follow({ id }, { id: next, name });
+    for (const map of [this.have, this.disk, this.known]) {
       const content = map.get(id);
       map.delete(id);
       if (content !== undefined) map.set(next, content);
     }
   }
 
-  async #patch(): Promise<void> {
-    const id = this.#one(this.#disk.keys());
+  private async patch(): Promise<void> {
+    const id = this.one(this.disk.keys());
     if (!id) return;
-    const text = this.#texts.find(id);
-    const content = this.#newText();
-    await this.#fs.writeFile(id, content);
-    this.#disk.set(id, content);
+    const text = this.texts.find(id);
+    const content = this.newText();
+    await this.fs.writeFile(id, content);
+    this.disk.set(id, content);
     if (text && (!isFileDirty(text) || text.savedContent !== content)) {
-      this.#have.set(id, isFileDirty(text) ? `${this.#have.get(id)}# patched` : content);
-      this.#known.set(id, content);
+      this.have.set(id, isFileDirty(text) ? `${this.have.get(id)}# patched` : content);
+      this.known.set(id, content);
     }
-    this.#texts.fileWritten(id, content, (typed) => `${typed}# patched`);
+    this.texts.fileWritten(id, content, (typed) => `${typed}# patched`);
   }
 
-  #discard(): void {
-    const text = this.#one(this.#texts.all());
+  private discard(): void {
+    const text = this.one(this.texts.all());
     if (!text) return;
-    this.#texts.discard(text.id);
-    this.#have.set(text.id, this.#known.get(text.id)!);
+    this.texts.discard(text.id);
+    this.have.set(text.id, this.known.get(text.id)!);
   }
 
-  #goToTab(): void {
-    this.#texts.activate(this.#one(this.#texts.all())?.id ?? null);
-    this.#draw();
+  private goToTab(): void {
+    this.texts.activate(this.one(this.texts.all())?.id ?? null);
+    this.draw();
   }
 
-  #closeTab(): void {
-    const text = this.#one(this.#texts.all());
+  private closeTab(): void {
+    const text = this.one(this.texts.all());
     if (!text) return;
-    this.#texts.close([text.id]);
-    this.#have.delete(text.id);
-    this.#known.delete(text.id);
-    this.#draw();
+    this.texts.close([text.id]);
+    this.have.delete(text.id);
+    this.known.delete(text.id);
+    this.draw();
   }
 
-  async #openFile(): Promise<void> {
-    this.#made += 1;
-    const id = this.random(3) > 0 ? this.#one(this.#disk.keys()) : undefined;
-    const file = { id: id ?? `/game/${this.#made}.gd`, name: 'x.gd' };
+  private async openFile(): Promise<void> {
+    this.made += 1;
+    const id = this.random(3) > 0 ? this.one(this.disk.keys()) : undefined;
+    const file = { id: id ?? `/game/${this.made}.gd`, name: 'x.gd' };
     if (!id) {
-      await this.#fs.writeFile(file.id, '');
-      this.#disk.set(file.id, '');
+      await this.fs.writeFile(file.id, '');
+      this.disk.set(file.id, '');
     }
-    await this.#texts.open(file);
-    if (!this.#have.has(file.id)) {
-      this.#have.set(file.id, this.#disk.get(file.id)!);
-      this.#known.set(file.id, this.#disk.get(file.id)!);
+    await this.texts.open(file);
+    if (!this.have.has(file.id)) {
+      this.have.set(file.id, this.disk.get(file.id)!);
+      this.known.set(file.id, this.disk.get(file.id)!);
     }
-    this.#draw();
+    this.draw();
   }
 
-  #leaveWorkbench(): void {
-    this.#leave();
-    for (const text of this.#texts.all()) text.leaveEditor();
-    this.#draw();
+  private leaveWorkbench(): void {
+    this.leave();
+    for (const text of this.texts.all()) text.leaveEditor();
+    this.draw();
   }
 
   /** A second after the last key. Only what nobody had changed may be gone with its file. */
-  async #kill(): Promise<void> {
+  private async kill(): Promise<void> {
     await vi.advanceTimersByTimeAsync(1000);
-    const before = this.#texts;
+    const before = this.texts;
     const clean = before.all().filter((text) => !isFileDirty(text));
     for (const text of before.all()) text.leaveEditor();
-    this.#texts = this.#start();
-    const files = before.all().filter(({ id }) => this.#disk.has(id));
-    await this.#texts.restore(files, { openFileIds: [], activeFileId: null });
+    this.texts = this.start();
+    const files = before.all().filter(({ id }) => this.disk.has(id));
+    await this.texts.restore(files, { openFileIds: [], activeFileId: null });
     for (const { id } of before.all()) {
-      const content = this.#disk.get(id);
-      const isClean = clean.some((text) => text.id === id) || this.#have.get(id) === content;
-      for (const map of isClean ? [this.#have, this.#known] : []) {
+      const content = this.disk.get(id);
+      const isClean = clean.some((text) => text.id === id) || this.have.get(id) === content;
+      for (const map of isClean ? [this.have, this.known] : []) {
         if (content === undefined) map.delete(id);
         else map.set(id, content);
       }
     }
-    this.#draw();
+    this.draw();
   }
 }
 

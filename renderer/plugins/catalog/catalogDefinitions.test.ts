@@ -6,7 +6,10 @@ import { defaultPersistPolicy } from './pluginRules';
 
 const entryWith = (more: object) =>
   CatalogPlugin.parse({
-    ...{ id: 1, title: 'Title', pluginKey: 'ANY', creditPrice: { billingType: 'TOKEN', credit: null } },
+    id: 1,
+    title: 'Title',
+    pluginKey: 'ANY',
+    creditPrice: { billingType: 'TOKEN', credit: null },
     ...more,
   });
 const item = (feature: string, credit: string) => ({ feature, credit });

@@ -45,7 +45,10 @@ const typesOf = (plugins: { pluginType: string | null }[]) => plugins.map(({ plu
 const answerPlugins = (plugins: object[]) =>
   service.control.answer({ method: 'GET', path: '/plugins', body: { plugins } });
 const entry = (pluginKey: string, more: object = {}) => ({
-  ...{ id: 1, title: pluginKey, pluginKey, creditPrice: { billingType: 'FIXED', credit: '10' } },
+  id: 1,
+  title: pluginKey,
+  pluginKey,
+  creditPrice: { billingType: 'FIXED', credit: '10' },
   ...more,
 });
 

@@ -37,7 +37,14 @@ export class MergedPluginCatalog implements PluginCatalog {
     const entries = await this.fetchCatalog(language);
     return entries
       .map(({ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum = 0 }) => ({
-        ...{ id, pluginKey, title, description, iconUrl, bannerUrl, category, sortNum },
+        id,
+        pluginKey,
+        title,
+        description,
+        iconUrl,
+        bannerUrl,
+        category,
+        sortNum,
         pluginType: pluginKeyToType.get(pluginKey) ?? null,
       }))
       .filter(({ pluginType }) => pluginType === null || !isHiddenPluginType(pluginType))

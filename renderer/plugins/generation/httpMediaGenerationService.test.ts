@@ -245,8 +245,14 @@ describe('a failure', () => {
 describe('a request whose answer is lost', () => {
   /** As the history of the project lists it. */
   const listed = (id: number, prompt: string, more: object = {}) => ({
-    ...{ id, categoryCode: 'IMAGE_GENERATION', role: 'assistant', workChannelId: 5, status: 'pending' },
-    ...{ createdAt: '2026-06-18T12:00:00Z', content: { prompt }, ...more },
+    id,
+    categoryCode: 'IMAGE_GENERATION',
+    role: 'assistant',
+    workChannelId: 5,
+    status: 'pending',
+    createdAt: '2026-06-18T12:00:00Z',
+    content: { prompt },
+    ...more,
   });
   const before = listed(39, 'a hero', { status: 'completed' });
   const lost = () => fail({ networkCode: 'ERR_CONNECTION_RESET' });
@@ -596,7 +602,9 @@ describe('after the application was killed', () => {
   it.each([
     { what: 'gives up a sprite sheet whose question', answers: null, action: 'cancel', status: 'canceled' },
     {
-      ...{ what: 'brings the answer to a sprite sheet that', action: 'continue', status: 'result_unconfirmed' },
+      what: 'brings the answer to a sprite sheet that',
+      action: 'continue',
+      status: 'result_unconfirmed',
       answers: [{ questionId: 'q', customInputId: 'own', text: 'left' }],
     },
   ])('$what the service still waits for', async ({ answers, action, status }) => {

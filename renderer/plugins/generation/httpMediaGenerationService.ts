@@ -122,7 +122,12 @@ export class HttpMediaGenerationService implements MediaGeneration {
     try {
       return context.pluginType === 'sprite.sprite'
         ? await runSpriteCuration({
-            ...{ ...wait, api, accepted, recheck, keepReply, onCuration: onSpriteCuration },
+            ...wait,
+            api,
+            accepted,
+            recheck,
+            keepReply,
+            onCuration: onSpriteCuration,
             isOwnerHere: () => job.isOwnerHere(),
           })
         : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });

@@ -14,7 +14,9 @@ interface Message {
 }
 
 const message = (id: number, status = 'completed', createdAt = new Date().toISOString()): Message => ({
-  ...{ id, status, createdAt },
+  id,
+  status,
+  createdAt,
 });
 
 /** A server with that many messages; its cursors are ids, as its pages go on below them. */

@@ -171,7 +171,10 @@ export class MockThreeDGenerationService implements ThreeDGeneration {
 }
 
 const resultOf = (workChannelMessageId: number | null, resultUrl: string | null): ThreeDOperationResult => ({
-  ...{ workChannelMessageId, resultUrl, entry: null, kept: Promise.resolve({ isKept: true }) },
+  workChannelMessageId,
+  resultUrl,
+  entry: null,
+  kept: Promise.resolve({ isKept: true }),
 });
 
 function keyOf({ projectId, pluginType }: GenerationContext): string {

@@ -82,7 +82,12 @@ export const withExtension = (name: string, format: string) =>
   /\.[a-z0-9]+$/i.test(name) || !format ? name : `${name}.${format}`;
 
 export const modelOutput = (messageId: number, name: string, url: string, idSuffix = ''): MediaHistoryOutput => ({
-  ...{ id: `out_3d_${messageId}${idSuffix}`, name, kind: 'model', seed: String(messageId), aspect: '1:1', url },
+  id: `out_3d_${messageId}${idSuffix}`,
+  name,
+  kind: 'model',
+  seed: String(messageId),
+  aspect: '1:1',
+  url,
 });
 
 export interface ModelNote {
@@ -102,7 +107,10 @@ export function modelEntry(
   const name = withExtension(fileNameFromUrl(url, `model_${messageId}`), result_format);
   const picture = thumbnailUrl || preview;
   return {
-    ...{ id: modelEntryId(messageId), origin: 'server', createdAt: nowIso(), creditCost },
+    id: modelEntryId(messageId),
+    origin: 'server',
+    createdAt: nowIso(),
+    creditCost,
     inputs: { ...inputs, dropdowns: {}, curation: {} },
     outputs: [{ ...modelOutput(messageId, name, url), ...(picture && { thumbnailUrl: picture }) }],
   };

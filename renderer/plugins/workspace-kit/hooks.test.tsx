@@ -84,7 +84,9 @@ it('acts on the chosen items that can be chosen', async () => {
   const { result, rerender } = renderHook(
     ({ scope }) =>
       useBulkSelection({
-        ...{ scope, downloadItems, deleteItems },
+        scope,
+        downloadItems,
+        deleteItems,
         items: ['a', 'b', 'pending', 'c'],
         getItemId: (item) => item,
         isItemSelectable: (item) => item !== 'pending',

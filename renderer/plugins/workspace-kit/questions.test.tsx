@@ -6,7 +6,10 @@ import { type CurationQuestion, useCurationAnswers } from './curationAnswers';
 import { IntentQuestionnaire, type QuestionnaireQuestion } from './IntentQuestionnaire';
 
 const labels = {
-  ...{ analyzing: 'Analyzing', custom: 'Custom', missing: 'Answer every question', cancel: 'Cancel' },
+  analyzing: 'Analyzing',
+  custom: 'Custom',
+  missing: 'Answer every question',
+  cancel: 'Cancel',
   generate: 'Generate',
 };
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
@@ -18,7 +21,10 @@ const component = { id: 'component', label: 'Component', options: ['Button', 'Wi
 it('asks for the use of a reference first, and for the rest only when it lends its style', async () => {
   const onConfirm = vi.fn();
   const intent: QuestionnaireQuestion = {
-    ...{ id: 'intent', label: 'How?', options: ['reproduce', 'edit', 'style_ref'], allowCustom: false },
+    id: 'intent',
+    label: 'How?',
+    options: ['reproduce', 'edit', 'style_ref'],
+    allowCustom: false,
   };
   const mood = { id: 'mood', label: 'Mood', options: [], showAlways: true };
   render(
@@ -82,7 +88,9 @@ it.each([
 });
 
 const question = (questionId: string): CurationQuestion => ({
-  ...{ questionId, question: questionId, customInput: { id: `own_${questionId}` } },
+  questionId,
+  question: questionId,
+  customInput: { id: `own_${questionId}` },
   options: [{ id: 'first', label: 'First', description: 'The first one' }],
 });
 

@@ -16,7 +16,9 @@ import { WorkspaceBar } from './WorkspaceBar';
 
 const pluginOf = (pluginType: string, displayName: string, availability: PluginDefinition['availability']) =>
   definePlugin({
-    ...{ pluginType, displayName, availability },
+    pluginType,
+    displayName,
+    availability,
     shortDescription: `All about ${displayName}`,
     outputs: [],
     manifest: {
@@ -33,7 +35,11 @@ const all = [music, effects, voice, artwork];
 
 const channel: WorkChannel = {
   ...createWorkChannelRecord({
-    ...{ projectId: 'prj_1', folderId: null, name: 'Old theme', category: 'sound', pluginType: 'sound.bgm' },
+    projectId: 'prj_1',
+    folderId: null,
+    name: 'Old theme',
+    category: 'sound',
+    pluginType: 'sound.bgm',
     inputMode: 'none',
   }),
   id: 'wc_1',
@@ -59,11 +65,18 @@ beforeEach(() => NavigationStore.setState({ route: { name: 'home' } }));
 
 it('takes name and input mode from an older work channel, else from the plugin', () => {
   expect(buildProjectPluginContext('prj_1', music)).toEqual({
-    ...{ scopeKey: 'prj_1:sound.bgm', projectId: 'prj_1', pluginType: 'sound.bgm', category: 'sound' },
-    ...{ name: 'Music', inputMode: 'prompt_only' },
+    scopeKey: 'prj_1:sound.bgm',
+    projectId: 'prj_1',
+    pluginType: 'sound.bgm',
+    category: 'sound',
+    name: 'Music',
+    inputMode: 'prompt_only',
   });
   expect(buildProjectPluginContext('prj_1', music, channel)).toMatchObject({
-    ...{ name: 'Old theme', inputMode: 'none', legacyWorkChannelId: 'wc_1', legacyStatus: 'draft' },
+    name: 'Old theme',
+    inputMode: 'none',
+    legacyWorkChannelId: 'wc_1',
+    legacyStatus: 'draft',
   });
 });
 
@@ -111,7 +124,10 @@ it('shows all that is known of a plugin whose runs are yet to come', () => {
     runRecords: [run('10', 'failed'), run('12', 'completed'), run('11', 'running')],
   });
   const planner = definePlugin({
-    ...{ pluginType: 'planning.notes', displayName: 'Notes', availability: 'available', shortDescription: '' },
+    pluginType: 'planning.notes',
+    displayName: 'Notes',
+    availability: 'available',
+    shortDescription: '',
     outputs: [{ key: 'sheet', label: 'Sheet', kind: 'spritesheet', required: true, multiple: true }],
     manifest: {
       supportedInputModes: ['document'],

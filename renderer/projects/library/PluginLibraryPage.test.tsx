@@ -12,8 +12,15 @@ import { PluginLibraryPage } from './PluginLibraryPage';
 
 const builtins = new BuiltinPluginRepository();
 const summary = (id: number, title: string, category: string, pluginType: string | null): CatalogPluginSummary => ({
-  ...{ id, title, category, pluginType, pluginKey: title.toUpperCase(), sortNum: id },
-  ...{ description: '', iconUrl: '', bannerUrl: '' },
+  id,
+  title,
+  category,
+  pluginType,
+  pluginKey: title.toUpperCase(),
+  sortNum: id,
+  description: '',
+  iconUrl: '',
+  bannerUrl: '',
 });
 const online: PluginCatalog = {
   list: () => builtins.list(),

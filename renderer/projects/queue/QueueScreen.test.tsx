@@ -14,7 +14,11 @@ import { QueueScreen } from './QueueScreen';
 const sky = createProject({ name: 'Sky' });
 const moon = createProject({ name: 'Moon' });
 const channel = createWorkChannelRecord({
-  ...{ projectId: moon.id, folderId: null, name: 'Old sprites', category: 'sprite', pluginType: 'sprite.sprite' },
+  projectId: moon.id,
+  folderId: null,
+  name: 'Old sprites',
+  category: 'sprite',
+  pluginType: 'sprite.sprite',
   inputMode: 'prompt_only',
 });
 
@@ -24,7 +28,12 @@ function job(id: string, changes: Partial<QueueJob>): QueueJob {
   minute += 1;
   const time = new Date(Date.UTC(2026, 0, 1, 12, -minute)).toISOString();
   return parseQueueJob({
-    ...{ schemaVersion: 1, id, projectId: sky.id, status: 'succeeded', label: id, job: { kind: 'generation' } },
+    schemaVersion: 1,
+    id,
+    projectId: sky.id,
+    status: 'succeeded',
+    label: id,
+    job: { kind: 'generation' },
     audit: { createdAt: time, updatedAt: time },
     ...changes,
   });

@@ -18,46 +18,46 @@ interface StoredEntry {
 /** Writes numbers one after another. */
 class Fields {
   readonly bytes: Bytes;
-  #at = 0;
+  private at = 0;
 
   constructor(size: number) {
     this.bytes = new Uint8Array(size);
   }
 
   u16(...values: number[]): this {
-    for (const value of values) this.#write(value, 2);
+    for (const value of values) this.write(value, 2);
     return this;
   }
 
   u32(...values: number[]): this {
-    for (const value of values) this.#write(value, 4);
+    for (const value of values) this.write(value, 4);
     return this;
   }
 
-  #write(value: number, size: 2 | 4): void {
+  private write(value: number, size: 2 | 4): void {
     const view = viewOf(this.bytes);
-    if (size === 2) view.setUint16(this.#at, value, true);
-    else view.setUint32(this.#at, value, true);
-    this.#at += size;
+    if (size === 2) view.setUint16(this.at, value, true);
+    else view.setUint32(this.at, value, true);
+    this.at += size;
   }
 }
 
 export class StoredZipWriter {
-  readonly #entries: StoredEntry[] = [];
+  private readonly entries: StoredEntry[] = [];
   /** Of the file so far, without its directory. */
-  #length = 0;
-  #directoryLength = 0;
+  private length = 0;
+  private directoryLength = 0;
 
   add(name: string, content: Bytes | ArrayBuffer): void {
     const data = content instanceof ArrayBuffer ? new Uint8Array(content) : content;
     const entry = { name: new TextEncoder().encode(name), data, crc: pngCrc32(data) };
-    this.#entries.push(entry);
-    this.#length += LOCAL.size + entry.name.length + data.length;
-    this.#directoryLength += CENTRAL.size + entry.name.length;
+    this.entries.push(entry);
+    this.length += LOCAL.size + entry.name.length + data.length;
+    this.directoryLength += CENTRAL.size + entry.name.length;
     const fits =
-      this.#entries.length <= MOST_IN_16_BITS &&
+      this.entries.length <= MOST_IN_16_BITS &&
       entry.name.length <= MOST_IN_16_BITS &&
-      this.#length + this.#directoryLength <= MOST_IN_32_BITS;
+      this.length + this.directoryLength <= MOST_IN_32_BITS;
     if (!fits) throw new Error('This is more than one zip file can hold');
   }
 
@@ -69,7 +69,7 @@ export class StoredZipWriter {
     const files: Bytes[] = [];
     const directory: Bytes[] = [];
     let offset = 0;
-    for (const { name, data, crc } of this.#entries) {
+    for (const { name, data, crc } of this.entries) {
       const about = (fields: Fields) =>
         fields.u16(VERSION, 0, 0, 0, 0).u32(crc, data.length, data.length).u16(name.length, 0);
       files.push(about(new Fields(LOCAL.size).u32(LOCAL.signature)).bytes, name, data);
@@ -77,11 +77,11 @@ export class StoredZipWriter {
       directory.push(entry.u16(0, 0, 0).u32(0, offset).bytes, name);
       offset += LOCAL.size + name.length + data.length;
     }
-    const count = this.#entries.length;
+    const count = this.entries.length;
     const end = new Fields(END.size)
       .u32(END.signature)
       .u16(0, 0, count, count)
-      .u32(this.#directoryLength, offset)
+      .u32(this.directoryLength, offset)
       .u16(0);
     return new Blob([...files, ...directory, end.bytes], { type: 'application/zip' });
   }

@@ -28,43 +28,43 @@ export async function encodeApng(frames: Iterable<AnimationFrame>, plays = 0): P
 }
 
 class ApngWriter {
-  #header: Bytes | null = null;
-  readonly #chunks: Bytes[] = [];
-  #frames = 0;
+  private header: Bytes | null = null;
+  private readonly chunks: Bytes[] = [];
+  private frames = 0;
   /** Counts the frames' controls and all image data but the first frame's. */
-  #sequence = 0;
+  private sequence = 0;
 
   add(png: readonly PngChunk[], durationMs: number): void {
     const header = png.find(({ type }) => type === 'IHDR')?.data;
     if (!header) throw new Error('PNG is missing IHDR');
-    this.#header ??= header;
+    this.header ??= header;
     // One header stands for all: size, colour type and depth.
-    if (header.some((byte, at) => byte !== this.#header?.[at])) throw new Error('All frames must have the same size');
-    this.#chunks.push(buildPngChunk('fcTL', this.#control(header, durationMs)));
+    if (header.some((byte, at) => byte !== this.header?.[at])) throw new Error('All frames must have the same size');
+    this.chunks.push(buildPngChunk('fcTL', this.control(header, durationMs)));
     for (const { type, data } of png) {
       if (type !== 'IDAT') continue;
-      this.#chunks.push(this.#frames === 0 ? buildPngChunk('IDAT', data) : buildPngChunk('fdAT', this.#numbered(data)));
+      this.chunks.push(this.frames === 0 ? buildPngChunk('IDAT', data) : buildPngChunk('fdAT', this.numbered(data)));
     }
-    this.#frames += 1;
+    this.frames += 1;
   }
 
   finish(plays: number): Blob {
-    if (!this.#header) throw new Error('No frames to encode');
+    if (!this.header) throw new Error('No frames to encode');
     const control = new Uint8Array(8);
-    viewOf(control).setUint32(0, this.#frames);
+    viewOf(control).setUint32(0, this.frames);
     viewOf(control).setUint32(4, plays);
     return assemblePng([
-      buildPngChunk('IHDR', this.#header),
+      buildPngChunk('IHDR', this.header),
       buildPngChunk('acTL', control),
-      ...this.#chunks,
+      ...this.chunks,
       buildPngChunk('IEND'),
     ]);
   }
 
-  #control(header: Bytes, durationMs: number): Bytes {
+  private control(header: Bytes, durationMs: number): Bytes {
     const control = new Uint8Array(26);
     const view = viewOf(control);
-    view.setUint32(0, this.#next());
+    view.setUint32(0, this.next());
     control.set(header.subarray(0, 8), 4);
     const [numerator, denominator] = delayOf(durationMs);
     view.setUint16(20, numerator);
@@ -72,16 +72,16 @@ class ApngWriter {
     return control;
   }
 
-  #numbered(data: Bytes): Bytes {
+  private numbered(data: Bytes): Bytes {
     const numbered = new Uint8Array(4 + data.length);
-    viewOf(numbered).setUint32(0, this.#next());
+    viewOf(numbered).setUint32(0, this.next());
     numbered.set(data, 4);
     return numbered;
   }
 
-  #next(): number {
-    this.#sequence += 1;
-    return this.#sequence - 1;
+  private next(): number {
+    this.sequence += 1;
+    return this.sequence - 1;
   }
 }
 

@@ -29,7 +29,9 @@ async function makeCopy(bytes: Uint8Array<ArrayBuffer>): Promise<ImageBitmap> {
     const side = Math.min(picture.width, picture.height);
     const [left, top] = [(picture.width - side) / 2, (picture.height - side) / 2];
     return await createImageBitmap(picture, left, top, side, side, {
-      ...{ resizeWidth: SIDE, resizeHeight: SIDE, resizeQuality: 'medium' },
+      resizeWidth: SIDE,
+      resizeHeight: SIDE,
+      resizeQuality: 'medium',
     });
   } finally {
     picture.close();

@@ -41,18 +41,18 @@ function createToonGradient(): DataTexture {
 
 /** How all displayed meshes look. Materials are made once for each mesh; a change only swaps them. */
 export class MeshShading {
-  readonly #toonGradient = createToonGradient();
-  #meshes: RegisteredMesh[] = [];
-  #mode: ShadingMode = 'pbr';
-  #shownRoughness = DEFAULT_ROUGHNESS;
-  #wireframe: boolean;
+  private readonly toonGradient = createToonGradient();
+  private meshes: RegisteredMesh[] = [];
+  private mode: ShadingMode = 'pbr';
+  private shownRoughness = DEFAULT_ROUGHNESS;
+  private wireframe: boolean;
 
   constructor(wireframe: boolean) {
-    this.#wireframe = wireframe;
+    this.wireframe = wireframe;
   }
 
   get roughness(): number {
-    return this.#shownRoughness;
+    return this.shownRoughness;
   }
 
   register(root: Object3D): RegisteredMesh[] {
@@ -62,30 +62,30 @@ export class MeshShading {
       if (!mesh.isMesh) return;
       const [first] = materialsOf(mesh) as Look[];
       const color = first?.color ?? NO_COLOUR;
-      const toon = new MeshToonMaterial({ color, map: first?.map ?? null, gradientMap: this.#toonGradient });
+      const toon = new MeshToonMaterial({ color, map: first?.map ?? null, gradientMap: this.toonGradient });
       added.push({ mesh, pbr: mesh.material, toon, normal: new MeshNormalMaterial({ flatShading: true }) });
     });
-    this.#meshes.push(...added);
-    this.setWireframe(this.#wireframe);
-    this.setMode(this.#mode);
-    this.setRoughness(this.#shownRoughness);
+    this.meshes.push(...added);
+    this.setWireframe(this.wireframe);
+    this.setMode(this.mode);
+    this.setRoughness(this.shownRoughness);
     return added;
   }
 
-  release(meshes: readonly RegisteredMesh[] = this.#meshes): void {
+  release(meshes: readonly RegisteredMesh[] = this.meshes): void {
     const released = new Set(meshes);
-    this.#meshes = this.#meshes.filter((each) => !released.has(each));
+    this.meshes = this.meshes.filter((each) => !released.has(each));
     for (const { pbr, toon, normal } of released) for (const each of [pbr, toon, normal].flat()) releaseMaterial(each);
   }
 
   setMode(mode: ShadingMode): void {
-    this.#mode = mode;
-    for (const registered of this.#meshes) registered.mesh.material = registered[mode];
+    this.mode = mode;
+    for (const registered of this.meshes) registered.mesh.material = registered[mode];
   }
 
   setRoughness(roughness: number): void {
-    this.#shownRoughness = roughness;
-    for (const { pbr } of this.#meshes) {
+    this.shownRoughness = roughness;
+    for (const { pbr } of this.meshes) {
       for (const material of [pbr].flat() as Look[]) {
         if (material.roughness !== undefined) material.roughness = roughness;
         else if (material.shininess !== undefined) material.shininess = (1 - roughness) * 100;
@@ -94,14 +94,14 @@ export class MeshShading {
   }
 
   setWireframe(on: boolean): void {
-    this.#wireframe = on;
-    for (const { pbr, toon, normal } of this.#meshes) {
+    this.wireframe = on;
+    for (const { pbr, toon, normal } of this.meshes) {
       for (const material of [pbr, toon, normal].flat() as Look[]) material.wireframe = on;
     }
   }
 
   dispose(): void {
     this.release();
-    this.#toonGradient.dispose();
+    this.toonGradient.dispose();
   }
 }

@@ -42,67 +42,67 @@ export interface PointerPlace {
 
 /** Up to four models side by side, which can be pushed over the floor. */
 export class ModelStage {
-  readonly #options: ModelStageOptions;
-  readonly #items = new Map<string, StageRuntime>();
-  readonly #raycaster = new Raycaster();
-  #isLoading = false;
-  #drag: { id: string; plane: Plane; start: Vector3; from: Vector; moved: boolean } | null = null;
+  private readonly options: ModelStageOptions;
+  private readonly items = new Map<string, StageRuntime>();
+  private readonly raycaster = new Raycaster();
+  private isLoading = false;
+  private drag: { id: string; plane: Plane; start: Vector3; from: Vector; moved: boolean } | null = null;
 
   constructor(options: ModelStageOptions) {
-    this.#options = options;
+    this.options = options;
   }
 
   show(assets: readonly StagedModel[]): void {
     const shown = assets.slice(0, MOST_STAGED);
-    for (const [id, runtime] of this.#items) {
+    for (const [id, runtime] of this.items) {
       if (shown.some((asset) => asset.id === id)) continue;
-      this.#release(runtime);
-      this.#items.delete(id);
+      this.release(runtime);
+      this.items.delete(id);
     }
     for (const asset of shown) {
-      const known = this.#items.get(asset.id);
+      const known = this.items.get(asset.id);
       if (known?.asset.url === asset.url) {
         known.asset = asset;
         applyTransform(known);
         continue;
       }
-      if (known) this.#release(known);
+      if (known) this.release(known);
       const place = { basePosition: new Vector3(), baseScale: 1 };
-      this.#items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
+      this.items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
     }
-    this.#options.changed();
+    this.options.changed();
     // The last one can go while it is being loaded.
-    if (this.#items.size === 0) this.#options.onLoadingChange(false);
-    void this.#loadNext();
+    if (this.items.size === 0) this.options.onLoadingChange(false);
+    void this.loadNext();
   }
 
   clear(): void {
-    this.#drag = null;
-    for (const runtime of this.#items.values()) this.#release(runtime);
-    this.#items.clear();
-    this.#options.changed();
+    this.drag = null;
+    for (const runtime of this.items.values()) this.release(runtime);
+    this.items.clear();
+    this.options.changed();
   }
 
   /** Around the models that can be seen. */
   bounds(): Box3 {
     const all = new Box3();
-    for (const { layout, asset } of this.#items.values()) if (layout && asset.visible) all.union(measure(layout).box);
+    for (const { layout, asset } of this.items.values()) if (layout && asset.visible) all.union(measure(layout).box);
     return all;
   }
 
   /** Selects the model under the pointer; answers whether it can be pushed now. */
   grab(pointer: PointerPlace, camera: Camera): boolean {
-    this.#aim(pointer, camera);
-    const hits = [...this.#items.values()].flatMap((runtime) => {
+    this.aim(pointer, camera);
+    const hits = [...this.items.values()].flatMap((runtime) => {
       if (!runtime.layout || !runtime.asset.visible) return [];
-      const [hit] = this.#raycaster.intersectObject(runtime.layout, true);
+      const [hit] = this.raycaster.intersectObject(runtime.layout, true);
       return hit ? [{ runtime, hit }] : [];
     });
     const [nearest] = hits.sort((one, other) => one.hit.distance - other.hit.distance);
     if (!nearest) return false;
     const { asset, layout } = nearest.runtime;
-    this.#options.onSelect(asset.id);
-    const { ray } = this.#raycaster;
+    this.options.onSelect(asset.id);
+    const { ray } = this.raycaster;
     let plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
     let start = Math.abs(ray.direction.y) < FLATTEST ? null : ray.intersectPlane(plane, new Vector3());
     if (!start) {
@@ -111,53 +111,53 @@ export class ModelStage {
       const ahead = camera.getWorldDirection(new Vector3()).setY(0).normalize();
       plane = new Plane().setFromNormalAndCoplanarPoint(ahead, start);
     }
-    this.#drag = { id: asset.id, plane, start, from: asset.transform.position, moved: false };
+    this.drag = { id: asset.id, plane, start, from: asset.transform.position, moved: false };
     return true;
   }
 
   push(pointer: PointerPlace, camera: Camera): void {
-    const runtime = this.#drag && this.#items.get(this.#drag.id);
-    if (!this.#drag || !runtime?.layout) return;
-    this.#aim(pointer, camera);
-    const { plane, start, from, moved } = this.#drag;
-    const now = this.#raycaster.ray.intersectPlane(plane, new Vector3());
+    const runtime = this.drag && this.items.get(this.drag.id);
+    if (!this.drag || !runtime?.layout) return;
+    this.aim(pointer, camera);
+    const { plane, start, from, moved } = this.drag;
+    const now = this.raycaster.ray.intersectPlane(plane, new Vector3());
     if (!now) return;
     const [dx, dz] = [now.x - start.x, now.z - start.z];
     if (!moved && Math.hypot(dx, dz) < DEAD_ZONE) return;
-    this.#drag.moved = true;
+    this.drag.moved = true;
     const position: Vector = [from[0] + dx, from[1], from[2] + dz];
     runtime.asset = { ...runtime.asset, transform: { ...runtime.asset.transform, position } };
     applyTransform(runtime);
-    this.#options.changed();
-    this.#options.onMove(runtime.asset.id, { position });
+    this.options.changed();
+    this.options.onMove(runtime.asset.id, { position });
   }
 
   letGo(): void {
-    this.#drag = null;
+    this.drag = null;
   }
 
-  #aim({ x, y }: PointerPlace, camera: Camera): void {
+  private aim({ x, y }: PointerPlace, camera: Camera): void {
     camera.updateMatrixWorld();
-    this.#raycaster.setFromCamera(new Vector2(x, y), camera);
+    this.raycaster.setFromCamera(new Vector2(x, y), camera);
   }
 
   /** One after the other: each takes all the memory and time that there is. */
-  async #loadNext(): Promise<void> {
-    if (this.#isLoading) return;
-    const next = [...this.#items.values()].find(({ loading, layout }) => loading && !layout);
-    this.#options.onLoadingChange(next !== undefined);
+  private async loadNext(): Promise<void> {
+    if (this.isLoading) return;
+    const next = [...this.items.values()].find(({ loading, layout }) => loading && !layout);
+    this.options.onLoadingChange(next !== undefined);
     if (!next) return;
-    this.#isLoading = true;
-    await this.#load(next);
+    this.isLoading = true;
+    await this.load(next);
     next.loading = false;
-    this.#isLoading = false;
-    if (this.#items.size > 0) void this.#loadNext();
+    this.isLoading = false;
+    if (this.items.size > 0) void this.loadNext();
   }
 
-  async #load(runtime: StageRuntime): Promise<void> {
+  private async load(runtime: StageRuntime): Promise<void> {
     const { id, url } = runtime.asset;
-    const isWanted = () => this.#items.get(id) === runtime;
-    const { group, shading, load, changed, onLoaded, onLoadError } = this.#options;
+    const isWanted = () => this.items.get(id) === runtime;
+    const { group, shading, load, changed, onLoaded, onLoadError } = this.options;
     try {
       const { root, isGltf, pictures } = await load(url);
       if (!isWanted()) {
@@ -185,8 +185,8 @@ export class ModelStage {
     }
   }
 
-  #release(runtime: StageRuntime): void {
-    this.#options.shading.release(runtime.meshes);
+  private release(runtime: StageRuntime): void {
+    this.options.shading.release(runtime.meshes);
     runtime.meshes = [];
     if (!runtime.layout) return;
     runtime.layout.removeFromParent();

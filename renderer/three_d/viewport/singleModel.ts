@@ -21,91 +21,91 @@ interface SingleModelOptions {
 
 /** Shows one model at a time, as large as the others under its layout key, standing on the floor. */
 export class SingleModel {
-  readonly #options: SingleModelOptions;
-  #kind: ModelKind;
-  #url: string | null = null;
+  private readonly options: SingleModelOptions;
+  private kind: ModelKind;
+  private url: string | null = null;
   /** Everything that was begun under an earlier one is void. */
-  #token = 0;
-  #layoutKey: string | null = null;
-  #lockedScale: number | null = null;
-  #clip: { mixer: AnimationMixer; layout: Group | null; height: number; feet: Bone[] } | null = null;
+  private token = 0;
+  private layoutKey: string | null = null;
+  private lockedScale: number | null = null;
+  private clip: { mixer: AnimationMixer; layout: Group | null; height: number; feet: Bone[] } | null = null;
 
   constructor(kind: ModelKind, options: SingleModelOptions) {
-    this.#kind = kind;
-    this.#options = options;
+    this.kind = kind;
+    this.options = options;
   }
 
   get isPlaying(): boolean {
-    return this.#clip !== null;
+    return this.clip !== null;
   }
 
   setKind(kind: ModelKind): void {
-    this.#kind = kind;
-    if (this.#url === null) this.#showNone();
+    this.kind = kind;
+    if (this.url === null) this.showNone();
   }
 
   show(url: string | null | undefined, layoutKey?: string | null): void {
     if (!url) {
-      this.#lockedScale = null;
-      this.#layoutKey = layoutKey || null;
-      this.#url = null;
-      this.#token += 1;
-      this.#showNone();
-      this.#options.onLoadingChange(false);
+      this.lockedScale = null;
+      this.layoutKey = layoutKey || null;
+      this.url = null;
+      this.token += 1;
+      this.showNone();
+      this.options.onLoadingChange(false);
       return;
     }
     const key = layoutKey ?? url;
-    const isOther = key !== this.#layoutKey;
+    const isOther = key !== this.layoutKey;
     if (isOther) {
-      this.#lockedScale = null;
-      this.#layoutKey = key;
+      this.lockedScale = null;
+      this.layoutKey = key;
     }
-    if (url !== this.#url) {
-      this.#url = url;
-      void this.#load(url);
+    if (url !== this.url) {
+      this.url = url;
+      void this.load(url);
     } else if (isOther) {
       // What is shown belonged to the model before; the address of this one is still to come.
-      this.#token += 1;
+      this.token += 1;
       this.clear();
-      this.#options.onLoadingChange(true);
+      this.options.onLoadingChange(true);
     }
   }
 
   /** Gives the floor to somebody else. */
   leave(): void {
-    this.#url = null;
-    this.#token += 1;
+    this.url = null;
+    this.token += 1;
     this.clear();
   }
 
   clear(): void {
-    this.#clip?.mixer.stopAllAction();
-    this.#clip = null;
-    this.#options.shading.release();
-    disposeObjectTree(this.#options.group);
-    this.#options.changed();
+    this.clip?.mixer.stopAllAction();
+    this.clip = null;
+    this.options.shading.release();
+    disposeObjectTree(this.options.group);
+    this.options.changed();
   }
 
   /** Moves the figure on; its lowest foot stays on the floor. */
   advance(seconds: number): void {
-    this.#clip?.mixer.update(seconds);
-    this.#plantFeet();
+    this.clip?.mixer.update(seconds);
+    this.plantFeet();
   }
 
-  #showNone(): void {
+  private showNone(): void {
     this.clear();
-    if (!this.#options.fallbackToMock) return;
-    const placeholder = buildPlaceholder(this.#kind);
-    this.#options.group.add(placeholder);
-    this.#options.shading.register(placeholder);
-    this.#options.changed();
+    if (!this.options.fallbackToMock) return;
+    const placeholder = buildPlaceholder(this.kind);
+    this.options.group.add(placeholder);
+    this.options.shading.register(placeholder);
+    this.options.changed();
   }
 
-  async #load(url: string): Promise<void> {
-    const { group, shading, load, changed, nextFrame, onLoadingChange, onLoadError } = this.#options;
-    this.#token += 1;
-    const token = this.#token;
-    const isCurrent = () => token === this.#token;
+  private async load(url: string): Promise<void> {
+    const { group, shading, load, changed, nextFrame, onLoadingChange, onLoadError } = this.options;
+    this.token += 1;
+    const token = this.token;
+    const isCurrent = () => token === this.token;
     const finish = () =>
       nextFrame(() => {
         if (isCurrent()) onLoadingChange(false);
@@ -126,18 +126,18 @@ export class SingleModel {
         mixer.clipAction(lockRootMotion(clip, root)).reset().setLoop(LoopRepeat, Number.POSITIVE_INFINITY).play();
         mixer.update(0);
         refreshSkinnedSkeletons(orientation);
-        this.#clip = { mixer, layout: null, height: 0, feet: [] };
+        this.clip = { mixer, layout: null, height: 0, feet: [] };
       } else {
-        this.#lockedScale = null;
+        this.lockedScale = null;
       }
       group.add(layout);
-      this.#lockedScale ??= scaleFor(extent);
-      this.#stand(layout, this.#lockedScale, isCurrent, () => {
-        if (this.#clip) {
+      this.lockedScale ??= scaleFor(extent);
+      this.stand(layout, this.lockedScale, isCurrent, () => {
+        if (this.clip) {
           layout.updateWorldMatrix(true, true);
           const feet = pickLowestBones(findFootBones(root));
-          Object.assign(this.#clip, { layout, height: layout.position.y, feet });
-          this.#plantFeet();
+          Object.assign(this.clip, { layout, height: layout.position.y, feet });
+          this.plantFeet();
         }
         shading.register(root);
         changed();
@@ -146,14 +146,14 @@ export class SingleModel {
       });
     } catch {
       if (!isCurrent()) return;
-      this.#showNone();
-      if (!this.#options.fallbackToMock) onLoadError(url);
+      this.showNone();
+      if (!this.options.fallbackToMock) onLoadError(url);
       finish();
     }
   }
 
   /** Puts the model on the middle of the floor. Some can be measured only once they were drawn. */
-  #stand(layout: Group, scale: number, isCurrent: () => boolean, then: () => void, isRetry = false): void {
+  private stand(layout: Group, scale: number, isCurrent: () => boolean, then: () => void, isRetry = false): void {
     layout.scale.setScalar(scale);
     layout.position.set(0, 0, 0);
     refreshSkinnedSkeletons(layout);
@@ -161,17 +161,17 @@ export class SingleModel {
     if (!box.isEmpty() && Number.isFinite(box.min.y)) {
       layout.position.set(-(box.min.x + box.max.x) / 2, -box.min.y, -(box.min.z + box.max.z) / 2);
     } else if (!isRetry) {
-      this.#options.nextFrame(() => {
-        if (isCurrent()) this.#stand(layout, scale, isCurrent, then, true);
+      this.options.nextFrame(() => {
+        if (isCurrent()) this.stand(layout, scale, isCurrent, then, true);
       });
       return;
     }
     then();
   }
 
-  #plantFeet(): void {
-    if (!this.#clip?.layout || this.#clip.feet.length === 0) return;
-    const { layout, height, feet } = this.#clip;
+  private plantFeet(): void {
+    if (!this.clip?.layout || this.clip.feet.length === 0) return;
+    const { layout, height, feet } = this.clip;
     layout.position.y = height;
     layout.updateWorldMatrix(true, true);
     const lowest = Math.min(...feet.map(heightOf));

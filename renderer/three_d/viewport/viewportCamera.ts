@@ -26,8 +26,8 @@ const clampPhi = (phi: number) => MathUtils.clamp(phi, POLE, Math.PI - POLE);
 
 /** Two cameras in one place, on a sphere around the point that they look at. */
 export class ViewportCamera {
-  readonly #perspective: PerspectiveCamera;
-  readonly #orthographic = new OrthographicCamera(-1, 1, 1, -1, NEAR, FAR);
+  private readonly perspective: PerspectiveCamera;
+  private readonly orthographic = new OrthographicCamera(-1, 1, 1, -1, NEAR, FAR);
   readonly target = new Vector3(...START.target);
   radius = START.radius;
   theta = START.theta;
@@ -35,19 +35,19 @@ export class ViewportCamera {
   isOrtho = false;
   /** Another one after each change of what the camera sees. */
   revision = 0;
-  #animation: { theta: number; phi: number; toTheta: number; toPhi: number; start: number } | null = null;
+  private animation: { theta: number; phi: number; toTheta: number; toPhi: number; start: number } | null = null;
 
   constructor(aspect: number) {
-    this.#perspective = new PerspectiveCamera(FIELD_OF_VIEW, aspect, NEAR, FAR);
-    this.#update();
+    this.perspective = new PerspectiveCamera(FIELD_OF_VIEW, aspect, NEAR, FAR);
+    this.update();
   }
 
   get active(): PerspectiveCamera | OrthographicCamera {
-    return this.isOrtho ? this.#orthographic : this.#perspective;
+    return this.isOrtho ? this.orthographic : this.perspective;
   }
 
   get isAnimated(): boolean {
-    return this.#animation !== null;
+    return this.animation !== null;
   }
 
   /** Where it stands and how it looks, to come back to. */
@@ -60,47 +60,47 @@ export class ViewportCamera {
     this.stopAnimation();
     Object.assign(this, view);
     this.target.copy(target);
-    this.#update();
+    this.update();
   }
 
   setAspect(aspect: number): void {
-    this.#perspective.aspect = aspect;
-    this.#perspective.updateProjectionMatrix();
-    this.#update();
+    this.perspective.aspect = aspect;
+    this.perspective.updateProjectionMatrix();
+    this.update();
   }
 
   orbit(dx: number, dy: number): void {
     this.isOrtho = false;
     this.theta += dx * 0.006;
     this.phi = clampPhi(this.phi - dy * 0.006);
-    this.#update();
+    this.update();
   }
 
   turn(angle: number): void {
     this.theta += angle;
-    this.#update();
+    this.update();
   }
 
   /** The scene follows the pointer. */
   pan(dx: number, dy: number): void {
-    const { right, up } = this.#basis();
+    const { right, up } = this.basis();
     const distance = this.radius * 0.0016;
     this.target.addScaledVector(right, -dx * distance).addScaledVector(up, dy * distance);
-    this.#update();
+    this.update();
   }
 
   zoom(deltaY: number): void {
     this.radius = MathUtils.clamp(this.radius * Math.exp(deltaY * 0.001), NEAREST, FARTHEST);
-    this.#update();
+    this.update();
   }
 
   fit(centre: Vector3, extent: number): void {
     this.target.copy(centre);
     // Upright views show less to the sides than above and below.
-    const distance = Math.max(extent, 0.1) / (2 * HALF_VIEW * Math.min(1, this.#perspective.aspect));
+    const distance = Math.max(extent, 0.1) / (2 * HALF_VIEW * Math.min(1, this.perspective.aspect));
     this.radius = MathUtils.clamp(distance * FIT_MARGIN, NEAREST, FARTHEST);
     this.isOrtho = false;
-    this.#update();
+    this.update();
   }
 
   /** Whether all of it can be seen. */
@@ -125,36 +125,36 @@ export class ViewportCamera {
   snap(axis: AxisId, sign: 1 | -1, now: number): void {
     const direction = new Vector3().setComponent(AXES.indexOf(axis), sign);
     this.isOrtho = true;
-    this.#turnTo(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
-    this.#update();
+    this.turnTo(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
+    this.update();
   }
 
   reset(now: number): void {
     this.radius = START.radius;
     this.target.set(...START.target);
     this.isOrtho = false;
-    this.#turnTo(START.theta, START.phi, now);
-    this.#update();
+    this.turnTo(START.theta, START.phi, now);
+    this.update();
   }
 
   stopAnimation(): void {
-    this.#animation = null;
+    this.animation = null;
   }
 
   animate(now: number): void {
-    if (!this.#animation) return;
-    const { theta, phi, toTheta, toPhi, start } = this.#animation;
+    if (!this.animation) return;
+    const { theta, phi, toTheta, toPhi, start } = this.animation;
     const t = MathUtils.clamp((now - start) / SNAP_MS, 0, 1);
     const eased = t < 0.5 ? 2 * t * t : 1 - (2 - 2 * t) ** 2 / 2;
     this.theta = MathUtils.lerp(theta, toTheta, eased);
     this.phi = MathUtils.lerp(phi, toPhi, eased);
-    if (t >= 1) this.#animation = null;
-    this.#update();
+    if (t >= 1) this.animation = null;
+    this.update();
   }
 
   /** The six ends of the axes as they lie on the screen. */
   axes(): OrientationAxis[] {
-    const { forward, right, up } = this.#basis();
+    const { forward, right, up } = this.basis();
     return ([1, -1] as const).flatMap((sign) =>
       AXES.map((id, index) => {
         const axis = new Vector3().setComponent(index, sign);
@@ -164,24 +164,24 @@ export class ViewportCamera {
   }
 
   /** The short way round. */
-  #turnTo(theta: number, phi: number, now: number): void {
+  private turnTo(theta: number, phi: number, now: number): void {
     const turn = MathUtils.euclideanModulo(theta - this.theta + Math.PI, 2 * Math.PI) - Math.PI;
     const to = { toTheta: this.theta + turn, toPhi: clampPhi(phi) };
-    this.#animation = { theta: this.theta, phi: this.phi, ...to, start: now };
+    this.animation = { theta: this.theta, phi: this.phi, ...to, start: now };
   }
 
-  #basis(): { forward: Vector3; right: Vector3; up: Vector3 } {
-    const forward = this.target.clone().sub(this.#perspective.position).normalize();
+  private basis(): { forward: Vector3; right: Vector3; up: Vector3 } {
+    const forward = this.target.clone().sub(this.perspective.position).normalize();
     const right = forward.clone().cross(WORLD_UP);
     if (right.lengthSq() < 1e-6) right.set(1, 0, 0);
     right.normalize();
     return { forward, right, up: right.clone().cross(forward).normalize() };
   }
 
-  #update(): void {
+  private update(): void {
     this.revision += 1;
     const { theta, phi, radius, target } = this;
-    for (const camera of [this.#perspective, this.#orthographic]) {
+    for (const camera of [this.perspective, this.orthographic]) {
       camera.position
         .set(Math.sin(phi) * Math.cos(theta), Math.cos(phi), Math.sin(phi) * Math.sin(theta))
         .multiplyScalar(radius)
@@ -189,8 +189,8 @@ export class ViewportCamera {
       camera.lookAt(target);
     }
     const height = radius * HALF_VIEW;
-    const width = height * this.#perspective.aspect;
-    Object.assign(this.#orthographic, { left: -width, right: width, top: height, bottom: -height });
-    this.#orthographic.updateProjectionMatrix();
+    const width = height * this.perspective.aspect;
+    Object.assign(this.orthographic, { left: -width, right: width, top: height, bottom: -height });
+    this.orthographic.updateProjectionMatrix();
   }
 }

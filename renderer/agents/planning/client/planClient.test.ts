@@ -206,8 +206,12 @@ describe('a reply that is lost', () => {
     throw new ApiError('Gone', 0, { networkCode: 'ERR_CONNECTION_CLOSED' }, 'NETWORK_ERROR');
   };
   const taken = (turn: number) => ({
-    ...{ status: 'completed', createdAt: '2026-06-18', role: 'user', content: { text: 'A moon game' } },
-    ...{ id: turn, work_channel_message_id: turn },
+    status: 'completed',
+    createdAt: '2026-06-18',
+    role: 'user',
+    content: { text: 'A moon game' },
+    id: turn,
+    work_channel_message_id: turn,
   });
   const inChannel = () => ({ context: contextOf({ planningRemoteWorkspaceId: 5 }), lastTurnId: 39 });
   beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
@@ -252,8 +256,13 @@ describe('a reply that is lost', () => {
     readServiceClock(there.toUTCString());
     onTestFinished(() => readServiceClock(new Date().toUTCString()));
     const began = (workChannelId: number, text: string) => ({
-      ...{ id: workChannelId, categoryCode: 'GAME_DESIGN', role: 'user', status: 'completed', workChannelId },
-      ...{ content: { text }, createdAt: there.toISOString() },
+      id: workChannelId,
+      categoryCode: 'GAME_DESIGN',
+      role: 'user',
+      status: 'completed',
+      workChannelId,
+      content: { text },
+      createdAt: there.toISOString(),
     });
     let items: object[] = [];
     server
@@ -344,7 +353,12 @@ it('takes up a turn that was begun before, as long as it can have an answer', as
 it('hears out what follows an answer, whatever number it has, how long the reply takes, and what the history calls complete', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const message = (id: number, role: string, content: object) => ({
-    ...{ id, role, content, status: 'completed', createdAt: '', work_channel_message_id: 40 },
+    id,
+    role,
+    content,
+    status: 'completed',
+    createdAt: '',
+    work_channel_message_id: 40,
   });
   const asked = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 'q', question: 'Why?' }] };
   let items = [message(41, 'assistant', asked), message(40, 'user', { text: 'Hi' })];
@@ -352,7 +366,10 @@ it('hears out what follows an answer, whatever number it has, how long the reply
   const onText = vi.fn();
   const pendingCuration = { interactionId: 'i', workChannelMessageId: 40 };
   const turn = agent.continueCuration({
-    ...{ channelName: 'Moon', answers: [], onText, lastTurnId: 40 },
+    channelName: 'Moon',
+    answers: [],
+    onText,
+    lastTurnId: 40,
     context: contextOf({ planningRemoteWorkspaceId: 5 }),
     state: { ...agent.createInitialState(), pendingCuration },
   });

@@ -4,8 +4,15 @@ import { historyBindingsStore } from '../../../plugins/historyBindingsStore';
 import { PlanConversations } from './planConversations';
 
 const message = (id: number, workChannelId: number, text: string, pluginKey = 'PLAN_AGENT') => ({
-  ...{ id, workChannelId, pluginKey, content: { text }, categoryCode: 'GAME_DESIGN', workChannelName: 'Talk' },
-  ...{ role: 'user', status: 'completed', createdAt: `2026-01-01T00:00:0${id}.000Z` },
+  id,
+  workChannelId,
+  pluginKey,
+  content: { text },
+  categoryCode: 'GAME_DESIGN',
+  workChannelName: 'Talk',
+  role: 'user',
+  status: 'completed',
+  createdAt: `2026-01-01T00:00:0${id}.000Z`,
 });
 
 it('tells where each conversation stands, and asks for no more than what was said since', async () => {

@@ -16,7 +16,11 @@ const pluginType = 'planning.game_planning';
 const channel = { projectId: 'prj_1', pluginType, name: 'Planning', scopeKey: 'prj_1:p' } as ProjectPluginContext;
 const workChannel = (id: string, remoteWorkspaceId?: number) => ({
   ...createWorkChannelRecord({
-    ...{ projectId: 'prj_1', folderId: null, name: id, category: 'planning', pluginType },
+    projectId: 'prj_1',
+    folderId: null,
+    name: id,
+    category: 'planning',
+    pluginType,
     inputMode: 'prompt_only',
   }),
   id,
@@ -24,8 +28,11 @@ const workChannel = (id: string, remoteWorkspaceId?: number) => ({
   audit: { createdAt: '2026-01-01T00:00:00.000Z', updatedAt: '2026-01-03T00:00:00.000Z' },
 });
 const served = (workspaceId: number, day: number): PlanConversation => ({
-  ...{ workspaceId, name: `Talk ${workspaceId}`, updatedAt: `2026-02-0${day}T00:00:00.000Z` },
-  ...{ messageCount: 4, preview: 'Hello' },
+  workspaceId,
+  name: `Talk ${workspaceId}`,
+  updatedAt: `2026-02-0${day}T00:00:00.000Z`,
+  messageCount: 4,
+  preview: 'Hello',
 });
 
 interface Situation {

@@ -77,7 +77,11 @@ it.each([
 
 it('shows questions once, with the answers that they have here', () => {
   const questions = (id: string, interactionId: string): ChatMessage => ({
-    ...{ id, role: 'assistant', kind: 'curation', text: 'Which?', workChannelMessageId: 41 },
+    id,
+    role: 'assistant',
+    kind: 'curation',
+    text: 'Which?',
+    workChannelMessageId: 41,
     park: { parkId: interactionId, interactionId, userQuery: '', prompts: [] },
   });
   const answered = { ...questions('own', 'i'), answers: {} } as ChatMessage;

@@ -3,7 +3,9 @@ import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { PlanTurnJournal } from './planTurnJournal';
 
 const turn = (projectId: string) => ({
-  ...{ accountId: 'ann', channelName: 'Sky', sentAt: Date.now() },
+  accountId: 'ann',
+  channelName: 'Sky',
+  sentAt: Date.now(),
   context: { projectId, pluginType: 'planning.game_planning' },
 });
 

@@ -29,7 +29,10 @@ import { usePlanningChat } from './usePlanningChat';
 const project = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/p/Sky' });
 const context = { projectId: project.id, pluginType: 'planning.game_planning' };
 const said = (id: string, text: string, turn?: number): ChatMessage => ({
-  ...{ id, role: 'assistant', kind: 'text', text },
+  id,
+  role: 'assistant',
+  kind: 'text',
+  text,
   ...(turn !== undefined && { workChannelMessageId: turn }),
 });
 
@@ -182,7 +185,11 @@ it('says when nobody knows what has become of a turn, and shows its answer all t
 });
 
 const questions: CurationMessage = {
-  ...{ id: 'q', role: 'assistant', kind: 'curation', text: 'Which?', workChannelMessageId: 41 },
+  id: 'q',
+  role: 'assistant',
+  kind: 'curation',
+  text: 'Which?',
+  workChannelMessageId: 41,
   park: { parkId: 'i', interactionId: 'i', userQuery: '', prompts: [] },
 };
 const answers = [{ prompt_id: 'danger', selected_ids: ['a'], selected_labels: ['Storms'], free_text: '' }];
@@ -222,7 +229,11 @@ it('keeps questions that came while nobody looked, and opens them again when the
 });
 
 const gdd = (version: number): PlanningDocument => ({
-  ...{ id: '57', name: 'GDD.md', markdown: `# v${version}`, version, updatedAt: '2026-01-01T00:00:00.000Z' },
+  id: '57',
+  name: 'GDD.md',
+  markdown: `# v${version}`,
+  version,
+  updatedAt: '2026-01-01T00:00:00.000Z',
 });
 const files = () => Object.keys(disk.texts()).flatMap((path) => path.split('/game-design/')[1] ?? []);
 

@@ -20,62 +20,62 @@ function frameAround(page: string): HTMLIFrameElement {
 }
 
 class SoundSandbox {
-  readonly #frame = frameAround(new URL('/sound-sandbox.html', window.location.href).href);
-  readonly #loaded = new Promise((resolve) => this.#frame.addEventListener('load', resolve, { once: true }));
-  readonly #waiting = new Map<number, (answer: SandboxAnswer) => void>();
-  #requests = 0;
+  private readonly frame = frameAround(new URL('/sound-sandbox.html', window.location.href).href);
+  private readonly loaded = new Promise((resolve) => this.frame.addEventListener('load', resolve, { once: true }));
+  private readonly waiting = new Map<number, (answer: SandboxAnswer) => void>();
+  private requests = 0;
 
   constructor() {
-    window.addEventListener('message', this.#receive);
-    void this.#loaded.then(() => {
-      const sandbox = this.#frame.contentDocument?.querySelector('iframe');
+    window.addEventListener('message', this.receive);
+    void this.loaded.then(() => {
+      const sandbox = this.frame.contentDocument?.querySelector('iframe');
       // Another page in its place: the code has led it away, and nobody is left to answer.
-      sandbox?.addEventListener('load', () => this.#close('The sound code has left.'), { once: true });
+      sandbox?.addEventListener('load', () => this.close('The sound code has left.'), { once: true });
     });
-    document.body.append(this.#frame);
+    document.body.append(this.frame);
   }
 
   /** Ends with the sound. Fails, and closes the sandbox, when the code leaves it no time to answer, or no memory. */
   async play(code: string): Promise<void> {
-    const playing = this.#ask(code);
+    const playing = this.ask(code);
     for (;;) {
       const end = await Promise.race([playing, pause(ASK_EVERY_MS)]);
-      const answer = end ?? (await Promise.race([this.#ask(), playing, pause(ANSWER_WITHIN_MS)]));
-      if (!answer) this.#close('The sound code does not answer.');
-      else if (answer.isFull) this.#close('The sound code needs too much memory.');
+      const answer = end ?? (await Promise.race([this.ask(), playing, pause(ANSWER_WITHIN_MS)]));
+      if (!answer) this.close('The sound code does not answer.');
+      else if (answer.isFull) this.close('The sound code needs too much memory.');
       if (end?.error !== undefined) throw new Error(end.error);
       if (end) return;
     }
   }
 
-  async #ask(code?: string): Promise<SandboxAnswer> {
-    await this.#loaded;
-    this.#requests += 1;
-    const id = this.#requests;
+  private async ask(code?: string): Promise<SandboxAnswer> {
+    await this.loaded;
+    this.requests += 1;
+    const id = this.requests;
     return new Promise((resolve) => {
-      this.#waiting.set(id, resolve);
+      this.waiting.set(id, resolve);
       const request: SandboxRequest = { id, code };
       // Without an origin of its own, it can't be named as the receiver.
-      this.#window?.postMessage(request, '*');
+      this.window?.postMessage(request, '*');
     });
   }
 
-  get #window(): Window | undefined {
-    return this.#frame.contentWindow?.frames[0];
+  private get window(): Window | undefined {
+    return this.frame.contentWindow?.frames[0];
   }
 
-  readonly #receive = ({ source, data }: MessageEvent<SandboxAnswer>) => {
-    if (!source || source !== this.#window) return;
-    this.#waiting.get(data.id)?.(data);
-    this.#waiting.delete(data.id);
+  private readonly receive = ({ source, data }: MessageEvent<SandboxAnswer>) => {
+    if (!source || source !== this.window) return;
+    this.waiting.get(data.id)?.(data);
+    this.waiting.delete(data.id);
   };
 
-  #close(error: string): void {
+  private close(error: string): void {
     if (current === this) current = null;
-    window.removeEventListener('message', this.#receive);
-    this.#frame.remove();
-    for (const [id, answer] of this.#waiting) answer({ id, error });
-    this.#waiting.clear();
+    window.removeEventListener('message', this.receive);
+    this.frame.remove();
+    for (const [id, answer] of this.waiting) answer({ id, error });
+    this.waiting.clear();
   }
 }
 

@@ -39,7 +39,9 @@ export function MediaOutputStage({
   const showDownload = (id: string) => {
     const output = outputOf(id);
     const action = {
-      ...{ id: 'download', label: t('media.download'), icon: <Download aria-hidden /> },
+      id: 'download',
+      label: t('media.download'),
+      icon: <Download aria-hidden />,
       onClick: () => output && onDownload(output),
     };
     return <MediaActionBar actions={[action]} />;

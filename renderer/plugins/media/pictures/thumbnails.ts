@@ -16,23 +16,23 @@ interface Wanted {
 /** Small copies of pictures, by the pictures' addresses. */
 class Thumbnails {
   /** The one that was used last stands last. */
-  readonly #made = new Map<string, string>();
-  readonly #running = new Map<number, string>();
-  #wanted: Wanted[] = [];
-  #worker: Worker | null = null;
-  #requests = 0;
-  #awaited: (() => void)[] = [];
+  private readonly made = new Map<string, string>();
+  private readonly running = new Map<number, string>();
+  private wanted: Wanted[] = [];
+  private worker: Worker | null = null;
+  private requests = 0;
+  private awaited: (() => void)[] = [];
 
   /** The first copies don't wait for it then. */
   start(): void {
-    this.#worker ??= this.#startWorker();
+    this.worker ??= this.startWorker();
   }
 
   find(source: string): string | undefined {
-    const address = this.#made.get(source);
+    const address = this.made.get(source);
     if (address !== undefined) {
-      this.#made.delete(source);
-      this.#made.set(source, address);
+      this.made.delete(source);
+      this.made.set(source, address);
     }
     return address;
   }
@@ -40,58 +40,58 @@ class Thumbnails {
   /** Tells the copy's address once it is there; a picture that can't be copied stands for itself. Gives the way to stop. */
   want(source: string, tell: (address: string) => void): () => void {
     const wanted = { source, tell };
-    this.#wanted.push(wanted);
-    this.#next();
+    this.wanted.push(wanted);
+    this.next();
     return () => {
-      this.#wanted = this.#wanted.filter((other) => other !== wanted);
+      this.wanted = this.wanted.filter((other) => other !== wanted);
     };
   }
 
   /** Once no picture is wanted any more. */
   settled(): Promise<void> {
-    if (this.#wanted.length === 0) return Promise.resolve();
-    return new Promise((resolve) => void this.#awaited.push(resolve));
+    if (this.wanted.length === 0) return Promise.resolve();
+    return new Promise((resolve) => void this.awaited.push(resolve));
   }
 
   /** What was asked for last is in sight now. */
-  #next(): void {
-    const running = new Set(this.#running.values());
-    const next = this.#wanted.findLast(({ source }) => !running.has(source));
-    if (!next || this.#running.size >= AT_ONCE) return;
-    this.#requests += 1;
-    this.#running.set(this.#requests, next.source);
-    const request: ThumbnailRequest = { id: this.#requests, source: next.source, size: SIZE };
+  private next(): void {
+    const running = new Set(this.running.values());
+    const next = this.wanted.findLast(({ source }) => !running.has(source));
+    if (!next || this.running.size >= AT_ONCE) return;
+    this.requests += 1;
+    this.running.set(this.requests, next.source);
+    const request: ThumbnailRequest = { id: this.requests, source: next.source, size: SIZE };
     this.start();
-    this.#worker?.postMessage(request);
-    this.#next();
+    this.worker?.postMessage(request);
+    this.next();
   }
 
-  #startWorker(): Worker {
+  private startWorker(): Worker {
     const worker = startThumbnailWorker();
-    worker.addEventListener('message', ({ data }: MessageEvent<ThumbnailAnswer>) => this.#receive(data));
+    worker.addEventListener('message', ({ data }: MessageEvent<ThumbnailAnswer>) => this.receive(data));
     return worker;
   }
 
-  #receive({ id, picture }: ThumbnailAnswer): void {
-    const source = this.#running.get(id);
-    this.#running.delete(id);
+  private receive({ id, picture }: ThumbnailAnswer): void {
+    const source = this.running.get(id);
+    this.running.delete(id);
     if (source !== undefined) {
       const address = picture ? URL.createObjectURL(picture) : source;
-      this.#made.set(source, address);
-      this.#forgetOldest();
-      const waiting = this.#wanted.filter((wanted) => wanted.source === source);
-      this.#wanted = this.#wanted.filter((wanted) => wanted.source !== source);
+      this.made.set(source, address);
+      this.forgetOldest();
+      const waiting = this.wanted.filter((wanted) => wanted.source === source);
+      this.wanted = this.wanted.filter((wanted) => wanted.source !== source);
       for (const { tell } of waiting) tell(address);
     }
-    if (this.#wanted.length === 0) for (const resolve of this.#awaited.splice(0)) resolve();
-    this.#next();
+    if (this.wanted.length === 0) for (const resolve of this.awaited.splice(0)) resolve();
+    this.next();
   }
 
-  #forgetOldest(): void {
-    const [oldest] = this.#made;
-    if (!oldest || this.#made.size <= KEPT) return;
+  private forgetOldest(): void {
+    const [oldest] = this.made;
+    if (!oldest || this.made.size <= KEPT) return;
     const [source, address] = oldest;
-    this.#made.delete(source);
+    this.made.delete(source);
     if (address !== source) URL.revokeObjectURL(address);
   }
 }

@@ -71,7 +71,10 @@ it.each([
   expect(requests).toMatchObject([
     {
       inputs: {
-        ...{ prompt: 'An old sword with a red gem', background: true, referenceCount: 1, curation },
+        prompt: 'An old sword with a red gem',
+        background: true,
+        referenceCount: 1,
+        curation,
         dropdowns: { ratio: '1024x1024' },
       },
       referenceFiles: [{ name: 'sword.png' }],

@@ -166,7 +166,12 @@ export class MediaWork {
     const { context, config } = order.plugin;
     const inputs: MediaHistoryInputs = { ...order.inputs, referenceCount: referenceFiles.length, curation };
     let entry: MediaHistoryEntry = {
-      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost },
+      id: createId('optimistic'),
+      createdAt: nowIso(),
+      status: 'pending',
+      inputs,
+      outputs: [],
+      creditCost,
     };
     const make = (id = entry.id) => {
       const earlierId = entry.id;
@@ -179,7 +184,10 @@ export class MediaWork {
     let isCancelled = false;
     try {
       const { historyEntry, kept } = await this.services.mediaGeneration.generate({
-        ...{ context, config: { outputKind: config.outputKind, creditCost }, inputs, referenceFiles },
+        context,
+        config: { outputKind: config.outputKind, creditCost },
+        inputs,
+        referenceFiles,
         onAccepted: (messageId) => make(`msg_${messageId}`),
         onSpriteCuration: async (request, signal) => {
           this.list(null, entry.id);

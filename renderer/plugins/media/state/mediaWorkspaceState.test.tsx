@@ -42,7 +42,9 @@ afterEach(() => {
 const pictures = (...names: string[]) => names.map((name) => new File(['.'], name, { type: 'image/png' }));
 
 const madeOf = (historyEntry: MediaHistoryEntry, kept: Kept = { isKept: true }): MediaGenerateResult => ({
-  ...{ outputs: historyEntry.outputs, historyEntry, kept: Promise.resolve(kept) },
+  outputs: historyEntry.outputs,
+  historyEntry,
+  kept: Promise.resolve(kept),
 });
 
 /** The application with a service that answers when the test says so. */
@@ -78,7 +80,10 @@ function renderWorkspace(first: string, application = startApplication()) {
     ({ pluginType }) => {
       const category = pluginType.split('.')[0] as PluginCategory;
       return useMediaWorkspace(getMediaInputConfig(pluginType, category), {
-        ...{ projectId: 'prj_1', pluginType, pluginName: pluginType, category },
+        projectId: 'prj_1',
+        pluginType,
+        pluginName: pluginType,
+        category,
       });
     },
     {
@@ -105,7 +110,8 @@ it('generates for the plugin that was asked, wherever people are by then', async
   const historyEntry = entry({ id: 'msg_40', outputs: [output({ url: 'https://x/a.png' })] });
   await act(async () => requests[0]?.ends.open(madeOf(historyEntry)));
   expect(requests[0]?.request).toMatchObject({
-    ...{ context: { pluginType: 'image.artwork' }, referenceFiles: [reference] },
+    context: { pluginType: 'image.artwork' },
+    referenceFiles: [reference],
   });
   expect(result.current.history).toEqual([]);
 });
@@ -225,7 +231,10 @@ it('keeps a question of the service for as long as people are elsewhere', async 
   rerender({ pluginType: 'image.artwork' });
   let answers: unknown = 'none yet';
   const request: SpriteCurationRequest = {
-    ...{ type: 'curation_request', interactionId: 'i1', questions: [], expiresAt: '' },
+    type: 'curation_request',
+    interactionId: 'i1',
+    questions: [],
+    expiresAt: '',
   };
   await act(async () => {
     void requests[0]?.request.onSpriteCuration?.(request, new AbortController().signal).then((given) => {

@@ -10,7 +10,12 @@ export function useMediaInputs(inputs: MediaInputs) {
     ...entered,
     referenceCount: entered.references.filter(Boolean).length,
     isReadingReferences: entered.readings.length > 0,
-    ...{ setPrompt, setDropdown, setTransparentBackground, removeReference },
-    ...{ addReferencesAt, addOutputReference, applyEntryInputs },
+    setPrompt,
+    setDropdown,
+    setTransparentBackground,
+    removeReference,
+    addReferencesAt,
+    addOutputReference,
+    applyEntryInputs,
   };
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { takeBreaths } from '../../../core/takeBreaths';
+import { yieldRegularly } from '../../../core/yieldRegularly';
 import type { SetAsideEntries } from '../setAsideStore';
 import { replaceFile } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
@@ -57,10 +57,10 @@ export class StoredList<T> {
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    const breathe = takeBreaths();
+    const yieldToPage = yieldRegularly();
     const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
     // Sending a long one takes as long again.
-    await breathe();
+    await yieldToPage();
     await replaceFile(this.fs, this.path, text);
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);

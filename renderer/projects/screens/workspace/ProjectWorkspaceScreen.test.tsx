@@ -24,11 +24,18 @@ const plugin = (pluginType: string, changes: Partial<PluginDefinition> = {}) =>
 
 const sky = { ...createProject({ name: 'Sky' }), remoteProjectId: 7 };
 const channel = createWorkChannelRecord({
-  ...{ projectId: sky.id, folderId: null, name: 'Old themes', category: 'sound', pluginType: 'sound.bgm' },
+  projectId: sky.id,
+  folderId: null,
+  name: 'Old themes',
+  category: 'sound',
+  pluginType: 'sound.bgm',
   inputMode: 'prompt_only',
 });
 const category = (categoryCode: string, sortNum: number, isActive = true) => ({
-  ...{ categoryCode, displayName: 'From the server', sortNum, isActive },
+  categoryCode,
+  displayName: 'From the server',
+  sortNum,
+  isActive,
 });
 
 const services = {

@@ -21,7 +21,8 @@ export function useProjectSettings(given: Project) {
   const projectId = project.id;
   const { keep } = projectDraftStore.getState();
   const draft = projectDraftStore(({ drafts }) => drafts[projectId]) ?? {
-    ...{ name: project.name, description: project.description },
+    name: project.name,
+    description: project.description,
     autoSaveResults: project.settings.autoSaveResults,
   };
   const { autoSaveResults } = draft;

@@ -10,7 +10,10 @@ const urlOf = (name: string) => `https://files.example/${name}`;
 const message = (id: number, content: object) =>
   ThreeDHistoryItem.parse({ id, status: 'completed', role: 'assistant', createdAt: `2026-06-${id}`, content });
 const kept = (id: number, origin: 'server' | 'local', ...names: string[]): MediaHistoryEntry => ({
-  ...{ id: `msg_3d_${id}`, origin, createdAt: `2026-06-${id}`, creditCost: 0 },
+  id: `msg_3d_${id}`,
+  origin,
+  createdAt: `2026-06-${id}`,
+  creditCost: 0,
   inputs: { prompt: '', referenceCount: 0, dropdowns: {}, curation: {} },
   outputs: names.map((name) => ({ ...modelOutput(id, name, urlOf(name)), localPath: `/games/Moon/3d/${name}` })),
 });

@@ -38,8 +38,13 @@ beforeEach(async () => {
   messages = [];
   const listed = () =>
     messages.map(({ id, ...message }) => ({
-      ...{ id, categoryCode: 'THREE_DIMENSION_GENERATION', pluginKey: 'GENERAL_3D_GENERATOR', role: 'assistant' },
-      ...{ workChannelId: 9, status: 'completed', createdAt: new Date(id * 1000).toISOString() },
+      id,
+      categoryCode: 'THREE_DIMENSION_GENERATION',
+      pluginKey: 'GENERAL_3D_GENERATOR',
+      role: 'assistant',
+      workChannelId: 9,
+      status: 'completed',
+      createdAt: new Date(id * 1000).toISOString(),
       ...message,
     }));
   app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items: listed() }));

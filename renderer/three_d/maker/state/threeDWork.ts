@@ -87,7 +87,11 @@ export class ThreeDWork {
     }
     const text = describeOperation(operation);
     let pending: MediaHistoryEntry = {
-      ...{ id: createId('optimistic'), createdAt: nowIso(), status: 'pending', outputs: [], creditCost: 0 },
+      id: createId('optimistic'),
+      createdAt: nowIso(),
+      status: 'pending',
+      outputs: [],
+      creditCost: 0,
       inputs: { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} },
     };
     this.state.setState(({ entries }) => ({

@@ -26,7 +26,10 @@ const NEWEST: View = { entryId: null, animationId: null };
 export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
   const { projectId, pluginType, category, legacyWorkChannelId } = channel;
   const context: GenerationContext = {
-    ...{ projectId, pluginType, category, pluginName: plugin.displayName },
+    projectId,
+    pluginType,
+    category,
+    pluginName: plugin.displayName,
     ...(legacyWorkChannelId && { legacyWorkChannelId }),
   };
   const offer = { context, creditCost: plugin.manifest.creditCost?.base ?? 0 };

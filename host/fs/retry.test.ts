@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { readPatiently } from './patiently';
+import { retryReading } from './retry';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -11,16 +11,16 @@ const failing = (code: string, times: number) =>
   });
 
 it('asks again for what can not be had at the moment, but not for ever', async () => {
-  const once = readPatiently(failing('EMFILE', 1));
+  const once = retryReading(failing('EMFILE', 1));
   await vi.runAllTimersAsync();
   expect(await once).toBe('text');
 
   const missing = failing('ENOENT', 1);
-  await expect(readPatiently(missing)).rejects.toThrow('ENOENT');
+  await expect(retryReading(missing)).rejects.toThrow('ENOENT');
   expect(missing).toHaveBeenCalledTimes(1);
 
   const before = Date.now();
-  const dead = expect(readPatiently(failing('EIO', Number.POSITIVE_INFINITY))).rejects.toThrow('EIO');
+  const dead = expect(retryReading(failing('EIO', Number.POSITIVE_INFINITY))).rejects.toThrow('EIO');
   await vi.runAllTimersAsync();
   await dead;
   expect(Date.now() - before).toBeLessThan(6_000);

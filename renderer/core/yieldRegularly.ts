@@ -4,7 +4,7 @@ const LONGEST_MS = 8;
  * For long work on the page's thread: whoever awaits the result between its steps leaves time for frames and keys. A
  * message comes sooner than any timer, also while the window is hidden.
  */
-export function takeBreaths(): () => Promise<void> {
+export function yieldRegularly(): () => Promise<void> {
   let since = performance.now();
   return async () => {
     if (performance.now() - since < LONGEST_MS) return;

@@ -18,7 +18,7 @@ export const PASSING: Codes = new Set([
 /** About five seconds in all. */
 const LONGEST_PAUSE_MS = 2_560;
 
-async function patiently<Result>(passing: Codes, run: () => Promise<Result>): Promise<Result> {
+async function retry<Result>(passing: Codes, run: () => Promise<Result>): Promise<Result> {
   for (let pause = 10; ; pause *= 2) {
     try {
       return await run();
@@ -30,19 +30,19 @@ async function patiently<Result>(passing: Codes, run: () => Promise<Result>): Pr
 }
 
 /** For whatever changes nothing, and may simply be asked again. */
-export const readPatiently = <Result>(read: () => Promise<Result>): Promise<Result> => patiently(PASSING, read);
+export const retryReading = <Result>(read: () => Promise<Result>): Promise<Result> => retry(PASSING, read);
 
-const changePatiently = (change: () => Promise<void>): Promise<void> =>
-  patiently(LOCKED, change).catch((error: unknown) => {
+const retryChanging = (change: () => Promise<void>): Promise<void> =>
+  retry(LOCKED, change).catch((error: unknown) => {
     throw LOCKED.has(errorCode(error)) ? Object.assign(error as Error, { code: 'EBUSY' }) : error;
   });
 
 /** Renames, also over a file that stands there. */
-export const replace = (source: string, target: string): Promise<void> => changePatiently(() => rename(source, target));
+export const replace = (source: string, target: string): Promise<void> => retryChanging(() => rename(source, target));
 
 /** With everything in it. It may be gone already. */
 export const remove = (entry: string): Promise<void> =>
-  changePatiently(() => rm(entry, { recursive: true, force: true }));
+  retryChanging(() => rm(entry, { recursive: true, force: true }));
 
 /** Also a link. Unlike `remove`, it looks for nothing below one that may not be removed, and so fails with the reason. */
-export const removeFile = (entry: string): Promise<void> => changePatiently(() => unlink(entry));
+export const removeFile = (entry: string): Promise<void> => retryChanging(() => unlink(entry));
