@@ -22,6 +22,11 @@ it('reads what people have set in Windows', () => {
     https: 'other:443',
     direct: [],
   });
+  expect(readWindowsProxy(registry(1, 'http=one:80;socks=third:1080'))).toEqual({
+    http: 'one:80',
+    https: 'socks5://third:1080',
+    direct: [],
+  });
 });
 
 it('reads what people have set in macOS', () => {
@@ -40,6 +45,9 @@ it('reads what people have set in macOS', () => {
   const direct = ['*.local', '169.254/16', '<local>'];
   expect(readMacProxy(dictionary(1))).toEqual({ http: '', https: 'proxy.corp:3128', direct });
   expect(readMacProxy(dictionary(0))).toBeNull();
+  const socks = '  SOCKSEnable : 1\n  SOCKSPort : 1080\n  SOCKSProxy : 127.0.0.1\n}';
+  const withSocks = dictionary(0).replace(/\}$/, socks);
+  expect(readMacProxy(withSocks)).toMatchObject({ http: 'socks5://127.0.0.1:1080', https: 'socks5://127.0.0.1:1080' });
 });
 
 it.each([

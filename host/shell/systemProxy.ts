@@ -32,22 +32,29 @@ export function readWindowsProxy(registry: string): ProxySettings | null {
   if (Number(read('ProxyEnable')) !== 1) return null;
   const server = read('ProxyServer');
   const proxyFor = (scheme: string) =>
-    server.includes('=') ? (new RegExp(`(?:^|;)\\s*${scheme}=([^;]+)`, 'i').exec(server)?.[1] ?? '') : server;
-  return settings(proxyFor('http'), proxyFor('https'), read('ProxyOverride').split(';'));
+    server.includes('=') ? (new RegExp(`(?:^|;)\\s*${scheme}=([^;]+)`, 'i').exec(server)?.[1]?.trim() ?? '') : server;
+  return settings(proxyFor, read('ProxyOverride').split(';'));
 }
 
 export function readMacProxy(dictionary: string): ProxySettings | null {
   const read = (name: string) => new RegExp(`^\\s*${name} : (.*)$`, 'm').exec(dictionary)?.[1]?.trim() ?? '';
-  const proxyFor = (scheme: string) =>
-    read(`${scheme}Enable`) === '1' ? `${read(`${scheme}Proxy`)}:${read(`${scheme}Port`) || 80}` : '';
+  const proxyFor = (scheme: string) => {
+    const name = scheme.toUpperCase();
+    return read(`${name}Enable`) === '1' ? `${read(`${name}Proxy`)}:${read(`${name}Port`) || 80}` : '';
+  };
   const [, exceptions = ''] = /ExceptionsList : <array> \{([^}]*)\}/.exec(dictionary) ?? [];
   const direct = [...exceptions.matchAll(/^\s*\d+ : (.*)$/gm)].map(([, host = '']) => host.trim());
   if (read('ExcludeSimpleHostnames') === '1') direct.push('<local>');
-  return settings(proxyFor('HTTP'), proxyFor('HTTPS'), direct);
+  return settings(proxyFor, direct);
 }
 
-const settings = (http: string, https: string, direct: readonly string[]): ProxySettings | null =>
-  http || https ? { http, https, direct: direct.filter(Boolean) } : null;
+/** A SOCKS proxy serves whatever has none of its own. */
+function settings(proxyFor: (scheme: string) => string, direct: readonly string[]): ProxySettings | null {
+  const socks = proxyFor('socks');
+  const instead = socks && `socks5://${socks.replace(/^.*:\/\//, '')}`;
+  const [http, https] = [proxyFor('http') || instead, proxyFor('https') || instead];
+  return http || https ? { http, https, direct: direct.filter(Boolean) } : null;
+}
 
 export function isDirect({ direct }: Pick<ProxySettings, 'direct'>, host: string): boolean {
   return direct.some((pattern) => {
