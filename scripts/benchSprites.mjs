@@ -175,7 +175,7 @@ export async function measureSprites({ start, userDataDir, control, account }) {
     const file = join(userDataDir, name);
     writeFileSync(file, bytes);
     await pickFile(page, file);
-    await page.getByText(`"${name.replace('.png', '')}" · ${frames} frames`).waitFor();
+    await page.getByText(`"${name.replace('.png', '')}" · ${frames} frame`).waitFor();
   };
   const panel = (name) => page.getByRole('tab', { name, exact: true }).click();
 
