@@ -78,6 +78,29 @@ it('saves with Ctrl+S wherever the focus is, and lets people type after a click 
   await waitFor(() => read('a.gd') === 'var speed = 10\n', 'the saved file');
 });
 
+it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right click as it is', async () => {
+  const { page } = app;
+  const paste = async (text: string) => {
+    await page.evaluate((text) => navigator.clipboard.writeText(text), text);
+    await page.getByRole('menuitem', { name: 'Paste', exact: true }).click();
+  };
+  await button('New file').click();
+  const name = page.getByRole('textbox', { name: 'New file' });
+  await name.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Select all', exact: true }).click();
+  await name.click({ button: 'right' });
+  await paste('new.txt');
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab', { name: 'new.txt' }).waitFor();
+
+  await page.locator('.xterm-screen').first().click({ button: 'right' });
+  await paste('echo one > new.txt\necho two >> new.txt\n');
+  await page.keyboard.press('Enter');
+  await waitFor(() => read('new.txt') === 'one\ntwo\n', 'both commands');
+  await page.getByRole('button', { name: 'Close new.txt' }).click();
+  rmSync(join(code, 'new.txt'));
+});
+
 it('lets the agent change a file that has unsaved edits, and keeps both', async () => {
   await type('var height = speed\n');
   await ask('Rename speed to pace in a.gd');

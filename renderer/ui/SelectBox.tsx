@@ -126,9 +126,10 @@ export function SelectBox<V extends SelectValue>({
     if (locked) return;
     const { key } = event;
     if (key === 'Enter' || key === ' ') {
+      // A closed one opens by the click that follows, unless the workspace around it takes the key.
+      if (!open) return;
       event.preventDefault();
-      if (open) choose(activeIndex);
-      else show();
+      choose(activeIndex);
     } else if (MOVES.includes(key)) {
       event.preventDefault();
       if (open) move(key);

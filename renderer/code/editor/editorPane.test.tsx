@@ -233,6 +233,17 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(contentOf('b.cs')).toBe('one\n');
   });
 
+  it('leads back to edits that were taken back before its file was changed', async () => {
+    const { editor } = await openEditor({ 'a.gd': 'one' });
+    type(editor, 'typed ');
+    const undo = () => act(() => editor.trigger('keyboard', 'undo', null));
+    undo();
+    act(() => texts.find('/game/a.gd')?.follow('of another branch'));
+    expect(editor.getValue()).toBe('of another branch');
+    undo();
+    expect(editor.getValue()).toBe('typed one');
+  });
+
   it('can only be read where saving would destroy the file', async () => {
     const { editor } = await openEditor({ 'a.txt': '' });
     const [text, log] = [file('a.txt', '\ufffd', { readonlyReason: 'encoding' }), file('a.log')];

@@ -1,11 +1,5 @@
 import type { TextModel } from '../editor/loadEditor';
-
-/** What the editor's texts offer besides their declared interface. */
-interface TextWithHistory extends TextModel {
-  canUndo(): boolean;
-  undo(): void;
-  redo(): void;
-}
+import type { TextWithHistory } from './textWithHistory';
 
 const MAX_STEPS = 1000;
 /** The numbers by which the editor knows them. */

@@ -250,8 +250,7 @@ export class FolderTexts implements OpenTexts {
       if (look !== this.looks) return;
       if (!now || text.revision !== revision) continue;
       if (now.text === text.content && now.readonlyReason === text.readonlyReason) continue;
-      text.fileHolds(now.text, now.readonlyReason);
-      text.change(now.text);
+      text.follow(now.text, now.readonlyReason);
     }
     if (look !== this.looks) return;
     this.show();

@@ -1,19 +1,11 @@
+import { pairLines } from './pairLines';
+
 const LINE_END = /(\r\n|\r|\n)/;
-/** As far is an unchanged line looked for among changed ones. */
-const REACH = 50;
 
-interface Line {
-  text: string;
-  /** Empty for the last one. */
-  end: string;
-}
-
-function linesOf(text: string): Line[] {
+/** The lines, and the end of each but the last. */
+function linesOf(text: string): { lines: string[]; ends: string[] } {
   const parts = text.split(LINE_END);
-  return Array.from({ length: (parts.length + 1) / 2 }, (_, index) => ({
-    text: parts[2 * index] ?? '',
-    end: parts[2 * index + 1] ?? '',
-  }));
+  return { lines: parts.filter((_, index) => index % 2 === 0), ends: parts.filter((_, index) => index % 2 === 1) };
 }
 
 /** Whether all lines end in one way; the text of an editor always does. */
@@ -28,30 +20,14 @@ export function keepLineEnds(before: string, text: string): string {
   if (first === undefined || before === text) return text;
   if (hasOneLineEnd(before)) return text.replace(/\r\n|\r|\n/g, first);
 
-  const [old, lines] = [linesOf(before), linesOf(text)];
-  const isSame = (one: Line | undefined, other: Line | undefined) => one?.text === other?.text;
-  let same = 0;
-  while (same < lines.length && same < old.length && isSame(old[same], lines[same])) same += 1;
-  let rest = 0;
-  while (rest < Math.min(lines.length, old.length) - same && isSame(old.at(-1 - rest), lines.at(-1 - rest))) rest += 1;
-
-  let next = same;
-  let end = old[same - 1]?.end || first;
-  const endOf = (line: Line, index: number) => {
-    if (index < same) return old[index]?.end;
-    if (index >= lines.length - rest) return old[index + old.length - lines.length]?.end;
-    const reach = old.slice(next, Math.min(next + REACH, old.length - rest));
-    const found = reach.findIndex(({ text }) => text === line.text);
-    // As many lines as before: it has been rewritten in its place.
-    if (found < 0) return lines.length === old.length ? old[index]?.end : undefined;
-    next += found + 1;
-    return reach[found]?.end;
-  };
+  const [old, { lines }] = [linesOf(before), linesOf(text)];
+  const pairs = pairLines(old.lines, lines);
+  let end = first;
   return lines
     .map((line, index) => {
-      if (index === lines.length - 1) return line.text;
-      end = endOf(line, index) || end;
-      return line.text + end;
+      if (index === lines.length - 1) return line;
+      end = old.ends[pairs[index] ?? -1] ?? end;
+      return line + end;
     })
     .join('');
 }

@@ -7,6 +7,7 @@ import type { OpenFile, TextPlace } from '../model/openFile';
 import { copyWithHistory } from './copyWithHistory';
 import { hasOneLineEnd, keepLineEnds } from './lineEnds';
 import { replacementBetween } from './textEdit';
+import type { TextWithHistory } from './textWithHistory';
 
 interface TextAtVersion {
   version: number;
@@ -98,6 +99,22 @@ export class OpenText implements OpenFile {
     this.savedContent = text;
     this.readonlyReason = readonlyReason;
     this.revision += 1;
+  }
+
+  /**
+   * Another program has changed its file, and there are no edits in it. Those that were just taken back are repeated first:
+   * after the change nobody could redo them, but Ctrl+Z still leads to them.
+   */
+  follow(text: string, readonlyReason?: OpenFile['readonlyReason']): void {
+    this.fileHolds(text, readonlyReason);
+    const held = this.held;
+    if (held.by === 'editor') {
+      const model = held.model as TextWithHistory;
+      this.quietly(() => {
+        while (model.canRedo()) model.redo();
+      });
+    }
+    this.change(text);
   }
 
   /** Gives the end of it. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useUiText } from '../../text';
 import { ContextMenu, ContextMenuItem, isTextField } from '../../ui';
@@ -13,6 +13,14 @@ interface OpenMenu {
 function hasSelection(field: HTMLElement): boolean {
   const isTelling = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   return !isTelling || field.selectionStart === null || field.selectionStart !== field.selectionEnd;
+}
+
+/** As if people had pasted it with the keys: terminals and editors take it in their own way. What can be undone stays so. */
+function pasteInto(field: HTMLElement, text: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  const isLeft = field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  if (isLeft) document.execCommand('insertText', false, text);
 }
 
 /** At a right click where people type. The browser's own menu would lead to its developer tools. */
@@ -30,24 +38,38 @@ export function TextFieldMenu() {
     window.addEventListener('contextmenu', open);
     return () => window.removeEventListener('contextmenu', open);
   }, []);
+  // A field that lost the focus to the menu would take what is in it for final: names in a tree are kept then, and go.
+  useLayoutEffect(() => {
+    if (!menu) return;
+    const hide = (event: FocusEvent) => {
+      if (event.target === menu.field) event.stopImmediatePropagation();
+    };
+    const kinds = ['focusout', 'blur', 'focusin', 'focus'] as const;
+    for (const kind of kinds) window.addEventListener(kind, hide, true);
+    return () => {
+      for (const kind of kinds) window.removeEventListener(kind, hide, true);
+    };
+  }, [menu]);
   if (!menu) return null;
 
   const { field } = menu;
-  /** As if people had pressed the keys for it: what the field can undo stays so. */
-  const run = (command: 'cut' | 'copy' | 'selectAll' | 'insertText', text?: string) => {
-    setMenu(null);
+  const close = () => {
     field.focus();
-    document.execCommand(command, false, text);
+    setMenu(null);
+  };
+  const run = (command: 'cut' | 'copy' | 'selectAll') => {
+    close();
+    document.execCommand(command);
   };
   const paste = async () => {
     const text = await navigator.clipboard.readText().catch(() => '');
-    if (text === '') setMenu(null);
-    else run('insertText', text);
+    close();
+    if (text !== '') pasteInto(field, text);
   };
   const isReadonly = field.matches('[readonly]');
   // A dialog gives the focus to nothing outside.
   return createPortal(
-    <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={() => setMenu(null)}>
+    <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={close}>
       <ContextMenuItem disabled={isReadonly || !hasSelection(field)} onSelect={() => run('cut')}>
         {ui('Cut')}
       </ContextMenuItem>

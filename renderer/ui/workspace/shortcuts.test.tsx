@@ -4,6 +4,7 @@ import { useRef, useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setCurrentLanguage } from '../../text';
 import { Modal } from '../Modal';
+import { SelectBox } from '../SelectBox';
 import { matchesKeys, shortcutText } from './shortcuts';
 import { useShortcuts } from './useShortcuts';
 
@@ -67,6 +68,7 @@ function Workspace() {
       <div ref={scope}>
         <input aria-label="name" />
         <input aria-label="size" type="range" />
+        <SelectBox ariaLabel="speed" options={[1, 2]} />
         <button type="button" onClick={() => setDialog(true)}>
           open
         </button>
@@ -100,11 +102,21 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   await user.click(screen.getByLabelText('size'));
   await user.keyboard('{ArrowRight}');
   expect(actions.nudge).toHaveBeenCalledTimes(1);
+  await user.click(screen.getByRole('combobox'));
+  await user.click(screen.getByRole('option', { name: '2' }));
+  await user.keyboard('{Enter}');
+  expect(actions.commit).toHaveBeenCalledTimes(2);
+  expect(screen.queryByRole('option')).toBeNull();
+  await user.click(screen.getByText('outside'));
+  await user.keyboard('{Enter}');
+  expect(actions.commit).toHaveBeenCalledTimes(3);
 
+  await user.click(screen.getByRole('combobox'));
+  await user.keyboard('{Escape}');
   await user.tab();
   await user.keyboard('{Enter}');
   await screen.findByRole('dialog');
   await user.keyboard('b');
-  expect(actions.commit).toHaveBeenCalledTimes(1);
+  expect(actions.commit).toHaveBeenCalledTimes(3);
   expect(actions.brush).toHaveBeenCalledTimes(2);
 });

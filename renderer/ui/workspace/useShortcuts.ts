@@ -22,7 +22,8 @@ window.addEventListener('focusin', ({ target }) => (reachedByKeyboard = usesMous
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
  * composed (Korean, Japanese), and where the focused control uses them itself. Where there is a
- * scope, they count when they are aimed into it, or at nothing in particular (the page or its main area).
+ * scope, they count when they are aimed into it, or at nothing in particular (the page, its main area, or a button that was
+ * just clicked).
  */
 export function useShortcuts(
   shortcuts: Readonly<Record<string, Shortcut>>,
@@ -49,6 +50,6 @@ export function useShortcuts(
 }
 
 function isInside(target: Element | null, scope: HTMLElement | null | undefined): boolean {
-  if (!scope || !target) return true;
+  if (!scope || !target || (target !== reachedByKeyboard && !isTextField(target))) return true;
   return scope.contains(target) || target === document.body || target.matches('main') || target.contains(scope);
 }
