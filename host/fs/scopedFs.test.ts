@@ -482,7 +482,7 @@ describe('file operations', () => {
     const refusal = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
     vi.spyOn(Object.getPrototypeOf(file), 'appendFile').mockRejectedValueOnce(refusal);
     await file.close();
-    const failure = await ops.writeTextFile({ path, contents: 'new' }, page).catch(readableError);
+    const failure = await Promise.resolve(ops.writeTextFile({ path, contents: 'new' }, page)).catch(readableError);
     expect(failure).toMatchObject({ message: `The disk is full: ${project} (ENOSPC)` });
     expect(readdirSync(project)).toEqual([]);
   });
