@@ -11,6 +11,7 @@ import { measureCode } from './benchCode.mjs';
 import { measureConversation } from './benchConversation.mjs';
 import { LENGTHS, measureGrowth } from './benchGrowth.mjs';
 import { HISTORY_LENGTHS, measureHistories, writeHistories } from './benchHistory.mjs';
+import { measureLaptop, SLOWDOWN } from './benchLaptop.mjs';
 import { measureModels } from './benchModels.mjs';
 import { measureScreens } from './benchScreens.mjs';
 import { measureSprites, SAVED } from './benchSprites.mjs';
@@ -305,7 +306,7 @@ const PARTS = {
   },
 
   async sprites() {
-    const { saved, stroke, memory, sheet, cleanup, strokes } = await measureSprites(workspace('sprites'));
+    const { saved, stroke, memory, sheet, cleanup, undo, strokes } = await measureSprites(workspace('sprites'));
     const opening = `${saved.toFixed(0)} ms to the first picture of ${SAVED}`;
     report('Saved animations', opening, 'at most 1,000 ms', saved / 1000);
     const ofFrames = 'of 200 frames of 256×256';
@@ -320,6 +321,7 @@ const PARTS = {
     const cleaned = `${cleanup.milliseconds.toFixed(0)} ms for 60 frames of 1024×1024`;
     report('Cleaning up pixels', cleaned, 'at most 2,000 ms', cleanup.milliseconds / 2000);
     report('Meanwhile', `${cleanup.longest.toFixed(0)} ms, the longest halt`, 'at most 50 ms', cleanup.longest / 50);
+    report('Taking it back', `${undo.longest.toFixed(0)} ms, the longest halt`, 'at most 50 ms', undo.longest / 50);
     const painted = `${strokes.memory.toFixed(0)} MB, ${strokes.undone} undone, on 4096×4096`;
     const share = strokes.undone < strokes.count ? Number.POSITIVE_INFINITY : strokes.memory / 1000;
     report(`${strokes.count} long strokes`, painted, 'under 1 GB, all', share);
@@ -349,6 +351,24 @@ const PARTS = {
     const typing = code.typing / code.bareTyping;
     const keys = `${code.typing.toFixed(1)} ms to ${code.bareTyping.toFixed(1)} ms of the bare editor`;
     report('A key in 1 MB of text', `${typing.toFixed(2)} × (${keys})`, 'at most 1.2 ×', typing / 1.2);
+  },
+
+  async laptop() {
+    const { task, frames, change, key } = await measureLaptop({ ...workspace('laptop'), url });
+    const times = [
+      ['Task after the sign-in', task, 'the longest', 200],
+      ['Change of 576 events', change, 'until people decide', 500],
+      ['From a key to its letter', key, 'in the code editor', 100],
+    ];
+    for (const [name, { slowed, unslowed }, what, limit] of times) {
+      const figure = `${slowed.toFixed(0)} ms ${what} (${unslowed.toFixed(0)} ms unslowed)`;
+      // What else the machine does seldom meets both.
+      const time = Math.min(slowed, unslowed * SLOWDOWN);
+      report(name, figure, `at most ${limit} ms`, time / limit);
+    }
+    const drawn = frames.slowed / frames.unslowed;
+    const rates = `${frames.slowed.toFixed(0)} to ${frames.unslowed.toFixed(0)} a second unslowed`;
+    report('Frames of an answer', `${drawn.toFixed(2)} × (${rates})`, 'at least 0.75 ×', 0.75 / drawn);
   },
 };
 

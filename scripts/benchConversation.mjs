@@ -4,9 +4,8 @@ import { join } from 'node:path';
 import { createProject, median, repeat, signIn } from './benchScreens.mjs';
 
 const MESSAGES = 500;
-const STREAMED_WORDS = 1000;
-/** Of the service's pace, at which a word takes 24 ms: a hundred words a second. */
-const STREAM_PACE = 10 / 24;
+/** A hundred words a second. */
+const LONG_ANSWER = { words: 1000, pace: 10 / 24 };
 const EMPTY = '.quorvel-chat [data-ui="empty-state"]';
 const LAST_MESSAGE = `.quorvel-from-agent [title="message ${MESSAGES}"]`;
 
@@ -73,6 +72,22 @@ async function timeFrames() {
   return frames;
 }
 
+export const steer = (url, path, body) => fetch(url + path, { method: 'POST', body: JSON.stringify(body) });
+
+/** Milliseconds of each frame while the planning agent tells a long answer at such a pace: 1 is 42 words a second. */
+export async function streamAnswer(page, url, { words, pace }) {
+  const text = Array.from({ length: words / 100 }, (_, part) => answer(part)).join('\n\n');
+  await steer(url, '/__pace', { pace });
+  await steer(url, '/__turn', { agent: 'plan', says: { text } });
+  const composer = page.locator('.quorvel-composer textarea');
+  await composer.fill('Go on');
+  const frames = page.evaluate(timeFrames);
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  const times = await frames;
+  await steer(url, '/__pace', { pace: 1 });
+  return times;
+}
+
 export async function measureConversation({ start, userDataDir, control, account, url }) {
   const { page, end } = await start();
   await signIn(page, account);
@@ -96,16 +111,7 @@ export async function measureConversation({ start, userDataDir, control, account
     (count) => document.querySelectorAll('.quorvel-message-group > *').length >= count,
     MESSAGES,
   );
-  const steer = (path, body) => fetch(url + path, { method: 'POST', body: JSON.stringify(body) });
-  const text = Array.from({ length: STREAMED_WORDS / 100 }, (_, part) => answer(part)).join('\n\n');
-  await steer('/__pace', { pace: STREAM_PACE });
-  await steer('/__turn', { agent: 'plan', says: { text } });
-  const composer = page.locator('.quorvel-composer textarea');
-  await composer.fill('Go on');
-  const frames = page.evaluate(timeFrames);
-  await composer.press('Enter');
-  const times = await frames;
-  await steer('/__pace', { pace: 1 });
+  const frames = await streamAnswer(page, url, LONG_ANSWER);
   await end();
-  return { empty, long, slowestFrame: Math.max(...times) };
+  return { empty, long, slowestFrame: Math.max(...frames) };
 }

@@ -101,14 +101,16 @@ async function drawLongStrokes(page, watched) {
   return { memory: Math.max(memory, await watched.megabytes()), count: LONG_STROKES, undone };
 }
 
-/** Runs in the page: clicks the button, and gives the milliseconds until the status line says so, and the longest halt. */
+/** Runs in the page: clicks the button, or takes the last step back without one, and gives the milliseconds until the status line says so, and the longest halt. */
 async function timeWork([name, done]) {
   const status = document.querySelector('.sprite-status');
-  const button = [...document.querySelectorAll('main button')].find(({ textContent }) => textContent.startsWith(name));
+  const isMeant = ({ textContent }) => name !== null && textContent.startsWith(name);
+  const button = [...document.querySelectorAll('main button')].find(isMeant);
   const started = performance.now();
   let [last, longest] = [started, 0];
   const { port1, port2 } = new MessageChannel();
-  button.click();
+  if (button) button.click();
+  else document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
   while (!status.textContent.includes(done)) {
     // Tasks of their own, which any script that blocks the page holds up.
     await new Promise((resolve) => {
@@ -205,6 +207,7 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   await page.getByLabel('Harden the semi-transparent fringe').check();
   await page.getByRole('button', { name: `All (${LARGE_FRAMES})` }).click();
   const cleanup = await page.evaluate(timeWork, ['Apply to', 'Cleanup applied']);
+  const undo = await page.evaluate(timeWork, [null, 'Undo: Cleanup']);
 
   const editor = page.url();
   await page.goto(new URL('/', editor).href);
@@ -217,5 +220,5 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   await page.keyboard.press('b');
   const strokes = await drawLongStrokes(page, await watchPage(page));
   await end();
-  return { saved, stroke, memory, sheet: median(sheets), cleanup, strokes };
+  return { saved, stroke, memory, sheet: median(sheets), cleanup, undo, strokes };
 }

@@ -19,14 +19,30 @@ export function loadEditorApi(): Promise<Monaco> {
 }
 
 async function importEditor(): Promise<Monaco> {
-  // It reads its texts while its module loads.
-  const language = getCurrentLanguage().slice(0, 2);
-  if (language === 'ko') await import('monaco-editor/nls/lang/ko.js');
-  if (language === 'fr') await import('monaco-editor/nls/lang/fr.js');
+  await importTexts();
   return import('./monaco');
 }
 
-// Four megabytes would keep the first person waiting who opens a file.
+/** The editor reads its texts while its modules load. */
+async function importTexts(): Promise<void> {
+  const language = getCurrentLanguage().slice(0, 2);
+  if (language === 'ko') await import('monaco-editor/nls/lang/ko.js');
+  if (language === 'fr') await import('monaco-editor/nls/lang/fr.js');
+}
+
+/** Of like size, and each with all that the ones before it don't have. */
+const PIECES = [
+  () => import('monaco-editor/editor/common/model/textModel.js'),
+  () => import('monaco-editor/editor/browser/view.js'),
+  () => import('monaco-editor/editor/browser/widget/diffEditor/diffEditorWidget.js'),
+  () => import('monaco-editor/editor/standalone/browser/standaloneServices.js'),
+  () => import('monaco-editor/editor/contrib/inlineCompletions/browser/inlineCompletions.contribution.js'),
+  () => import('monaco-editor/features/register.all.js'),
+];
+
+// Four megabytes would keep the first person waiting who opens a file. In one piece they would halt the page for as long,
+// just when somebody who has signed in begins to click.
+for (const importPiece of PIECES) preloadWhenIdle(() => importTexts().then(importPiece));
 preloadWhenIdle(loadEditorComponent);
 
 /** The editor with all that a text needs. Whoever asks after a failure starts anew. */

@@ -46,19 +46,26 @@ export function openJobEntry(
   return { entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
 }
 
-/** Calls back once it is known how the job has ended: with its status, or with nothing when it was removed. */
-export function awaitJobEnd(
+/**
+ * Calls back once, with the job as it is then: when it has ended, or when it is known which message a request without an
+ * answer has become. With nothing when it was removed.
+ */
+export function awaitJobNews(
   queue: Pick<JobQueue, 'list'>,
   jobId: string,
-  onEnd: (status: QueueJob['status'] | undefined) => void,
+  onNews: (job: QueueJob | undefined) => void,
 ): void {
   let isOver = false;
+  let wasKnown: boolean | undefined;
   const look = async () => {
     const job = (await queue.list()).find(({ id }) => id === jobId);
-    if (isOver || job?.status === 'result_unconfirmed') return;
+    if (isOver) return;
+    const isKnown = job !== undefined && identityOf(job) !== null;
+    wasKnown ??= isKnown;
+    if (job?.status === 'result_unconfirmed' && isKnown === wasKnown) return;
     isOver = true;
     stop();
-    onEnd(job?.status);
+    onNews(job);
   };
   const stop = queueRevisionStore.subscribe(() => void look());
   void look();

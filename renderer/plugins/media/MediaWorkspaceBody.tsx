@@ -93,10 +93,11 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      if (!media.lacksCredits && !media.isOutcomeUnknown) return void media.retry(entry);
+      // It stands in the history until it is known: an empty one would invite people to pay again.
+      if (media.isOutcomeUnknown) return onCheckHistory();
+      if (!media.lacksCredits) return void media.retry(entry);
       media.forgetFailure();
-      if (media.isOutcomeUnknown) onCheckHistory();
-      else NavigationStore.getState().openCreditPacks();
+      NavigationStore.getState().openCreditPacks();
     };
     const showRetryLabel = () => {
       if (media.lacksCredits) return t('billing.creditPacks');

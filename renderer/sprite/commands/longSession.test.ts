@@ -73,7 +73,8 @@ it.each([1, 2, 3, 4])(
       isRedoing = false;
       if (label === undefined) return false;
       step += direction === 'undo' ? -1 : 1;
-      expect(describeFrames(), `${direction} ${label}`).toBe(states[step]);
+      // Often nobody looks at the frames before the next step.
+      if (random(3) === 0) expect(describeFrames(), `${direction} ${label}`).toBe(states[step]);
       return true;
     };
 
@@ -120,8 +121,10 @@ it.each([1, 2, 3, 4])(
     for (let count = 0; count < 1500; count += 1) await oneOf(actions)();
 
     while (travel('undo'));
+    expect(describeFrames()).toBe(states[step]);
     while (travel('redo'));
     expect(step).toBe(states.length - 1);
+    expect(describeFrames()).toBe(states[step]);
 
     // What is saved is all of it.
     const files: Blob[] = [];

@@ -1,4 +1,5 @@
 import { cloneCanvas, createCanvas, type FrameCanvas } from './canvas';
+import { finishPainting } from './latePainting';
 import type { Rect } from './spriteProject';
 
 export interface FrameBitmap {
@@ -33,7 +34,13 @@ function* blocksIn({ x, y, w, h }: Rect, { width, height }: FrameCanvas): Genera
  * cache needs the canvas itself in its key as well.
  */
 export const FrameBitmapStore = {
-  get: (id: string): FrameCanvas | undefined => bitmaps.get(id)?.canvas,
+  get(id: string): FrameCanvas | undefined {
+    const bitmap = bitmaps.get(id);
+    return bitmap && finishPainting(bitmap.canvas);
+  },
+
+  /** Without what `latePainting.ts` has still to paint. */
+  getUnfinished: (id: string): FrameCanvas | undefined => bitmaps.get(id)?.canvas,
 
   set(id: string, canvas: FrameCanvas): void {
     bitmaps.set(id, { canvas, version: FrameBitmapStore.version(id), blocks: new Map() });

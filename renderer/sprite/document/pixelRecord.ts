@@ -1,4 +1,5 @@
 import { asWords, contextOf, type FrameCanvas } from './canvas';
+import { paintLater } from './latePainting';
 import type { Rect } from './spriteProject';
 
 /** Changes are kept in squares of this side. */
@@ -97,16 +98,44 @@ export class PixelRecord {
     return this.tiles.size > 0;
   }
 
-  /** Puts the remembered pixels back, and remembers in their place those that were there: the way back again. Says where. */
+  /**
+   * Puts the remembered pixels back, and remembers in their place those that were there: the way back again. Says where, and
+   * paints it later.
+   */
   exchange(): Rect {
-    const remembered = [...this.tiles];
-    // All of them first: reading makes the browser finish what was painted.
-    for (const [tile] of remembered) this.tiles.set(tile, this.read(tile));
-    for (const [tile, pixels] of remembered) {
-      const { x, y, w, h } = tileRect(tile, this.canvas);
-      contextOf(this.canvas).putImageData(new ImageData(pixels, w, h), x, y);
+    paintLater(this.canvas, () => this.exchangePixels());
+    return around([...this.tiles.keys()].map((tile) => tileRect(tile, this.canvas)));
+  }
+
+  /** A row of squares at once: reading and writing cost more than the pixels between them. */
+  private exchangePixels(): void {
+    const context = contextOf(this.canvas);
+    const rows = new Map<number, [tile: number, area: Rect][]>();
+    for (const tile of this.tiles.keys()) {
+      const area = tileRect(tile, this.canvas);
+      rows.set(area.y, [...(rows.get(area.y) ?? []), [tile, area]]);
     }
-    return around(remembered.map(([tile]) => tileRect(tile, this.canvas)));
+    const strips = [...rows.values()].map((squares) => {
+      const { x, y, w, h } = around(squares.map(([, area]) => area));
+      return { squares, x, y, w, pixels: context.getImageData(x, y, w, h) };
+    });
+    // All of them are read first: reading makes the browser finish what was painted.
+    for (const { squares, x, y, w, pixels } of strips) {
+      const strip = asWords(pixels);
+      for (const [tile, area] of squares) {
+        const remembered = asWords({ data: this.tiles.get(tile) ?? new Uint8ClampedArray() });
+        const present = new Uint32Array(area.w * area.h);
+        for (let at = 0, row = 0; row < area.h; row += 1) {
+          let there = row * w + area.x - x;
+          for (let column = 0; column < area.w; column += 1, at += 1, there += 1) {
+            present[at] = strip[there] ?? 0;
+            strip[there] = remembered[at] ?? 0;
+          }
+        }
+        this.tiles.set(tile, new Uint8ClampedArray(present.buffer));
+      }
+      context.putImageData(pixels, x, y);
+    }
   }
 
   get bytes(): number {

@@ -7,6 +7,7 @@ import { parseStoredProject } from '../archive/storedProject';
 import { landingOf } from '../commands/floatingSelection';
 import { type FrameCanvas, paintCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
+import { whenPainted } from '../document/latePainting';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { newSpriteId, type Rect } from '../document/spriteProject';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
@@ -41,6 +42,7 @@ function beginCopying(): (canvas: FrameCanvas, area: Rect) => Promise<Uint8Array
   const wholes = new Map<FrameCanvas, { bitmap: Promise<ImageBitmap>; waiting: number }>();
   let count = 0;
   return async (canvas, area) => {
+    await whenPainted();
     count += 1;
     if (count <= MOST_CUT_AT_ONCE) {
       const part = cut(canvas, area);
@@ -72,7 +74,7 @@ function takeUnsaved(): UnsavedContents | null {
   };
   const { floating } = selection;
   const pictures = project.frames.map(({ id }): Picture => {
-    const canvas = FrameBitmapStore.get(id);
+    const canvas = FrameBitmapStore.getUnfinished(id);
     if (!canvas) return { width: project.canvasWidth, height: project.canvasHeight, parts: [] };
     const parts = FrameBitmapStore.blocks(id).map(({ area, version }) => add(canvas, area, version));
     if (floating?.frameId === id) {

@@ -55,7 +55,7 @@ export function lazyWorkspace<Props extends object>(
 
 /** Whoever goes from screen to screen is there sooner. */
 const PAUSE_MS = 1000;
-const ACTIONS = ['click', 'keydown', 'wheel'];
+const ACTIONS = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
 
 /** Loads the large workspaces one after the other, each when neither people nor the page have anything else to do. */
 export async function preloadWorkspaces(): Promise<void> {

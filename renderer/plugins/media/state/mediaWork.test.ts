@@ -157,6 +157,12 @@ it.each([
   await work.takeUp(place);
   expect(work.state.getState().entries).toMatchObject([{ id, status, inputs: { prompt: 'A lighthouse' } }]);
   expect(phase()).toBe(shown);
+  // The service has told which message it has become.
+  jobs[0]!.result = { workChannelId: 9, requestMessageId: 70 } as typeof result;
+  queueRevisionStore.getState().bump();
+  const isMade = [{ id: 'msg_70', status: 'pending' }];
+  await vi.waitFor(() => expect(work.state.getState().entries).toMatchObject(isMade));
+  expect(phase()).toBe('idle');
   jobs[0]!.status = 'succeeded';
   queueRevisionStore.getState().bump();
   await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));

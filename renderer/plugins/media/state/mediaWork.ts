@@ -6,13 +6,14 @@ import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
+import type { QueueJob } from '../../../projects/model/queueJob';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../generation/freshEntries';
 import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
-import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../generation/openJobs';
+import { awaitJobNews, listOpenJobs, openJobEntry } from '../../generation/openJobs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
@@ -220,23 +221,27 @@ export class MediaWork {
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Pick<GenerationContext, 'projectId' | 'pluginType'>): Promise<void> {
-    for (const job of await listOpenJobs(this.services, place)) {
-      const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
-      this.list(entry);
-      if (failure && this.state.getState().run.phase === 'idle') {
-        this.show({ phase: 'failed', entryId: entry.id, failure });
-      }
-      this.awaitNews(entry.id, job.id);
+    for (const job of await listOpenJobs(this.services, place)) this.listOpen(job);
+  }
+
+  private listOpen(job: QueueJob): void {
+    const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
+    this.list(entry);
+    if (failure && this.state.getState().run.phase === 'idle') {
+      this.show({ phase: 'failed', entryId: entry.id, failure });
     }
+    this.awaitNews(entry.id, job.id);
   }
 
   /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
   private awaitNews(entryId: string, jobId: string): void {
-    awaitJobEnd(this.services.queue, jobId, (status) => {
+    awaitJobNews(this.services.queue, jobId, (job) => {
       this.forget(({ id }) => id === entryId);
       const { run } = this.state.getState();
-      if (run.phase !== 'failed' || run.entryId !== entryId) return;
-      this.show({ phase: status === 'succeeded' ? 'made' : 'idle' });
+      if (run.phase === 'failed' && run.entryId === entryId) {
+        this.show({ phase: job?.status === 'succeeded' ? 'made' : 'idle' });
+      }
+      if (job?.status === 'result_unconfirmed') this.listOpen(job);
     });
   }
 

@@ -7,11 +7,12 @@ import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
-import { awaitJobEnd, listOpenJobs, openJobEntry } from '../../../plugins/generation/openJobs';
+import { awaitJobNews, listOpenJobs, openJobEntry } from '../../../plugins/generation/openJobs';
 import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { QueueJob } from '../../../projects/model/queueJob';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
@@ -146,12 +147,7 @@ export class ThreeDWork {
         if (job.progress > 0) this.awaitPart(part, job.id);
         continue;
       }
-      const { entry, failure } = openJobEntry(job, modelEntryId);
-      this.list(entry);
-      if (failure && this.state.getState().run.phase === 'idle') {
-        this.state.setState({ run: { phase: 'failed', failure } });
-      }
-      this.awaitNews(entry.id, job.id, failure);
+      this.listOpen(job);
     }
   }
 
@@ -211,19 +207,29 @@ export class ThreeDWork {
     this.history.forget(entryIds);
   }
 
+  private listOpen(job: QueueJob): void {
+    const { entry, failure } = openJobEntry(job, modelEntryId);
+    this.list(entry);
+    if (failure && this.state.getState().run.phase === 'idle') {
+      this.state.setState({ run: { phase: 'failed', failure } });
+    }
+    this.awaitNews(entry.id, job.id, failure);
+  }
+
   /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
   private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
-    awaitJobEnd(this.services.queue, jobId, () => {
+    awaitJobNews(this.services.queue, jobId, (job) => {
       this.drop(({ id }) => id === entryId);
       const { run } = this.state.getState();
       if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
+      if (job?.status === 'result_unconfirmed') this.listOpen(job);
     });
   }
 
   /** The service has taken it, but may list it only once it has ended. */
   private awaitPart(part: ModelPart, jobId: string): void {
     this.state.setState(({ awaited }) => ({ awaited: [...awaited, part] }));
-    awaitJobEnd(this.services.queue, jobId, () =>
+    awaitJobNews(this.services.queue, jobId, () =>
       this.state.setState(({ awaited }) => ({ awaited: awaited.filter((other) => other !== part) })),
     );
   }
