@@ -142,6 +142,24 @@ it.each(losses.flatMap((loss) => makers.map((maker) => ({ ...loss, ...maker, mak
   },
 );
 
+it('shows after a kill that something is being made, until it is there', async () => {
+  await media.openPlugin('image.artwork');
+  await app.control.clearRequests();
+  await app.control.planGeneration({ hold: true });
+  await media.generate('A lighthouse at night');
+  await isRunning();
+  await app.kill();
+  await app.start();
+  await app.signIn();
+  await media.openPlugin('image.artwork');
+  const making = app.page.locator('.quorvel-output[data-state=pending]');
+  await making.waitFor();
+  await app.control.release();
+  await waitFor(() => media.jobs()[0]?.status === 'succeeded', 'the end of the job', 100_000);
+  await making.waitFor({ state: 'detached' });
+  expect(await app.control.requests('POST /plugins/art-generator')).toHaveLength(1);
+});
+
 it('brings a sound that the disk has refused, once there is room for it', async () => {
   const folder = join(media.folder, 'sound');
   writeFileSync(folder, 'in the way');

@@ -77,6 +77,15 @@ export class PartialFile {
     }
   }
 
+  /** Adds to what is there. */
+  async append(contents: string | Uint8Array): Promise<void> {
+    try {
+      await this.file.appendFile(contents);
+    } catch (error) {
+      throw this.located(error, this.path);
+    }
+  }
+
   /** Takes the target's place. A file that stood there keeps its owner, its group and its permissions. */
   async place(): Promise<void> {
     try {
@@ -91,8 +100,14 @@ export class PartialFile {
       await replace(this.path, this.entry.path);
       this.isPlaced = true;
     } catch (error) {
-      throw withPath(error, dirname(this.entry.path), dirname(this.target));
+      throw this.located(error, this.entry.path);
     }
+  }
+
+  /** Of a full disk the system doesn't say by itself which one it is. */
+  private located(error: unknown, place: string): unknown {
+    const told = Object.assign(error as Error, { path: (error as NodeJS.ErrnoException).path ?? place });
+    return withPath(told, dirname(this.entry.path), dirname(this.target));
   }
 
   private isBeside = () => dirname(this.path) === dirname(this.entry.path);

@@ -20,13 +20,14 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { open, writeFile } from 'node:fs/promises';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PageSender } from '../shell/shell';
+import { readableError } from '../systemErrors';
 import { buildProgram } from '../testing/buildProgram';
 import { lacks } from '../testing/lacks';
 import { FsScopeRegistry } from './fsScopeRegistry';
@@ -472,6 +473,18 @@ describe('file operations', () => {
     const ops = await startWithProject();
     await ops.writeTextFile({ path: join(project, 'a.json'), contents: '{}' }, page);
     expect(readdirSync(project).sort()).toEqual(['a.json', ...kept].sort());
+  });
+
+  it('say which disk is full', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'notes.txt');
+    const file = await open(join(outside, 'any'), 'w');
+    const refusal = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+    vi.spyOn(Object.getPrototypeOf(file), 'appendFile').mockRejectedValueOnce(refusal);
+    await file.close();
+    const failure = await Promise.resolve(ops.writeTextFile({ path, contents: 'new' }, page)).catch(readableError);
+    expect(failure).toMatchObject({ message: `The disk is full: ${project} (ENOSPC)` });
+    expect(readdirSync(project)).toEqual([]);
   });
 
   it('bring no folder back from which the scope has been taken away', async () => {

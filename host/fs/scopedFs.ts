@@ -260,7 +260,7 @@ export class ScopedFsManager {
   private async write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {
     const partial = await this.begin(path);
     try {
-      await partial.file.writeFile(contents);
+      await partial.append(contents);
       await partial.place();
     } finally {
       await partial.end();
@@ -310,7 +310,7 @@ export class ScopedFsManager {
       try {
         let bytes = 0;
         for await (const chunk of contents) {
-          await partial.file.appendFile(chunk);
+          await partial.append(chunk);
           bytes += chunk.length;
         }
         await assertWhole(partial.file, bytes, path);

@@ -67,7 +67,7 @@ export function TextFieldMenu() {
     if (text !== '') pasteInto(field, text);
   };
   const isReadonly = field.matches('[readonly]');
-  // A dialog gives the focus to nothing outside.
+  // A dialog gives the focus to nothing outside, and a popup closes when something there has it.
   return createPortal(
     <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={close}>
       <ContextMenuItem disabled={isReadonly || !hasSelection(field)} onSelect={() => run('cut')}>
@@ -81,6 +81,6 @@ export function TextFieldMenu() {
       </ContextMenuItem>
       <ContextMenuItem onSelect={() => run('selectAll')}>{ui('Select all')}</ContextMenuItem>
     </ContextMenu>,
-    field.closest('[role="dialog"], [role="alertdialog"]') ?? document.body,
+    field.closest('[role="dialog"], [role="alertdialog"], [popover]') ?? document.body,
   );
 }

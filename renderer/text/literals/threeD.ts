@@ -8,6 +8,12 @@ export const threeD: FeatureLiterals = {
       'Générez d’abord un modèle : le post-traitement s’applique au dernier résultat.',
     ],
     ['No 3D results yet.', '아직 3D 결과물이 없습니다.'],
+    [
+      'Add a reference image to begin',
+      '참조 이미지를 추가해 시작하세요',
+      'Ajoutez une image de référence pour commencer',
+    ],
+    ['Stage editing', '스테이지 편집', 'Édition de la scène'],
     ['Generating 3D model…', '3D 모델 생성 중…', 'Génération du modèle 3D…'],
     ['Remeshing model…', '모델 리메시 중…', 'Remaillage du modèle…'],
     ['Generating texture…', '텍스처 생성 중…', 'Génération de la texture…'],

@@ -208,11 +208,11 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
             {(isStage || busy) && (
               <p role="status" className="maker__status">
                 {busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
-                <span className="truncate">{busy ? maker.status?.text : 'Stage editing'}</span>
+                <span className="truncate">{busy ? maker.status?.text : text('Stage editing')}</span>
               </p>
             )}
             {!isStage && model === null && maker.status === null && (
-              <p className="maker__empty">Add a reference image to begin</p>
+              <p className="maker__empty">{text('Add a reference image to begin')}</p>
             )}
             {viewer.hasFailed && !isStage && (
               <div role="alert" className="maker__error">
