@@ -1,10 +1,12 @@
 /** About as much as a page may hold beside everything else: 512 frames of 1024×1024. */
 const MOST_BYTES = 2 ** 31;
 const LONGEST_SIDE = 32_767;
+/** Each has its cell in the timeline: some ten thousand would halt the page for minutes. */
+const MOST_FRAMES = 2_000;
 
 /** Said before anything is allocated: past its limits the page would lose pixels, or end. */
 export function assertFramesFit(width: number, height: number, count: number): void {
   const possible = width >= 1 && height >= 1 && Math.max(width, height) <= LONGEST_SIDE;
-  if (possible && width * height * 4 * count <= MOST_BYTES) return;
+  if (possible && count <= MOST_FRAMES && width * height * 4 * count <= MOST_BYTES) return;
   throw new Error(`${count} frame(s) of ${width}×${height} pixels don't fit into the editor`);
 }

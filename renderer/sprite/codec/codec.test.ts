@@ -114,6 +114,11 @@ describe('reading', () => {
       },
       "1 frame(s) of 30000×30000 pixels don't fit into the editor",
     ],
+    [
+      'more frames than the timeline can show',
+      () => writeApng(12, Array(2_001).fill(whole)),
+      "2001 frame(s) of 12×12 pixels don't fit into the editor",
+    ],
   ])('refuses %s', async (_, makeFile, message) => {
     await expect(importAnimationBytes(await makeFile(), 'x.png')).rejects.toThrow(message);
   });
