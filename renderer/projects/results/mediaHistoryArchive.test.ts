@@ -227,15 +227,17 @@ describe('the history file', () => {
     expect(mediaHistoryRevisionStore.getState().revision).toBe(revision + 3);
   });
 
-  it('is written once for results that come together', async () => {
-    const entries = Array.from({ length: 5000 }, (_, n) => entry([], { id: `old_${n}` }));
-    await disk.writeTextFile(MANIFEST, JSON.stringify({ schemaVersion: 1, entries }));
-    const before = disk.changes.length;
+  it('is written once for results that come while it is being written', async () => {
+    const rename = disk.rename.bind(disk);
+    const writing = vi.spyOn(disk, 'rename').mockImplementation(async (from, to) => {
+      const saved = () => resultFiles().filter((path) => path.startsWith(STEM));
+      await vi.waitFor(() => expect(saved()).toHaveLength(20));
+      return rename(from, to);
+    });
     const ids = Array.from({ length: 20 }, (_, n) => `new_${n}`);
     await Promise.all(ids.map((id, n) => archive.archiveEntry(context, entry([output(n)], { id }))));
-    expect(await listedIds()).toHaveLength(5020);
-    expect(disk.changes.slice(before).filter((change) => change.startsWith('rename')).length).toBeLessThan(4);
-    expect(resultFiles()).toHaveLength(20);
+    expect(await listedIds()).toHaveLength(20);
+    expect(writing).toHaveBeenCalledTimes(2);
   });
 
   it('loses no other entry over one that can not be read', async () => {
