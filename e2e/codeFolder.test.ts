@@ -79,7 +79,7 @@ it('patches a source file as editors on Windows write it, and tells of it', asyn
     const { file_index, graph } = await codeGraph.build({ projectId: 'p', pluginType: 'code.unity', rootPath });
     return { file_index, symbols: graph.nodes[0]?.symbols, needs: graph.external_dependencies };
   }, folder);
-  expect(readFileSync(script, 'utf8')).toBe(source.replaceAll('\r\n', '\n').replace('MonoBehaviour', 'Actor'));
+  expect(readFileSync(script, 'utf8')).toBe(source.replace('MonoBehaviour', 'Actor'));
   expect(told).toEqual({
     file_index: ['Hero.cs'],
     symbols: [{ name: 'Hero', kind: 'class', line: 3 }],

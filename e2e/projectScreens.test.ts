@@ -47,12 +47,12 @@ it('leads from a plugin of the library over a new project into its workspace', a
     const file = join(app.folder, name);
     writeFileSync(file, contents);
     await app.pickFiles('[role=dialog] input[type=file]', [file]);
-    await newProject.getByRole('button', { name: 'Create Project' }).click();
   };
   await chooseCover('large.png', Buffer.alloc(5 * 1024 ** 2 + 1));
   await newProject.getByText('Cover image must be 5 MB or smaller.').waitFor();
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
   await chooseCover('cover.gif', Buffer.from('R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=', 'base64'));
+  await newProject.getByRole('button', { name: 'Create Project' }).click();
   await page.waitForURL(/\/projects\/prj_.*plugin=image\.artwork/);
   expect(await control.requests('POST /ai-workspace/projects')).toHaveLength(1);
 
