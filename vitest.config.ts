@@ -11,7 +11,10 @@ const wholeApplication = {
   sequence: { groupOrder: 1 },
 };
 
-/** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
+/**
+ * What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. CI has ten
+ * minutes on any machine, and leaves that to `npm test`.
+ */
 const withDifficultService = [
   'account',
   'billing',
@@ -21,6 +24,15 @@ const withDifficultService = [
   'planning',
   'planningTurns',
 ];
+
+const difficult = {
+  test: {
+    ...wholeApplication,
+    name: 'e2e, difficult service',
+    include: withDifficultService.map((name) => `e2e/${name}.test.ts`),
+    env: { QUORVEL_SERVICE_MANNER: 'difficult' },
+  },
+};
 
 export default defineConfig({
   test: {
@@ -50,14 +62,7 @@ export default defineConfig({
       {
         test: { ...wholeApplication, name: 'e2e', include: ['e2e/**/*.test.ts'] },
       },
-      {
-        test: {
-          ...wholeApplication,
-          name: 'e2e, difficult service',
-          include: withDifficultService.map((name) => `e2e/${name}.test.ts`),
-          env: { QUORVEL_SERVICE_MANNER: 'difficult' },
-        },
-      },
+      ...(process.env.QUORVEL_TEST_BRIEFLY ? [] : [difficult]),
     ],
   },
 });

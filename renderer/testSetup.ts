@@ -1,35 +1,4 @@
-import { cleanup, configure } from '@testing-library/react';
-import { afterEach } from 'vitest';
-import { UI_LANGUAGES } from './text/language';
-import { type TextRoom, textRooms } from './text/rooms';
-import { loadLanguage, loadTexts } from './text/texts';
+// Most tests of plain modules say that they run without a page: they start three seconds sooner.
+if (globalThis.HTMLElement) await import('./pageTestSetup');
 
-// Without vitest's globals the testing library doesn't register its own clean-up.
-afterEach(cleanup);
-// A busy machine needs longer than the default second.
-configure({ asyncUtilTimeout: 10_000 });
-
-// jsdom lays nothing out, so it has no observers: nothing ever comes into view or changes its size.
-class IdleObserver {
-  observe() {}
-  unobserve() {}
-  disconnect() {}
-  takeRecords() {
-    return [];
-  }
-}
-globalThis.IntersectionObserver ??= IdleObserver as unknown as typeof IntersectionObserver;
-globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
-// Nor has it a layer above the page: what would be there is shown in its place. Some tests run without any page.
-if (globalThis.HTMLElement) {
-  HTMLElement.prototype.showPopover ??= function () {
-    this.removeAttribute('popover');
-  };
-}
-// Nor is it ever idle.
-globalThis.requestIdleCallback ??= () => 0;
-globalThis.cancelIdleCallback ??= () => {};
-
-// Tests open any room in any language.
-await loadTexts(...(Object.keys(textRooms) as TextRoom[]));
-await Promise.all(UI_LANGUAGES.map(loadLanguage));
+export {};

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import type { ZodType } from 'zod';
 import { MemberSnapshot } from '../account/auth/member';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { DesktopExplorerFileSystem } from '../code/services/desktopExplorerFileSystem';
 import { DesktopTerminal } from '../code/services/desktopTerminal';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { createAccountStore, createDraftStore } from './createAccountStore';
 import { hasUnsavedDrafts } from './guards/unsavedDrafts';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import type { AppRoute } from '../core/appRoute';
 import { pageTitle, publicPageLabel, sidebarDestination } from './destinations';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it, vi } from 'vitest';
 import { fetchAllPaymentOrders, PaymentOrderList, paymentOrdersCsv } from './paymentOrders';
 

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { planOffer } from './planOffer';
 import { type BillingCycle, PRICING_PLANS } from './priceList';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, expect, it } from 'vitest';
 import { CreditBalanceStore } from './creditBalanceStore';
 import type { CreditBalance, CreditTransaction } from './creditService';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it, vi } from 'vitest';
 import { agentDebug, logAgentDebug } from './agentDebugLog';
 import { AgentModelList } from './agentRequests';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeEach, expect, it, vi } from 'vitest';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import type { ProjectRepository } from '../../projects/model/repositories';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { ATTACHMENT_COUNT_MESSAGE, ATTACHMENT_LIMIT_MESSAGE, MAX_ATTACHMENT_BYTES } from './attachments';
 import { buildComposerMessage, type ComposerDraft } from './buildComposerMessage';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { MockDatabase } from '../../projects/memory/mockDatabase';
 import { createProject } from '../../projects/model/project';

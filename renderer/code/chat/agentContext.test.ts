@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import type { ConversationBlock } from '../../agents/sessions/chatSession';
 import { emptyCodeGraph } from '../graph/assembleCodeGraph';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import type { CodeQuery } from '../../agents/codeAgent/codeQueries';
 import type { ExplorerFileSystem } from '../model/codeServices';

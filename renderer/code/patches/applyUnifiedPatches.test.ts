@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import { applyUnifiedPatches, type ProposedChange } from './applyUnifiedPatches';
 import { UnifiedPatchError } from './unifiedPatchError';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import type { TextEdit } from 'vscode-languageserver-protocol';
 import { applyTextEdits, workspaceEditToFileEdits } from './languageEdits';

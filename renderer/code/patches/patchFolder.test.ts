@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import type { ProposedChange } from './applyUnifiedPatches';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import type { AppRoute } from '../appRoute';
 import { loginPathWithRedirect, routeRequiresAuth, sanitizeRedirect } from './routeAccess';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import { BuiltinPluginRepository } from './builtinPluginRepository';
 import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
 import { ScriptedServer } from '../testing/generationApp';

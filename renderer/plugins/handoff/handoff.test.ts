@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, describe, expect, it } from 'vitest';
 import { SessionStore } from '../../core/sessionStore';
 import type { MediaHistoryOutput } from '../../projects/model/mediaHistory';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../boot/testing/startLinkedApp';
 import { gate } from '../../core/testing/gate';

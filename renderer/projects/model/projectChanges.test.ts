@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { TestDisk } from '../store/testing/testDisk';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it, vi } from 'vitest';
 import type { AppServices } from '../../core/services';
 import { parseArtifact } from './artifact';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import type { ApiClient } from '../../core/api/apiClient';
 import { pluginTypeForServerKey, serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest';
 import { gate } from '../../core/testing/gate';
 import { mediaHistoryRevisionStore } from '../model/revisionStores';

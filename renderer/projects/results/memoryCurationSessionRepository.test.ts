@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { parseCurationSession } from '../model/curationSession';
 import { newAudit } from '../model/recordValues';

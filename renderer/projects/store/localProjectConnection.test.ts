@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import type { ApiClient } from '../../core/api/apiClient';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import { createProject } from '../model/project';

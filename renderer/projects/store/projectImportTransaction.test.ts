@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import { gate } from '../../core/testing/gate';

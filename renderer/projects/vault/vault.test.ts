@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Entitlements } from '../../account/auth/member';
 import type { LocalVaultAsset, VaultMaterializeRequest } from '../model/localVault';

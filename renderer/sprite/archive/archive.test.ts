@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';

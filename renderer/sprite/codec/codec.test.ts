@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { PNG } from 'pngjs';
 import UPNG from 'upng-js';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { unzipSync } from 'fflate';
 import { beforeEach, describe, expect, it } from 'vitest';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { expect, it } from 'vitest';
 import { nudgeSelectionOrFrames } from '../commands/editingCommands';

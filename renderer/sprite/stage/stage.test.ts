@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { beforeEach, expect, it } from 'vitest';
 import { deleteSelectionPixels, nudgeSelectionOrFrames } from '../commands/editingCommands';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { beforeEach, expect, it } from 'vitest';
 import { alphaBoundingBox, readPixels } from '../document/canvas';

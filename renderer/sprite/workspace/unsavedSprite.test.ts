@@ -1,3 +1,4 @@
+// @vitest-environment node
 import '../testing/canvasInNode';
 import { expect, it, vi } from 'vitest';
 import { memoryUnsavedWork } from '../../core/ports/unsavedWork';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import type { FeatureLiterals } from '../literals/rows';
 import { type TextRoom, textRooms } from '../rooms';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import type { ApiClient, ResponseSchema } from '../../../core/api/apiClient';
 import { historyBindingsStore } from '../../../plugins/historyBindingsStore';

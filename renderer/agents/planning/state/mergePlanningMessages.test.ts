@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import { mergePlanningMessages } from './mergePlanningMessages';

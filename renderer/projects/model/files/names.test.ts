@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest';
 import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import {

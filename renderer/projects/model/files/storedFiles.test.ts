@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';

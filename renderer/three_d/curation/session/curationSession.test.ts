@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import { createCurationServices } from '../../../boot/createCurationServices';
 import { CurationPhase, type CurationSession } from '../../../projects/model/curationSession';

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest';
 import { ApiError } from '../../../core/api/apiError';
 import { modelOutput } from '../../../plugins/threeD/modelFiles';
