@@ -146,8 +146,9 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
 it('keeps what is painted in one project while the import of another goes on', async () => {
   const { page } = app;
   const whole = { x: 0, y: 0, width: 900, height: 900, dispose: 0, blend: 0 };
-  await importFile('large.png', await writeApng(900, Array(12).fill(whole)));
-  await status().getByText('Importing large.png…').waitFor();
+  const large = await writeApng(900, Array(12).fill(whole));
+  // Looked for from the start: a quick import is over before the choice of a file has come back.
+  await Promise.all([status().getByText('Importing large.png…').waitFor(), importFile('large.png', large)]);
   await page.evaluate((address) => {
     // Within the page, as a link does: loading it anew would end the import.
     window.history.pushState(null, '', address);
