@@ -165,6 +165,16 @@ it('saves to the history again and again, and asks before unsaved work is left',
   const whole = { x: 0, y: 0, width: 24, height: 24, dispose: 0, blend: 0 };
   await importFile('walk.png', await writeApng(24, [whole, whole, whole]));
   await app.page.getByText('24×24').waitFor();
+
+  // A panel scrolls below the pointer: the number that is there stays.
+  await panel('Frame');
+  const duration = app.page.getByLabel('Duration (ms)');
+  const given = await duration.inputValue();
+  await duration.click();
+  await app.page.mouse.wheel(0, 300);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await duration.inputValue()).toBe(given);
+
   const before = saved().length;
   await paintMiddle();
   await panel('History');
