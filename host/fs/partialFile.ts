@@ -5,7 +5,7 @@ import { constants, type Stats } from 'node:fs';
 import { access, copyFile, type FileHandle, link, lstat, open, readdir, stat, unlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { systemError } from '../systemErrors';
 import { assertFile } from './drives';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
