@@ -14,7 +14,7 @@ import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
 import { StartFailure } from '../startFailure';
