@@ -97,6 +97,11 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
   await paste('echo one > new.txt\necho two >> new.txt\n');
   await page.keyboard.press('Enter');
   await waitFor(() => read('new.txt') === 'one\ntwo\n', 'both commands');
+  await page.locator('.xterm-screen').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Select all', exact: true }).click();
+  await page.locator('.xterm-screen').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('echo two >> new.txt');
   await page.getByRole('button', { name: 'Close new.txt' }).click();
   rmSync(join(code, 'new.txt'));
 });
