@@ -90,11 +90,13 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
   await page.getByRole('menuitem', { name: 'Select all', exact: true }).click();
   await name.click({ button: 'right' });
   await paste('new.txt');
+  await waitFor(async () => (await name.inputValue()) === 'new.txt', 'the pasted name');
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'new.txt' }).waitFor();
 
   await page.locator('.xterm-screen').first().click({ button: 'right' });
   await paste('echo one > new.txt\necho two >> new.txt\n');
+  await page.locator('.xterm-rows').getByText('echo two').first().waitFor();
   await page.keyboard.press('Enter');
   await waitFor(() => read('new.txt') === 'one\ntwo\n', 'both commands');
   await page.locator('.xterm-screen').first().click({ button: 'right' });
