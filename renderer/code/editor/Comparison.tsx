@@ -82,6 +82,7 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     return () => {
       comparison.current = null;
       editor.dispose();
+      monaco.keepHints();
     };
   }, [monaco, comparison]);
 

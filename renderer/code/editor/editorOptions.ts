@@ -17,6 +17,8 @@ export const EDITOR_OPTIONS = {
   unusualLineTerminators: 'off',
   hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
+  // Its menu is drawn like the others.
+  useShadowDOM: false,
 } satisfies EditorOptions;
 
 export const editorFont = (fontSize: number) =>

@@ -12,6 +12,7 @@ const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { t
  * long, and so does nothing when people open their first file.
  */
 export async function tryEditor(monaco: Monaco): Promise<void> {
+  if (monaco.editor.getEditors().length > 0) return;
   applyEditorTheme(monaco, editorTone());
   await whenIdle();
   const editor = monaco.editor.create(document.createElement('div'), {
@@ -28,4 +29,6 @@ export async function tryEditor(monaco: Monaco): Promise<void> {
   await whenIdle();
   editor.dispose();
   model.dispose();
+  // Somebody may have opened a file meanwhile.
+  monaco.keepHints();
 }
