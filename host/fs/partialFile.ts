@@ -137,7 +137,9 @@ async function belongsLike(file: FileHandle, { uid, gid, mode }: Stats): Promise
   const hasGroup = own.gid === gid || (await isGiven(file.chown(own.uid, gid)));
   const hasOwner = own.uid === uid || (await isGiven(file.chown(uid, gid)));
   // What the one group may do isn't every other group's business.
-  const hasMode = await isGiven(file.chmod(hasGroup ? mode : mode & ~0o070));
+  const wanted = hasGroup ? mode : mode & ~0o070;
+  // Some disks have one for all files, and refuse any other.
+  const hasMode = own.mode === wanted || (await isGiven(file.chmod(wanted)));
   return hasGroup && hasOwner && hasMode;
 }
 

@@ -83,6 +83,7 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     return () => {
       comparison.current = null;
       editor.dispose();
+      monaco.keepHints();
     };
   }, [monaco, comparison]);
 

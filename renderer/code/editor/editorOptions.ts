@@ -14,4 +14,6 @@ export const EDITOR_OPTIONS = {
   unusualLineTerminators: 'off',
   hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
+  // Its menu is drawn like the others.
+  useShadowDOM: false,
 } satisfies Parameters<Monaco['editor']['create']>[1];
