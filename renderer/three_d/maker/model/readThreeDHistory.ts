@@ -2,6 +2,7 @@
 import type { AppServices } from '../../../core/services';
 import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
+import { newestFirst } from '../../../plugins/history/mergeHistory';
 import { resolveSavedLocally } from '../../../plugins/history/savedLocally';
 import { modelEntryId, modelOutput, withExtension } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDHistoryContent, ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
@@ -11,9 +12,6 @@ import { joinConversions } from './joinConversions';
 import { lastUrlSegment, modelsOf } from './modelRules';
 
 const PAGE = 24;
-
-const newestFirst = (one: MediaHistoryEntry, other: MediaHistoryEntry) =>
-  Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt);
 
 /** What the server tells of its models, by the message of each. */
 export type ModelContents = ReadonlyMap<number, ThreeDHistoryContent>;
