@@ -1,7 +1,7 @@
 // undici is slow to load: whoever needs it imports this part on first use.
 import { type Dispatcher, EnvHttpProxyAgent, fetch, type RequestInit, type Response } from 'undici';
-import { trustedContext } from './authorities';
 import { isDirect, type ProxySettings, systemProxy } from './systemProxy';
+import { trustedContext } from './trustedContext';
 
 /** People take their computer from one network to another. */
 const SETTINGS_AGE_MS = 60_000;

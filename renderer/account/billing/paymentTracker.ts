@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
-import { wasNeverSent } from '../../core/api/neverSent';
 import { serviceNow } from '../../core/api/serviceClock';
+import { wasNeverSent } from '../../core/api/wasNeverSent';
 import { readCreditBalance } from '../credits/httpCreditService';
 import { readPaymentsAround, readSubscription } from './billingReads';
 import { UnconfirmedPayment, UnnotedPayment } from './paymentFailures';

@@ -40,7 +40,7 @@ class Server {
       readPage: async (cursor) => {
         this.pages += 1;
         const rest = this.messages.filter(({ id }) => cursor === undefined || id < cursor);
-        const messages = structuredClone(rest.slice(0, PAGE));
+        const messages = rest.slice(0, PAGE).map((each) => ({ ...each }));
         await Promise.resolve();
         this.meanwhile[this.pages]?.();
         return { messages, nextCursor: messages.at(-1)?.id, hasNext: rest.length > PAGE };
