@@ -173,7 +173,7 @@ export class ProjectSyncService implements ProjectSync {
   }
 
   /** Deletes a project on the server that no project here got to know. */
-  private withdraw({ id }: CreatedServerProject): void {
+  private withdraw({ id }: { id: number }): void {
     const { api, onProjectsChanged } = this.parts;
     void safely(() => sendApiRequest(api, projectRequests.delete(id), z.unknown())).then(onProjectsChanged);
   }
