@@ -29,6 +29,10 @@ export default defineConfig({
     chunkSizeWarningLimit: 8000,
     rolldownOptions: {
       output: {
+        // The browser prepares every function of the code editor beside the page, as its code arrives. One by one, at their
+        // first call, they would hold up the first file that somebody opens.
+        postBanner: ({ moduleIds }) =>
+          moduleIds.some((id) => /[\\/]monaco-editor[\\/]/.test(id)) ? '//# allFunctionsCalledOnLoad' : '',
         codeSplitting: {
           // What every start needs, in files of like size: the browser loads and compiles them side by side.
           groups: [

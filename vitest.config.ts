@@ -41,7 +41,7 @@ export default defineConfig({
         test: {
           name: 'host',
           environment: 'node',
-          include: ['{host,shared,service}/**/*.test.ts'],
+          include: ['{host,shared,service}/**/*.test.ts', 'renderer/boot/diskFaults.test.ts'],
           setupFiles: ['scripts/testSetup.mjs'],
           testTimeout: 30_000,
           hookTimeout: 60_000,
@@ -54,7 +54,11 @@ export default defineConfig({
         test: {
           name: 'renderer',
           environment: 'jsdom',
+          // Each test file still has a page and modules of its own, for half of the price.
+          pool: 'vmForks',
           include: ['renderer/**/*.test.{ts,tsx}'],
+          // It works on the host's files, whose errors are of another kind here.
+          exclude: ['renderer/boot/diskFaults.test.ts'],
           setupFiles: ['scripts/testSetup.mjs', 'renderer/testSetup.ts'],
           testTimeout: 30_000,
         },

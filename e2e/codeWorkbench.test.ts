@@ -90,13 +90,20 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
   await page.getByRole('menuitem', { name: 'Select all', exact: true }).click();
   await name.click({ button: 'right' });
   await paste('new.txt');
+  await waitFor(async () => (await name.inputValue()) === 'new.txt', 'the pasted name');
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'new.txt' }).waitFor();
 
   await page.locator('.xterm-screen').first().click({ button: 'right' });
   await paste('echo one > new.txt\necho two >> new.txt\n');
+  await page.locator('.xterm-rows').getByText('echo two').first().waitFor();
   await page.keyboard.press('Enter');
   await waitFor(() => read('new.txt') === 'one\ntwo\n', 'both commands');
+  await page.locator('.xterm-screen').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Select all', exact: true }).click();
+  await page.locator('.xterm-screen').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('echo two >> new.txt');
   await page.getByRole('button', { name: 'Close new.txt' }).click();
   rmSync(join(code, 'new.txt'));
 });
@@ -104,6 +111,12 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
 it('lets the agent change a file that has unsaved edits, and keeps both', async () => {
   await type('var height = speed\n');
   await ask('Rename speed to pace in a.gd');
+  await button('Compare changes').click();
+  await button('Close comparison').click();
+  // The editor's menu needs what came with the comparison, too.
+  await editor().getByText('height = speed').click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Copy', exact: true }).waitFor();
+  await app.page.keyboard.press('Escape');
   await button('Approve a.gd').click();
   await dialogButton('Save & Apply').click();
   await app.page.getByText('Changes applied:').waitFor();

@@ -17,6 +17,7 @@ interface NativeTexts {
   browserMissing: string;
   browserForbidden: string;
   browserSilent: string;
+  profileInUse: string;
 }
 
 const english: NativeTexts = {
@@ -35,6 +36,8 @@ const english: NativeTexts = {
   browserForbidden:
     'The settings of this computer forbid other programs to use its browser (“remote debugging”). Ask whoever manages the computer to allow it, or install another one of Chromium, Chrome and Edge.',
   browserSilent: 'The browser has not answered for a minute. Restart the computer, then try again.',
+  profileInUse:
+    'Quorvel Desktop is already running. If you see no window of it, wait a moment or restart the computer, then try again.',
 };
 
 const korean: NativeTexts = {
@@ -53,6 +56,8 @@ const korean: NativeTexts = {
   browserForbidden:
     '이 컴퓨터의 설정이 다른 프로그램의 브라우저 사용(“원격 디버깅”)을 금지하고 있습니다. 컴퓨터 관리자에게 허용을 요청하거나 Chromium, Chrome, Edge 중 다른 브라우저를 설치하세요.',
   browserSilent: '브라우저가 1분 동안 응답하지 않았습니다. 컴퓨터를 다시 시작한 뒤 다시 시도하세요.',
+  profileInUse:
+    'Quorvel Desktop이 이미 실행 중입니다. 창이 보이지 않으면 잠시 기다리거나 컴퓨터를 다시 시작한 뒤 다시 시도하세요.',
 };
 
 const french: NativeTexts = {
@@ -72,6 +77,8 @@ const french: NativeTexts = {
   browserForbidden:
     'Les réglages de cet ordinateur interdisent aux autres programmes d’utiliser son navigateur (« débogage à distance »). Demandez à la personne qui gère l’ordinateur de l’autoriser, ou installez un autre navigateur parmi Chromium, Chrome et Edge.',
   browserSilent: 'Le navigateur n’a pas répondu pendant une minute. Redémarrez l’ordinateur, puis réessayez.',
+  profileInUse:
+    'Quorvel Desktop est déjà ouvert. Si vous ne voyez pas sa fenêtre, patientez un instant ou redémarrez l’ordinateur, puis réessayez.',
 };
 
 export const nativeMessages: Readonly<Record<UiLanguage, NativeTexts>> = {

@@ -8,7 +8,7 @@ import { nativeLocale, nativeMessages } from './nativeTexts';
 import { start } from './shell/run';
 import { openExternal } from './shell/systemOpener';
 
-type Reason = 'browserMissing' | 'browserForbidden' | 'browserSilent';
+type Reason = 'browserMissing' | 'browserForbidden' | 'browserSilent' | 'profileInUse';
 
 /** One that people can do something about: it is told in their language. */
 export class StartFailure extends Error {
@@ -18,7 +18,11 @@ export class StartFailure extends Error {
 }
 
 /** Another start of the application has brought its window to the front: there is nothing to tell. */
-export class AlreadyRunning extends Error {}
+export class AlreadyRunning extends StartFailure {
+  constructor() {
+    super('profileInUse');
+  }
+}
 
 interface Notice {
   title: string;

@@ -1,6 +1,6 @@
 // What a person reads when the system refuses something. The system's code stands behind the sentence, where callers and
 // logs find it.
-import { errorCode } from './errorCode';
+import { errorCode } from '../shared/errorCode';
 
 const SENTENCES: Readonly<Record<string, string>> = {
   ENOENT: 'This file or folder does not exist',

@@ -1,3 +1,4 @@
+import { webcrypto } from 'node:crypto';
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 import { UI_LANGUAGES } from './text/language';
@@ -24,6 +25,8 @@ globalThis.ResizeObserver ??= IdleObserver as unknown as typeof ResizeObserver;
 HTMLElement.prototype.showPopover ??= function () {
   this.removeAttribute('popover');
 };
+// Nor does it encrypt.
+if (!crypto.subtle) Object.defineProperty(crypto, 'subtle', { value: webcrypto.subtle });
 // Nor is it ever idle.
 globalThis.requestIdleCallback ??= () => 0;
 globalThis.cancelIdleCallback ??= () => {};

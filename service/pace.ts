@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 export interface Waits {
   /** As long as something takes at the real pace. */
   pause(ms: number): Promise<void>;
-  /** Until the control request `/__release`. */
+  /** Until the control request `/__release`; not at all when that came since the work has begun. */
   hold(): Promise<void>;
   check(): void;
 }
@@ -14,6 +14,7 @@ export class Pace {
   /** 1: everything takes as long as the real thing. 0: no time. */
   factor: number;
   private readonly held = new Set<() => void>();
+  private releases = 0;
   private afresh = new AbortController();
   private hurry = () => {};
   private readonly hurried = new Promise<void>((hurry) => {
@@ -26,6 +27,7 @@ export class Pace {
 
   begin(): Waits {
     const { signal } = this.afresh;
+    const { releases } = this;
     const check = () => signal.throwIfAborted();
     return {
       check,
@@ -35,7 +37,7 @@ export class Pace {
         check();
       },
       hold: async () => {
-        await new Promise<void>((goOn) => this.held.add(goOn));
+        if (releases === this.releases) await new Promise<void>((goOn) => this.held.add(goOn));
         check();
       },
     };
@@ -49,8 +51,9 @@ export class Pace {
         .catch(() => {});
   }
 
-  /** Lets everything go on that is held. */
+  /** Lets everything go on that is held, or will be and has begun. */
   release(): void {
+    this.releases += 1;
     for (const goOn of this.held) goOn();
     this.held.clear();
   }

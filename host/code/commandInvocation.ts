@@ -13,9 +13,6 @@ interface CommandSystem {
   env: NodeJS.ProcessEnv;
 }
 
-const resolveWindowsBash = ({ ProgramFiles, LOCALAPPDATA, ...env }: NodeJS.ProcessEnv): string =>
-  findGitBash([ProgramFiles, env['ProgramFiles(x86)'], LOCALAPPDATA && `${LOCALAPPDATA}/Programs`]) ?? 'bash';
-
 /**
  * How a shell runs one command and then reports, on a line of its own, the exit code and the folder it ended in. The
  * line feed after the command keeps a trailing `&`, `;` or comment from reaching into the report.
@@ -42,5 +39,5 @@ export function buildInvocation(
     return { program: 'powershell.exe', args: [...options, '-Command', script], verbatim: false };
   }
   const script = `${command}\n__c=$?; printf '${token}%s:%s\\n' "$__c" "$(pwd -W 2>/dev/null || pwd)"`;
-  return { program: windows ? resolveWindowsBash(env) : 'bash', args: ['-lc', script], verbatim: false };
+  return { program: (windows && findGitBash(env)) || 'bash', args: ['-lc', script], verbatim: false };
 }

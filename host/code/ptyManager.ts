@@ -36,7 +36,7 @@ const SHELLS: Record<PtyShell, ShellKind> = {
   },
   cmd: { windowsProgram: () => 'cmd.exe', args: [] },
   bash: {
-    windowsProgram: (env) => findGitBash([env.ProgramFiles, env['ProgramFiles(x86)']]) ?? 'bash.exe',
+    windowsProgram: (env) => findGitBash(env) ?? 'bash.exe',
     args: [],
     promptWrapper:
       `__quorvel_prompt() { local code=$?; printf '\\033]633;QUORVEL;%s;%s\\007' "$code" "$PWD"; }; ` +
@@ -120,7 +120,7 @@ export class PtyManager {
       cwd: root,
       ...size,
     }).catch((error: unknown) => {
-      throw windows && shell === 'bash' ? new Error(BASH_MISSING, { cause: error }) : error;
+      throw windows && shell === 'bash' && !findGitBash(this.env) ? new Error(BASH_MISSING, { cause: error }) : error;
     });
     const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
     const session = new PtySession({ root, shell, process, size, send });

@@ -1,6 +1,6 @@
 import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import type { IPty } from '@lydell/node-pty';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { keepFromPrograms, leakingDescriptors } from '../programs/startProgram';
 import { utf8Environment } from './utf8Environment';
 

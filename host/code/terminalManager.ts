@@ -11,7 +11,7 @@ import {
   type TerminalOps,
   type TerminalSessionView,
 } from '../../shared/bridge';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { isWithin } from '../fs/pathScope';
 import { type OpHandlers, textArg } from '../ops';
 import { endWithHost } from '../programs/endWithHost';

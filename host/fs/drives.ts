@@ -3,7 +3,7 @@
 import { fstatSync, lstatSync, readFileSync, realpathSync, type Stats } from 'node:fs';
 import { type FileHandle, lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { systemError } from '../systemErrors';
 
 interface Drive {

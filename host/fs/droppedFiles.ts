@@ -4,7 +4,7 @@ import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path';
 import type { DroppedFileImportResult } from '../../shared/bridge';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { realPathOf } from './drives';
 import { copyToNewFile, partialName } from './partialFile';
 import { isWithin, type PathScope } from './pathScope';

@@ -2,7 +2,7 @@
 // of the codes that the page knows.
 import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { copyToNewFile, moveToNewFile } from './partialFile';
 import { isWithin } from './pathScope';
 import { remove, replace } from './retry';

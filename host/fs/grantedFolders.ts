@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { replace } from './retry';
 
 /** The folders that the user ever picked in a folder dialog, as physical paths. Entries are only added. */

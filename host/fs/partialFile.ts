@@ -5,7 +5,7 @@ import { constants, type Stats } from 'node:fs';
 import { access, copyFile, type FileHandle, link, lstat, open, readdir, stat, unlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { systemError } from '../systemErrors';
 import { assertFile } from './drives';
 import { type HeldEntry, type PathScope, withPath } from './pathScope';
@@ -95,7 +95,7 @@ export class PartialFile {
       // Else a power cut can leave an empty file behind the rename.
       await this.file.sync();
       await this.entry.check();
-      if (!mayReplace) return await writeInto(this.entry.path, this.path);
+      if (!mayReplace) return await writeInto(this.entry.path, this.file);
       await this.file.close();
       await replace(this.path, this.entry.path);
       this.isPlaced = true;
@@ -137,7 +137,9 @@ async function belongsLike(file: FileHandle, { uid, gid, mode }: Stats): Promise
   const hasGroup = own.gid === gid || (await isGiven(file.chown(own.uid, gid)));
   const hasOwner = own.uid === uid || (await isGiven(file.chown(uid, gid)));
   // What the one group may do isn't every other group's business.
-  const hasMode = await isGiven(file.chmod(hasGroup ? mode : mode & ~0o070));
+  const wanted = hasGroup ? mode : mode & ~0o070;
+  // Some disks have one for all files, and refuse any other.
+  const hasMode = own.mode === wanted || (await isGiven(file.chmod(wanted)));
   return hasGroup && hasOwner && hasMode;
 }
 
@@ -151,8 +153,8 @@ const isGiven = (change: Promise<void>): Promise<boolean> =>
  * Writes the contents of one file into another, which stays the one that it is. What needs new room is written first: a
  * full disk changes nothing.
  */
-async function writeInto(target: string, source: string): Promise<void> {
-  const [from, to] = [await open(source), await open(target, constants.O_RDWR | constants.O_NOFOLLOW)];
+async function writeInto(target: string, from: FileHandle): Promise<void> {
+  const to = await open(target, constants.O_RDWR | constants.O_NOFOLLOW);
   try {
     const [{ size }, { size: earlier }] = [await from.stat(), await to.stat()];
     try {
@@ -166,7 +168,7 @@ async function writeInto(target: string, source: string): Promise<void> {
     await to.truncate(size);
     await to.sync();
   } finally {
-    await Promise.all([from.close(), to.close()]);
+    await to.close();
   }
 }
 

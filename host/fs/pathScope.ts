@@ -1,7 +1,7 @@
 import { constants, readlinkSync } from 'node:fs';
 import { type FileHandle, lstat, mkdir, open } from 'node:fs/promises';
 import path from 'node:path';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { systemError } from '../systemErrors';
 import { realPathOf, realPathSync, statusOf } from './drives';
 import { PASSING } from './retry';

@@ -1,6 +1,6 @@
 // What another program holds for a moment, a virus scanner or a sync client, and drives that stumble, are tried again.
 import { rename, rm, unlink } from 'node:fs/promises';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 
 type Codes = ReadonlySet<string | undefined>;
 

@@ -487,6 +487,20 @@ describe('file operations', () => {
     expect(readdirSync(project)).toEqual([]);
   });
 
+  it('replace a file as a whole also on a disk that keeps no permissions', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'notes.txt');
+    await ops.writeTextFile({ path, contents: 'old' }, page);
+    const { ino } = statSync(path);
+    const file = await open(path);
+    const refusal = vi.spyOn(Object.getPrototypeOf(file), 'chmod').mockRejectedValue(new Error('ENOTSUP'));
+    await file.close();
+    await ops.writeTextFile({ path, contents: 'new' }, page);
+    refusal.mockRestore();
+    expect(readFileSync(path, 'utf8')).toBe('new');
+    expect(statSync(path).ino).not.toBe(ino);
+  });
+
   it('bring no folder back from which the scope has been taken away', async () => {
     const ops = await startWithProject();
     rmSync(join(base, 'games'), { recursive: true });

@@ -4,7 +4,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { mkdir, open, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWorkOps } from '../../shared/bridge';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { isRecord, type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { remove, replace } from './retry';

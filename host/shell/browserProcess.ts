@@ -14,7 +14,7 @@ import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
 import { StartFailure } from '../startFailure';
@@ -150,12 +150,12 @@ function startFailure(child: ChildProcess): Promise<never> {
     child.once('exit', (code) => {
       // A second browser hands its window over to the first and leaves.
       const inUse = (code === 0 || code === 21) && !NOT_LOCKED.test(complaints);
-      reject(new Error(inUse ? PROFILE_IN_USE : `The browser could not start.\n${complaints.trim()}`));
+      reject(
+        inUse ? new StartFailure('profileInUse') : new Error(`The browser could not start.\n${complaints.trim()}`),
+      );
     });
   });
 }
-
-export const PROFILE_IN_USE = 'The application is already running with this profile.';
 
 function switches(options: BrowserOptions): string[] {
   const { profileDir, hidden, unthrottled, devToolsPort, firstPage, width, height } = options;
@@ -225,7 +225,7 @@ function withAll(present: Preferences, wanted: Preferences): Preferences {
 /** A browser whose application was killed may still be writing it. */
 async function waitForProfile(profileDir: string): Promise<void> {
   for (let waited = 0; await isInUse(profileDir); waited += 100) {
-    if (waited >= ORPHAN_MS) throw new Error(PROFILE_IN_USE);
+    if (waited >= ORPHAN_MS) throw new StartFailure('profileInUse');
     await pause(100);
   }
 }

@@ -8,7 +8,7 @@ import { findBrowser } from '../../scripts/findBrowser.mjs';
 import { AlreadyRunning, StartFailure } from '../startFailure';
 import { toBrowserUrl } from './appAddress';
 import { BridgeServer } from './bridgeServer';
-import { BrowserProcess, PROFILE_IN_USE } from './browserProcess';
+import { BrowserProcess } from './browserProcess';
 import { BrowserSession } from './browserSession';
 import type { PageScripts } from './chromiumWindow';
 import { ChromiumWindows, placeholder } from './chromiumWindows';
@@ -134,7 +134,7 @@ class ChromiumShell implements Shell {
       this.started?.windows.focus();
       return true;
     });
-    if (!this.lock) throw new AlreadyRunning(PROFILE_IN_USE);
+    if (!this.lock) throw new AlreadyRunning();
     const { address, mark } = placeholder('QUORVEL');
     const browserProcess = await BrowserProcess.launch({
       program,

@@ -81,9 +81,11 @@ it('takes a proxy only for what it is set for, and an address that is none for n
   vi.stubEnv('http_proxy', address);
   expect(await outcomeOf('https://service.invalid/a')).toEqual(['failed']);
   expect(asked).toEqual([]);
-  vi.resetModules();
-  vi.stubEnv('http_proxy', 'http://not an address');
-  expect(await outcomeOf(`http://${address}/b`)).toEqual(['answered']);
+  for (const none of ['http://not an address', 'direct://', 'http://half%:encoded@proxy.invalid']) {
+    vi.resetModules();
+    vi.stubEnv('http_proxy', none);
+    expect(await outcomeOf(`http://${address}/b`)).toEqual(['answered']);
+  }
 });
 
 it('tells a proxy that refuses from a service that does', async () => {

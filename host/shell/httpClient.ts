@@ -1,7 +1,7 @@
 // undici is slow to load: whoever needs it imports this part on first use.
 import { type Dispatcher, EnvHttpProxyAgent, fetch, type RequestInit, type Response } from 'undici';
-import { trustedContext } from './authorities';
 import { isDirect, type ProxySettings, systemProxy } from './systemProxy';
+import { trustedContext } from './trustedContext';
 
 /** People take their computer from one network to another. */
 const SETTINGS_AGE_MS = 60_000;
@@ -16,12 +16,22 @@ function environmentProxy(env: NodeJS.ProcessEnv): ProxySettings | null {
 /** The address in the form that undici takes. What is none counts as no proxy, as it does for browsers. */
 function proxyAddress(given: string): string {
   const address = given === '' || given.includes('://') ? given : `http://${given}`;
-  if (address !== '' && !URL.canParse(address)) {
-    console.warn('The address of the proxy can not be read: requests go without it.');
-    return '';
+  // Names are always looked up by the proxy. One that speaks an older version mostly speaks this one too.
+  const known = address.replace(/^socks\w*:/i, 'socks5:');
+  if (known === '' || isProxy(known)) return known;
+  console.warn('The address of the proxy can not be used: requests go without it.');
+  return '';
+}
+
+/** For others undici fails, and with it every request. */
+function isProxy(address: string): boolean {
+  try {
+    const { protocol, username, password } = new URL(address);
+    decodeURIComponent(username + password);
+    return ['http:', 'https:', 'socks5:'].includes(protocol);
+  } catch {
+    return false;
   }
-  // Names are always looked up by the proxy.
-  return address.replace(/^socks5h:/i, 'socks5:');
 }
 
 /** Every request of the host goes the way that those of its pages go, save to this computer itself. */

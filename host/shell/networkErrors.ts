@@ -1,4 +1,4 @@
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 
 /** Node's names for what went wrong, and the network codes that the application's logs and screens use. */
 const CODES: Record<string, string> = {

@@ -3,7 +3,7 @@ import { closeSync, linkSync, mkdirSync, openSync, readdirSync, readFileSync, rm
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorCode } from '../errorCode';
+import { errorCode } from '../../shared/errorCode';
 
 /** An application that is about to end may have much to write first. */
 const PATIENCE_MS = 15_000;

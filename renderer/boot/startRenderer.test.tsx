@@ -1,8 +1,17 @@
 import { act, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, it, vi } from 'vitest';
+import type { Root } from 'react-dom/client';
+import { afterAll, expect, it, vi } from 'vitest';
 import { SessionStore } from '../core/sessionStore';
 import { startRenderer } from './startRenderer';
+
+// What it has drawn goes on working, and must end before the page does.
+let drawn: Root;
+vi.mock('react-dom/client', async (load) => {
+  const client = await load<typeof import('react-dom/client')>();
+  return { ...client, createRoot: (place: Element) => (drawn = client.createRoot(place)) };
+});
+afterAll(() => act(() => drawn.unmount()));
 
 const root = document.body.appendChild(document.createElement('div'));
 root.id = 'root';

@@ -30,17 +30,3 @@ it('keeps what can be read again for the places that were asked for last, and fo
   for (const path of ['a/1', 'a/2', 'b/1', 'b/busy', 'a/1', 'c/1']) places.at(path);
   expect(places.own().map(({ path }) => path)).toEqual(['a/2', 'b/busy', 'a/1', 'c/1']);
 });
-
-it('finds the work again when the account has got another id', () => {
-  const places = new AccountPlaces(
-    (path: string) => path,
-    (path) => ({ path }),
-  );
-  SessionStore.getState().setAccount('mina@example.com');
-  const own = places.at('a');
-  SessionStore.getState().setAccount('cus_theo', 'theo@example.com');
-  expect(places.at('a')).not.toBe(own);
-  SessionStore.getState().setAccount('cus_mina', 'mina@example.com');
-  expect([places.at('a'), places.at('a'), places.own()]).toEqual([own, own, [own]]);
-  expect(places.at('a')).toBe(own);
-});

@@ -26,13 +26,10 @@ export class AccountPlaces<Place, Work> {
   ) {}
 
   at(place: Place): Work {
-    const { accountId, otherId } = SessionStore.getState();
-    const keyFor = (id: string | null) => JSON.stringify([id, this.keyOf(place)]);
-    const key = keyFor(accountId);
-    // The account may have got another id since: what runs goes on under it.
-    const found = this.works.has(key) || otherId === null ? key : keyFor(otherId);
-    const known = this.works.get(found);
-    this.works.delete(found);
+    const { accountId } = SessionStore.getState();
+    const key = JSON.stringify([accountId, this.keyOf(place)]);
+    const known = this.works.get(key);
+    this.works.delete(key);
     const { work } = known ?? { work: this.create(place, accountId) };
     this.works.set(key, { accountId, place, work });
     if (!known) this.forgetOldest();

@@ -1,8 +1,6 @@
-/** Why the system refused something (`ENOENT`, `ENOSPC`), where the failure says so. */
-export const errorCode = (error: unknown): string | undefined => {
-  const code = (error as { code?: unknown } | null | undefined)?.code;
-  return typeof code === 'string' ? code : undefined;
-};
+import { errorCode } from '../../shared/errorCode';
+
+export { errorCode };
 
 /** The code that a message consists of (`NAME_CONFLICT`), or that stands behind its sentence: "The disk is full. (ENOSPC)". */
 export function codeIn(message: string): string | undefined {

@@ -1,7 +1,7 @@
 import type { AppRoute } from '../core/appRoute';
 import type { SessionState } from './useDesktopSession';
 
-export type SignInForm = 'login' | 'signup' | 'forgot';
+type SignInForm = 'login' | 'signup' | 'forgot';
 
 /** The sign-in pages, and the form that each begins with. */
 const SIGN_IN_PAGES: ReadonlyMap<string, SignInForm> = new Map([

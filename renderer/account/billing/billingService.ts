@@ -93,7 +93,8 @@ export class BillingService {
   dismissOutcome(): void {
     const last = this.operation.getState();
     if (isRunning(last)) return;
-    if (last.phase === 'failed' && last.error instanceof UnconfirmedPayment) {
+    // One that nobody could look for is looked for before the next purchase.
+    if (last.phase === 'failed' && last.error instanceof UnconfirmedPayment && last.error.isFinal) {
       void this.parts.payments.forget(last.error.payment);
     }
     this.operation.setState(NO_OPERATION, true);

@@ -251,6 +251,20 @@ describe('a new start', () => {
     expect(confirmations()).toHaveLength(1);
   });
 
+  it('without a connection forgets nothing, although people have seen that the outcome is not known', async () => {
+    const { host, records, start, confirmations } = await killed();
+    vi.setSystemTime(Date.now() + 60 * MINUTE);
+    host.replies[PAYMENTS] = LOST;
+    const restarted = start();
+    await vi.waitFor(() => expect(phase(restarted)).toBe('failed'));
+    restarted.dismissOutcome();
+    delete host.replies[PAYMENTS];
+
+    Object.assign(records, { orders: [ofPack], credits: 5300 });
+    expect(await restarted.checkout(pack)).toBe(true);
+    expect([host.openedPages().length, confirmations().length]).toEqual([1, 1]);
+  });
+
   it('waits minutes, not a year, for a payment from before the clock was set back', async () => {
     const { start } = await killed(plan);
     vi.setSystemTime(Date.now() - 365 * 24 * 60 * MINUTE);

@@ -2,7 +2,11 @@ import type { SentPayment } from './paymentJournal';
 
 /** Nothing tells whether the payment went through: whoever pays again may pay twice. */
 export class UnconfirmedPayment extends Error {
-  constructor(readonly payment: SentPayment) {
+  constructor(
+    readonly payment: SentPayment,
+    /** The service's records were read, and no later look will tell more. */
+    readonly isFinal: boolean,
+  ) {
     super('It is not known whether this payment went through.');
   }
 }

@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
-import { wasNeverSent } from '../../core/api/neverSent';
 import { serviceNow } from '../../core/api/serviceClock';
+import { wasNeverSent } from '../../core/api/wasNeverSent';
 import { readCreditBalance } from '../credits/httpCreditService';
 import { readPaymentsAround, readSubscription } from './billingReads';
 import { UnconfirmedPayment, UnnotedPayment } from './paymentFailures';
@@ -108,10 +108,12 @@ export class PaymentTracker {
     // One from the future was sent before a clock was set back: perhaps just now.
     const end = performance.now() + Math.min(limitMs, LONGEST_SEARCH_MS);
     while (!signal.aborted) {
-      const trace = await this.look(payment).catch(() => 'unclear');
+      const trace = await this.look(payment).catch(() => 'unread');
       if (signal.aborted) break;
       const isLast = performance.now() >= end;
-      if (isLast && trace === 'unclear') throw new UnconfirmedPayment(payment);
+      if (isLast && (trace === 'unclear' || trace === 'unread')) {
+        throw new UnconfirmedPayment(payment, trace === 'unclear');
+      }
       if (isLast || trace === 'arrived') {
         await this.journal.remove(payment.accountId);
         if (trace === 'arrived') return true;

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { ChatMessage } from '../sessions/chatMessage';
 import { ChatMessageView, type MessageActions } from './ChatMessageView';
 
-export interface GroupedMessage {
+interface GroupedMessage {
   key: string;
   message: ChatMessage;
   /** More of its text is on its way. */

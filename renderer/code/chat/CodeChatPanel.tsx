@@ -41,6 +41,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   /** People are asked whether the last question may take the place of what they have written since. */
   const [isReplacing, setIsReplacing] = useState(false);
   const isEmpty = messages.length === 0;
+  const isWaiting = historyLoading && isEmpty;
   const conversation = `${scope}:${activeSessionId}`;
 
   const last = messages.at(-1);
@@ -91,7 +92,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
         </span>
       </header>
       <div ref={scroll.ref} className="min-h-0 flex-1 overflow-y-auto p-3" onScroll={scroll.onScroll}>
-        {historyLoading && isEmpty ? (
+        {isWaiting ? (
           <MessageListSkeleton messages label={t('code.loadingChatHistory')} />
         ) : isEmpty && chat.agentModels ? (
           <ContentState
@@ -137,10 +138,11 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             </BaseButton>
           </div>
         )}
-        {!(historyLoading && isEmpty) && (
+        {/* Its room is there from the start, so that nothing jumps when the history is. */}
+        <div style={{ visibility: isWaiting ? 'hidden' : undefined }}>
           <ChatComposer
-            key={conversation}
-            conversation={conversation}
+            key={isWaiting ? 'waiting' : conversation}
+            conversation={isWaiting ? undefined : conversation}
             fullWidth
             variant="code"
             placeholder={t('code.askAgent')}
@@ -150,7 +152,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             resolveCodeReference={panel.resolveCodeReference}
             onSendInput={chat.sendInput}
           />
-        )}
+        </div>
       </footer>
       <ConfirmDialog
         open={isReplacing}

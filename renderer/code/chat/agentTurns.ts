@@ -189,11 +189,13 @@ export class AgentTurns {
   private async take(turn: Turn, outcome: AgentOutcome, written: Written): Promise<void> {
     const { history, running } = this.parts;
     const { sessionId, questionId, questionText, answerId } = turn;
-    const said = history.find(sessionId)?.messages.find(({ id }) => id === answerId);
+    const { messages = [], conversationBlocks: blocks = [] } = history.find(sessionId) ?? {};
+    const said = messages.find(({ id }) => id === answerId);
     const message = outcomeToMessage(answerId, outcome, questionText, written);
     running.hide(turn);
-    // After a restart it can come again, when people have already decided on it.
-    const isNews = !said || said.kind === 'text';
+    // After a restart an outcome can come again, when people have already decided on it; or the service can't tell it again.
+    const isKept = blocks.some(({ assistantMessageId }) => assistantMessageId === answerId);
+    const isNews = !said || (said.kind === 'text' && !isKept);
     if (isNews) history.put(sessionId, message);
     // What was stopped can be continued: the agent has to know of it.
     if (outcome.status === 'completed' || outcome.status === 'cancelled') {

@@ -194,6 +194,20 @@ it('lets people go on after a restart when they know that an answer may never co
   expect((await keptTexts())?.slice(0, 3)).toEqual(['One?', 'One.', 'Two?']);
 });
 
+it('keeps an answer that the service can’t tell again when the application ended before the turn was over', async () => {
+  const first = await openChat();
+  await (await ask(first.chat, 'Jump?')).onOutcome(answered('Press space.'));
+  const { id: sessionId, messages } = first.chat.history.active;
+  agent.enterEditor.mockImplementation(async (_, { takeUp }) => {
+    const taker = takeUp({ sessionId, messageId: messages[0]!.id, isWaiting: false });
+    await taker?.listener.onOutcome({ status: 'unconfirmed' });
+    await taker?.listener.onOutcome({ status: 'error', text: 'The history could not be resumed.' });
+  });
+  (await openChat()).chat.listen(files as unknown as SourceBundle);
+  await vi.waitFor(() => expect(agent.enterEditor.mock.settledResults[0]?.type).toBe('fulfilled'));
+  expect(await keptTexts()).toEqual(['Jump?', 'Press space.']);
+});
+
 describe('a question that nobody answers any more', () => {
   /** Of an earlier question, which waits for people's answers. */
   const turns = [{ sessionId: 's1', messageId: 'u0' }];

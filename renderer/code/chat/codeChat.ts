@@ -180,8 +180,8 @@ export class CodeChat {
   }
 
   deleteSession(sessionId: string): void {
+    this.history.deleteSession(sessionId);
     // Else its turn would go on asking for files, and cost money, for an answer that nobody sees.
     this.stop(sessionId);
-    this.history.deleteSession(sessionId);
   }
 }

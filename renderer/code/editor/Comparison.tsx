@@ -3,6 +3,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { useUiText } from '../../text';
 import { IconButton } from '../../ui';
 import type { DiffReview } from '../model/openFile';
+import { editorFont } from './editorOptions';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
 import { languageForFileName } from './languageForFileName';
 import type { Monaco } from './loadEditor';
@@ -75,14 +76,13 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
       renderOverviewRuler: false,
       scrollBeyondLastLine: false,
       occurrencesHighlight: 'off',
-      fontSize: 13,
-      lineHeight: 20,
-      fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
+      ...editorFont(13),
     });
     comparison.current = editor;
     return () => {
       comparison.current = null;
       editor.dispose();
+      monaco.keepHints();
     };
   }, [monaco, comparison]);
 

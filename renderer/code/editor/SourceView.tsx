@@ -1,10 +1,10 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import type { EditorPreferences } from '../model/codeWorkspaceState';
 import type { OpenText } from '../texts/openText';
 import type { EditorPaneProps } from './EditorPane';
 import { EditorStatusBar } from './EditorStatusBar';
-import { EDITOR_OPTIONS } from './editorOptions';
+import { EDITOR_OPTIONS, preferredOptions } from './editorOptions';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
 import { handleEditorMount } from './handleEditorMount';
 import type { Monaco, SourceEditor } from './loadEditor';
@@ -36,9 +36,11 @@ export function SourceView(props: SourceViewProps) {
 
   useLayoutEffect(() => {
     if (!element.current) return;
-    const made = monaco.editor.create(element.current, { ...EDITOR_OPTIONS, model: null });
+    const options = { ...EDITOR_OPTIONS, ...preferredOptions(latest.current.preferences), model: null };
+    const made = monaco.editor.create(element.current, options);
     handleEditorMount(monaco, made, () => latest.current);
-    setEditor(made);
+    // Making it takes long enough: what people do meanwhile comes before the text.
+    startTransition(() => setEditor(made));
     return () => {
       setEditor(null);
       for (const text of latest.current.openFiles) text.leaveEditor();
@@ -46,20 +48,14 @@ export function SourceView(props: SourceViewProps) {
     };
   }, [monaco]);
 
-  const { fontSize, tabSize, minimap, wordWrap } = preferences;
   const isReadonly = file?.readonlyReason !== undefined;
   useLayoutEffect(() => {
     editor?.updateOptions({
-      fontSize,
-      lineHeight: Math.round((fontSize * 20) / 13),
-      fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
-      tabSize,
-      minimap: { enabled: minimap },
-      wordWrap: wordWrap ? 'on' : 'off',
+      ...preferredOptions(preferences),
       readOnly: isReadonly,
       readOnlyMessage: { value: readonlyText },
     });
-  }, [editor, fontSize, tabSize, minimap, wordWrap, isReadonly, readonlyText]);
+  }, [editor, preferences, isReadonly, readonlyText]);
 
   useLayoutEffect(() => {
     if (!editor) return;
@@ -85,7 +81,12 @@ export function SourceView(props: SourceViewProps) {
       {/* Its menu takes the colours that the editor gives to elements of the second class. */}
       <div ref={element} className="quorvel-editor__text monaco-component" />
       {editor && file && (
-        <EditorStatusBar editor={editor} file={file} isMissing={props.missingFileIds.has(file.id)} tabSize={tabSize} />
+        <EditorStatusBar
+          editor={editor}
+          file={file}
+          isMissing={props.missingFileIds.has(file.id)}
+          tabSize={preferences.tabSize}
+        />
       )}
     </div>
   );

@@ -1,4 +1,7 @@
+import type { EditorPreferences } from '../model/codeWorkspaceState';
 import type { Monaco } from './loadEditor';
+
+type EditorOptions = NonNullable<Parameters<Monaco['editor']['create']>[1]>;
 
 export const EDITOR_OPTIONS = {
   automaticLayout: true,
@@ -14,4 +17,22 @@ export const EDITOR_OPTIONS = {
   unusualLineTerminators: 'off',
   hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
-} satisfies Parameters<Monaco['editor']['create']>[1];
+  // Its menu is drawn like the others.
+  useShadowDOM: false,
+} satisfies EditorOptions;
+
+export const editorFont = (fontSize: number) =>
+  ({
+    fontSize,
+    lineHeight: Math.round((fontSize * 20) / 13),
+    fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
+  }) satisfies EditorOptions;
+
+/** An editor is made with them: it measures each font that it is given, and that lays out the whole page. */
+export const preferredOptions = ({ fontSize, tabSize, minimap, wordWrap }: EditorPreferences) =>
+  ({
+    ...editorFont(fontSize),
+    tabSize,
+    minimap: { enabled: minimap },
+    wordWrap: wordWrap ? 'on' : 'off',
+  }) satisfies EditorOptions;

@@ -3,20 +3,23 @@ import type { Monaco } from './loadEditor';
 
 type EditorTone = 'light' | 'dark';
 
-const toneOf = (root: HTMLElement): EditorTone =>
-  root.dataset.theme === 'light' || root.classList.contains('light') || getComputedStyle(root).colorScheme === 'light'
-    ? 'light'
-    : 'dark';
+export function editorTone(): EditorTone {
+  const root = document.documentElement;
+  const isLight =
+    root.dataset.theme === 'light' ||
+    root.classList.contains('light') ||
+    getComputedStyle(root).colorScheme === 'light';
+  return isLight ? 'light' : 'dark';
+}
 
 /** Follows the application between light and dark. */
 export function useEditorTheme(): EditorTone {
   const [tone, setTone] = useState<EditorTone>('dark');
   useEffect(() => {
-    const root = document.documentElement;
-    const update = () => setTone(toneOf(root));
+    const update = () => setTone(editorTone());
     update();
     const observer = new MutationObserver(update);
-    observer.observe(root, { attributeFilter: ['class', 'data-theme', 'style'] });
+    observer.observe(document.documentElement, { attributeFilter: ['class', 'data-theme', 'style'] });
     return () => observer.disconnect();
   }, []);
   return tone;

@@ -1,6 +1,7 @@
 // Brings the source editor into the page when it is first needed.
 import { getCurrentLanguage } from '../../text';
 import { preloadWhenIdle } from '../../ui';
+import { tryEditor } from './tryEditor';
 
 export type Monaco = typeof import('./monaco');
 export type SourceEditor = ReturnType<Monaco['editor']['create']>;
@@ -44,6 +45,7 @@ const PIECES = [
 // just when somebody who has signed in begins to click.
 for (const importPiece of PIECES) preloadWhenIdle(() => importTexts().then(importPiece));
 preloadWhenIdle(loadEditorComponent);
+preloadWhenIdle(() => loadEditorComponent().then(tryEditor));
 
 /** The editor with all that a text needs. Whoever asks after a failure starts anew. */
 export function loadEditorComponent(): Promise<Monaco> {

@@ -30,3 +30,4 @@ export {
   javascriptDefaults,
   typescriptDefaults,
 } from 'monaco-editor/languages/features/typescript/register.js';
+export { keepHints } from './keepHints';

@@ -25,10 +25,7 @@ export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWo
               patch,
               approval,
             ),
-          takeBackPatch: async (reopen) => {
-            const card = await folder.takeBackPatch();
-            if (card && (await reopen(card))) await journal.end();
-          },
+          takeBackPatch: (reopen) => folder.takeBackPatch(reopen),
           buildCodeGraph: () => {
             const openPaths = texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);
             return codeGraph.build({ ...place, overlays: unsavedTexts(rootPath, texts), openPaths });

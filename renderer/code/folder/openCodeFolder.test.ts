@@ -270,11 +270,11 @@ const patchOf = (path: string, removed: string, added: string): AgentPatch => {
 
 describe('a patch', () => {
   it.each([
-    ['beside it', 'old\nend\ntyped\n', { content: 'new\nend\ntyped\n', savedContent: 'new\nend\n' }],
+    ['beside it', 'old\r\nend\r\ntyped\r\n', { content: 'new\r\nend\r\ntyped\r\n', savedContent: 'new\r\nend\r\n' }],
     // The next save asks which of the two shall stay.
-    ['in the same place', 'typed\nend\n', { content: 'typed\nend\n', savedContent: 'old\nend\n' }],
+    ['in the same place', 'typed\r\nend\r\n', { content: 'typed\r\nend\r\n', savedContent: 'old\r\nend\r\n' }],
   ])('keeps what is typed %s while its files are written', async (_, typed, expected) => {
-    const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\nend\n' });
+    const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\r\nend\r\n' });
     const write = fs.writeFile.bind(fs);
     const [writing, held] = [gate(), gate()];
     fs.writeFile = async (path, text) => {
@@ -287,7 +287,7 @@ describe('a patch', () => {
     type('a.gd', typed);
     held.open();
     await applying;
-    expect(await fs.readFile('/game/a.gd')).toBe('new\nend\n');
+    expect(await fs.readFile('/game/a.gd')).toBe('new\r\nend\r\n');
     expect(text('a.gd')).toMatchObject(expected);
     const asked = vi.spyOn(folder.overwriting, 'ask');
     await folder.save('/game/a.gd');

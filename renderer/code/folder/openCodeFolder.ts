@@ -219,12 +219,17 @@ export class OpenCodeFolder {
     this.invalidate();
   }
 
-  /** One that was cut off. Gives its card, which people may decide on again. */
-  async takeBackPatch(): Promise<PatchCard | null> {
-    if (!this.onDisk) return null;
-    const card = await this.texts.whileNothingIsWritten(() => this.journal.takeBack(this));
+  /**
+   * One that was cut off. `reopen` lets people decide on it again, and answers whether the disk knows that: until then the
+   * journal has its card.
+   */
+  async takeBackPatch(reopen: (card: PatchCard) => Promise<boolean> = async () => false): Promise<void> {
+    if (!this.onDisk) return;
+    await this.texts.whileNothingIsWritten(async () => {
+      const card = await this.journal.takeBack(this);
+      if (card && (await reopen(card))) await this.journal.end();
+    });
     this.rereadSoon();
-    return card;
   }
 
   async refresh(): Promise<void> {

@@ -5,6 +5,7 @@ import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeSer
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import { type PatchApproval, PatchWithheld } from '../model/sourceBundle';
+import { keepLineEnds } from '../texts/lineEnds';
 import { applyUnifiedPatches } from './applyUnifiedPatches';
 import { HalfPatchedError, patchFolder } from './patchFolder';
 import type { PatchJournal } from './patchJournal';
@@ -37,7 +38,8 @@ export const unsavedTexts = (rootPath: string, texts: Pick<OpenTexts, 'all'>) =>
 /** A text with the same changes as its file; nothing when they don't fit any more. */
 function patchedText(changes: AgentPatch['changes'], content: string): string | undefined {
   try {
-    return applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
+    const patched = applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
+    return patched && keepLineEnds(content, patched);
   } catch {
     return undefined;
   }

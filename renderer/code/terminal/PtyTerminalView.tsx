@@ -70,6 +70,12 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     terminal.open(element);
     const releaseComposition = takeComposition(terminal, element);
     const releasePaste = takePaste(terminal, element);
+    // Chosen in the menu of text fields: the field that takes what is typed holds nothing of it.
+    const selectAll = (event: Event) => {
+      event.preventDefault();
+      terminal.selectAll();
+    };
+    element.addEventListener('selectall', selectAll);
     const fitScreen = () => {
       if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
     };
@@ -150,6 +156,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       releaseOutput();
       releaseComposition();
       releasePaste();
+      element.removeEventListener('selectall', selectAll);
       terminal.dispose();
       emulator.current = null;
     };

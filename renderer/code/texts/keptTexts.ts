@@ -47,8 +47,8 @@ export class KeptTexts {
       if (!piece) return null;
       const savedContent = new TextDecoder('utf-8', { ignoreBOM: true }).decode(piece);
       const content = savedContent.slice(0, edit.start) + edit.text + savedContent.slice(edit.end);
-      const isWhole = !isAbsoluteCodeRoot(this.rootPath) || isAbsoluteCodeRoot(id);
-      return { id: isWhole ? id : codeFilePath(this.rootPath, id), name, content, savedContent };
+      const hasWholePath = !isAbsoluteCodeRoot(this.rootPath) || isAbsoluteCodeRoot(id);
+      return { id: hasWholePath ? id : codeFilePath(this.rootPath, id), name, content, savedContent };
     });
     const texts = (await Promise.all(read)).filter((text) => text !== null);
     return { texts, isWhole: texts.length === read.length };

@@ -12,6 +12,7 @@ it.each([
   ['lines that go', 'a\nb\r\nc\nd\r\ne', 'a\r\nd\r\ne', 'a\nd\r\ne'],
   ['a changed line where others are new', 'a\nb\r\nc\nd\n', 'a\nbx\nc\nnew\nd\n', 'a\nbx\r\nc\nnew\nd\n'],
   ['lines between two empty ones', 'a\r\nb\n\r\nc\nd', 'a\n\nb\n\nc\ndx', 'a\r\n\r\nb\n\r\nc\ndx'],
+  ['an empty line after an old end', 'a\rb\r\nc\n', 'a\n\nc\n', 'a\r\r\nc\n'],
   ['an end of its own where the last line had none', 'a\r\nb\nc', 'a\nb\nc\nd', 'a\r\nb\nc\nd'],
 ])('keeps the line ends of %s', (_, before, text, expected) => {
   expect(keepLineEnds(before, text)).toBe(expected);

@@ -26,7 +26,9 @@ export function keepLineEnds(before: string, text: string): string {
   return lines
     .map((line, index) => {
       if (index === lines.length - 1) return line;
-      end = old.ends[pairs[index] ?? -1] ?? end;
+      const own = old.ends[pairs[index] ?? -1] ?? end;
+      // Else they would be one end together, and the empty line between them gone.
+      if (line !== '' || end + own !== '\r\n') end = own;
       return line + end;
     })
     .join('');

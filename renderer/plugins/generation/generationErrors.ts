@@ -1,6 +1,6 @@
 import { ZodError, z } from 'zod';
 import { ApiError } from '../../core/api/apiError';
-import { wasNeverSent } from '../../core/api/neverSent';
+import { wasNeverSent } from '../../core/api/wasNeverSent';
 import { ExplainedError } from '../../core/explainedError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 

@@ -309,10 +309,13 @@ describe('a request whose answer is lost', () => {
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
   });
 
-  it('has failed when it can not have arrived', async () => {
+  it('has failed when it can not have arrived, and is taken for no later one like it', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
     app.server.on('POST', ART, () => fail({ networkCode: 'ERR_INTERNET_DISCONNECTED' }));
     await expect(generate()).rejects.toMatchObject({ name: 'ApiError' });
     expect(await latestJob()).toMatchObject({ status: 'failed' });
+    await lose(lost, listed(40, 'a hero'));
+    expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
   });
 
   it('is told from another one like it once both are there', async () => {

@@ -49,8 +49,13 @@ export async function findRequest(
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
   const found = await findMessages(api, project.remoteProjectId, sent, taken);
   // The same may have been asked for twice: each has its own only once all are there.
-  const isLikeIt = (other: QueueJob) =>
-    ageOf(other) < LONGEST_WAY_MS && JSON.stringify(requestOf(other).sent?.fields) === JSON.stringify(sent.fields);
+  const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
+  const isLikeIt = (other: QueueJob) => {
+    const { sent: request } = requestOf(other);
+    // What has failed was never taken.
+    const isOpen = request && other.status !== 'failed' && ageOf(other) < LONGEST_WAY_MS;
+    return isOpen && askedFor(request) === askedFor(sent);
+  };
   const alike = [job, ...others.filter(isLikeIt)].sort((a, b) => ageOf(b) - ageOf(a));
   return (found.length === alike.length && found[alike.indexOf(job)]) || null;
 }

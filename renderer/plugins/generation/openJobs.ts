@@ -8,11 +8,33 @@ import { failureText } from '../../ui';
 import { GenerationUnanswered } from './generationErrors';
 import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
 
-/** What a plugin was making when the application ended, and may still bring. The oldest first. */
-export async function listOpenJobs(
-  { queue, projects }: { queue: Pick<JobQueue, 'listByProject'>; projects: Pick<ProjectRepository, 'getById'> },
-  { projectId, pluginType }: { projectId: string; pluginType: string },
-): Promise<QueueJob[]> {
+const READ_AGAIN_MS = 5000;
+
+interface Stores {
+  queue: Pick<JobQueue, 'listByProject'>;
+  projects: Pick<ProjectRepository, 'getById'>;
+}
+interface Place {
+  projectId: string;
+  pluginType: string;
+}
+
+/**
+ * What a plugin was making when the application ended, and may still bring. The oldest first. Waits for a disk that doesn't
+ * give them now: people would pay again.
+ */
+export async function listOpenJobs(stores: Stores, place: Place): Promise<QueueJob[]> {
+  for (;;) {
+    try {
+      return await readOpenJobs(stores, place);
+    } catch (failure) {
+      console.warn('Could not read which jobs are open.', failure);
+      await new Promise((again) => setTimeout(again, READ_AGAIN_MS));
+    }
+  }
+}
+
+async function readOpenJobs({ queue, projects }: Stores, { projectId, pluginType }: Place): Promise<QueueJob[]> {
   // What another account has asked for is looked for when that is back.
   if ((await projects.getById(projectId))?.remoteConnectionAccess) return [];
   const isOpen = (job: QueueJob) =>
@@ -58,8 +80,10 @@ export function awaitJobNews(
   let isOver = false;
   let wasKnown: boolean | undefined;
   const look = async () => {
-    const job = (await queue.list()).find(({ id }) => id === jobId);
-    if (isOver) return;
+    // What can't be read now is read with the next change.
+    const jobs = await queue.list().catch(() => null);
+    if (isOver || !jobs) return;
+    const job = jobs.find(({ id }) => id === jobId);
     const isKnown = job !== undefined && identityOf(job) !== null;
     wasKnown ??= isKnown;
     if (job?.status === 'result_unconfirmed' && isKnown === wasKnown) return;

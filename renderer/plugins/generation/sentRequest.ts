@@ -38,17 +38,21 @@ export async function sendOnce<Reply>(
 /** null when a minute has brought nothing. */
 export async function findSent<Reply>({ find, onNews }: SentSearch<Reply>): Promise<Reply | null> {
   for (const pause of SEARCH_PAUSES_MS) {
-    await new Promise<void>((resolve) => {
-      const look = () => {
-        clearTimeout(timer);
-        stopListening();
-        resolve();
-      };
-      const timer = setTimeout(look, pause);
-      const stopListening = onNews(look);
-    });
-    const found = await find().catch(() => null);
-    if (found) return found;
+    const end = performance.now() + pause;
+    // News bring a look forward, and take no other away.
+    do {
+      await new Promise<void>((resolve) => {
+        const look = () => {
+          clearTimeout(timer);
+          stopListening();
+          resolve();
+        };
+        const timer = setTimeout(look, end - performance.now());
+        const stopListening = onNews(look);
+      });
+      const found = await find().catch(() => null);
+      if (found) return found;
+    } while (performance.now() < end);
   }
   return null;
 }

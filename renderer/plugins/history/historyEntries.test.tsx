@@ -65,10 +65,8 @@ it('deletes an entry on the server first, and never there what only the project 
   const context = entryGenerationContext({ channel: channel('image.artwork'), plugin: null });
   const deleteHistory = vi.fn(async (..._args: unknown[]) => {});
   const removeEntry = vi.fn(async () => {});
-  const services = {
-    mediaGeneration: { deleteHistory },
-    mediaHistory: { removeEntry, listEntries: async () => [entry({ id: 'msg_5', origin: 'local' })] },
-  };
+  const listEntries = vi.fn(async () => [entry({ id: 'msg_5', origin: 'local' })]);
+  const services = { mediaGeneration: { deleteHistory }, mediaHistory: { removeEntry, listEntries } };
   const remove = (...ids: string[]) => deleteMediaHistoryEntry(services, context, ...ids);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
@@ -87,6 +85,8 @@ it('deletes an entry on the server first, and never there what only the project 
   // The project's own, whatever it was called on the server that made it.
   deleteHistory.mockClear();
   await remove('msg_5');
+  listEntries.mockRejectedValueOnce(new Error('EBUSY'));
+  await expect(remove('msg_5')).rejects.toThrow('EBUSY');
   expect(deleteHistory).not.toHaveBeenCalled();
 
   removeEntry.mockRejectedValue(new Error('EBUSY'));

@@ -87,8 +87,8 @@ export async function deleteMediaHistoryEntry(
   context: GenerationContext,
   ...entryIds: string[]
 ): Promise<void> {
-  // What an earlier side of the project on the server has given it is its own.
-  const local = await mediaHistory.listEntries(context).catch(() => []);
+  // What an earlier side of the project on the server has given it is its own. There its number may stand for something else.
+  const local = await mediaHistory.listEntries(context);
   const own = new Set(local.flatMap((entry) => (isLocalOnlyEntry(entry) ? entry.id : [])));
   const messageIds = entryIds.flatMap((id) => (own.has(id) ? [] : (serverMessageId(id) ?? [])));
   const hasServer = mediaGeneration.deleteHistory !== undefined;

@@ -1,6 +1,7 @@
 // @vitest-environment node
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { ApiClient } from '../../core/api/apiClient';
+import { readServiceClock } from '../../core/api/serviceClock';
 import { SessionStore } from '../../core/sessionStore';
 import { historyBindingsStore } from '../historyBindingsStore';
 import { noteDeletedMessages, ServerHistory } from './serverHistory';
@@ -39,7 +40,7 @@ class Server {
       readPage: async (cursor) => {
         this.pages += 1;
         const rest = this.messages.filter(({ id }) => cursor === undefined || id < cursor);
-        const messages = structuredClone(rest.slice(0, PAGE));
+        const messages = rest.slice(0, PAGE).map((each) => ({ ...each }));
         await Promise.resolve();
         this.meanwhile[this.pages]?.();
         return { messages, nextCursor: messages.at(-1)?.id, hasNext: rest.length > PAGE };
@@ -76,7 +77,11 @@ it.each([20, 2000])('reads one page for a new message above %i others, and none 
 it('reads on to the oldest that was pending, but not to one that never ends', async () => {
   const server = new Server(100);
   const [pending, forgotten] = [server.messages[35]!, server.messages[80]!];
-  pending.status = 'pending';
+  // By the clock of the service it has just begun. This computer's is two days ahead.
+  const there = new Date(Date.now() - 48 * 60 * 60_000);
+  readServiceClock(there.toUTCString());
+  onTestFinished(() => readServiceClock(new Date().toUTCString()));
+  Object.assign(pending, { status: 'pending', createdAt: there.toISOString() });
   Object.assign(forgotten, { status: 'pending', createdAt: '2020-01-01T00:00:00.000Z' });
   await server.cost();
   pending.status = 'completed';

@@ -1,5 +1,6 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient } from '../../core/api/apiClient';
+import { serviceNow } from '../../core/api/serviceClock';
 import { isTerminalStreamStatus } from '../../core/pluginStreamEvent';
 import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
@@ -67,7 +68,7 @@ const LONGEST_WORK_MS = 24 * 60 * 60_000;
 const MOST_PAGES = 1000;
 
 const isPending = ({ status, createdAt }: ServerMessage) =>
-  !isTerminalStreamStatus(status) && Date.now() - Date.parse(createdAt) < LONGEST_WORK_MS;
+  !isTerminalStreamStatus(status) && serviceNow() - Date.parse(createdAt) < LONGEST_WORK_MS;
 
 const deletedMessages = new WeakMap<ApiClient, Set<string>>();
 

@@ -13,6 +13,7 @@ it.each([
   ['emphasis', `${'*a _b '.repeat(1500)}c${'_ d*'.repeat(1500)}`],
   ['emphasis that nothing ends', '*a '.repeat(1500)],
   ['pictures in pictures', `${'![a'.repeat(1000)}${'](x)'.repeat(1000)}`],
+  ['a list', '- a\n'.repeat(2000)],
   ['data', JSON.stringify(Array.from({ length: 2000 }, (_, id) => ({ id, tags: [['a'], ['b']] })))],
   ['a code block that ends too early', `\`\`\`\n>\n\`\`\`\n${'> '.repeat(101)}a`],
 ])('takes %s without an end for no Markdown', (_, text) => {
@@ -23,6 +24,10 @@ it.each([
   ['ninety quotes', `${'> '.repeat(90)}a`],
   ['a line between two parts', `a\n\n${'- '.repeat(300)}\n\n${'* '.repeat(300)}`],
   ['marks that stand for themselves', '*a _b ~c [d 2 * 3 snake_case \\*\n'.repeat(400)],
+  [
+    'a long table',
+    `| Item | Effect |\n|---|---|\n${'| Sword of the moon | **12** damage at night, 6 by day |\n'.repeat(600)}`,
+  ],
   ['many lists', '- *a*\n  - **b** [c](d)\n    1. `e`\n\n'.repeat(3000)],
   ['code', `- a\n\n  ~~~\n${`  ${'> '.repeat(200)}\n${' '.repeat(300)}- a\n`.repeat(300)}  ~~~`],
 ])('takes %s for Markdown', (_, text) => {

@@ -4,6 +4,9 @@ import { MOST_LEVELS } from '../../core/isTooDeep';
 
 /** Characters between two blank lines, outside code. */
 const LONGEST_PARAGRAPH = 20_000;
+/** Items of a list and rows of a table are read one by one: there, their number counts for more than their length. */
+const ONE_BY_ONE = /^\s*(?:[-+*] |\|).{0,500}$/;
+const weightOf = (line: string, { length }: string) => (ONE_BY_ONE.test(line) ? 12 + length / 4 : length);
 /** Marks in a paragraph that nothing closes: the renderer compares each with all before it, and anew with each word. */
 const MOST_OPEN = 1000;
 
@@ -23,7 +26,7 @@ export function isBeyondMarkdown(text: string): boolean {
     if (containers.depth > MOST_LEVELS) return true;
     if (content) {
       paragraph.push(content);
-      length += content.length;
+      length += weightOf(line, content);
       if (length > LONGEST_PARAGRAPH) return true;
     } else {
       if (pairsIn(paragraph.join('\n')) > MOST_LEVELS) return true;

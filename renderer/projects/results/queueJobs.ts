@@ -45,7 +45,7 @@ export function markResultUnconfirmed(job: QueueJob, { message, identity }: Unco
   return { ...job, status: 'result_unconfirmed', errorMessage: message, result };
 }
 
-export const INTERRUPTED = 'Interrupted — the app closed before this job finished.';
+const INTERRUPTED = 'Interrupted — the app closed before this job finished.';
 
 /** A job as it stands after the application has ended and started again. */
 export function recoverInterruptedJob(job: QueueJob): QueueJob {

@@ -61,6 +61,12 @@ export function TextFieldMenu() {
     close();
     document.execCommand(command);
   };
+  const selectAll = () => {
+    // Terminals choose in their own way.
+    const isLeft = field.dispatchEvent(new Event('selectall', { bubbles: true, cancelable: true }));
+    if (isLeft) run('selectAll');
+    else close();
+  };
   const paste = async () => {
     const text = await navigator.clipboard.readText().catch(() => '');
     close();
@@ -79,7 +85,7 @@ export function TextFieldMenu() {
       <ContextMenuItem disabled={isReadonly} onSelect={() => void paste()}>
         {ui('Paste')}
       </ContextMenuItem>
-      <ContextMenuItem onSelect={() => run('selectAll')}>{ui('Select all')}</ContextMenuItem>
+      <ContextMenuItem onSelect={selectAll}>{ui('Select all')}</ContextMenuItem>
     </ContextMenu>,
     field.closest('[role="dialog"], [role="alertdialog"], [popover]') ?? document.body,
   );

@@ -48,7 +48,7 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           role="menu"
           aria-label={label}
           tabIndex={-1}
-          className="menu__list"
+          className="menu__list quorvel-menu"
           onClick={({ detail }) => {
             setOpen(false);
             // Chosen by key: the entry goes, and would take the focus with it.
@@ -75,7 +75,7 @@ interface SpriteMenuItemProps {
 export function SpriteMenuItem({ onClick, disabled, checked, shortcut, children }: SpriteMenuItemProps) {
   const state = checked === undefined ? { role: 'menuitem' } : { role: 'menuitemcheckbox', 'aria-checked': checked };
   return (
-    <button type="button" {...state} disabled={disabled} className="menu__item" onClick={onClick}>
+    <button type="button" {...state} disabled={disabled} className="menu__item quorvel-menu__item" onClick={onClick}>
       {checked !== undefined && (
         <span className="w-5 flex-none">{checked && <Check aria-hidden className="size-3.5" />}</span>
       )}

@@ -40,7 +40,7 @@ export function SpriteTopBar() {
             spellCheck={false}
             aria-label={text('Project name — used for exported file names')}
             title={text('Project name — used for exported file names')}
-            className="field-sizing-content w-auto max-w-56 min-w-12 border-transparent bg-transparent font-semibold"
+            className="field-sizing-content w-auto max-w-56 min-w-12 text-ellipsis border-transparent bg-transparent font-semibold"
             value={project.name}
             onChange={({ target }) => editor().renameProject(target.value)}
             onKeyDown={leaveByEnter}

@@ -116,9 +116,24 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
   ],
 ];
 
-export function localizeStatusMessage(message: string, translate: Translate, language: string): string {
+/** Why something has failed, wherever it stands in the line. */
+const reasons: readonly (readonly [english: RegExp, french: string, korean: string])[] = [
+  [
+    /(\d+) frame\(s\) of (\d+×\d+) pixels don't fit into the editor/,
+    '$1 image(s) de $2 pixels ne tiennent pas dans l’éditeur',
+    '$2픽셀 프레임 $1개는 편집기에 들어가지 않습니다',
+  ],
+  [
+    /A picture can't have (\d+×\d+) pixels\. Choose a smaller scale or another layout\./,
+    'Une image ne peut pas avoir $1 pixels. Choisissez une échelle plus petite ou une autre disposition.',
+    '이미지 크기는 $1픽셀일 수 없습니다. 더 작은 배율이나 다른 배치를 선택하세요.',
+  ],
+];
+
+export function localizeStatusMessage(given: string, translate: Translate, language: string): string {
   const column = language.startsWith('fr') ? 1 : language === 'ko' ? 2 : null;
-  if (column === null) return translate(message);
+  if (column === null) return translate(given);
+  const message = reasons.reduce((text, reason) => text.replace(reason[0], reason[column]), given);
   for (const pattern of patterns) {
     const match = pattern[0].exec(message);
     if (match) return pattern[column](match.slice(1), translate);

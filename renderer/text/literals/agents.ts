@@ -25,6 +25,12 @@ export const agents: FeatureLiterals = {
     ['Open', '열기', 'Ouvrir'],
     ['Show all', '전체 보기', 'Tout afficher'],
     ['Show less', '접기', 'Réduire'],
+    [
+      'The selected model or reasoning effort is no longer available. Refresh the model list.',
+      '선택한 모델 또는 추론 수준을 더 이상 사용할 수 없습니다. 모델 목록을 새로고침하세요.',
+      'Le modèle ou le niveau de raisonnement choisi n’est plus disponible. Actualisez la liste des modèles.',
+    ],
+    ['File was not saved.', '파일이 저장되지 않았습니다.', 'Le fichier n’a pas été enregistré.'],
     ['Generating response', '응답 생성 중', 'Génération de la réponse'],
     [
       'Your message could not be saved in the project, so it was not sent. Is its folder there, and room on the disk?',

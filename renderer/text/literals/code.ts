@@ -13,6 +13,13 @@ export const code: FeatureLiterals = {
       'cmd는 네트워크 폴더에서 작동하지 않습니다. 여기서는 PowerShell을 사용하세요.',
       'cmd ne fonctionne pas dans les dossiers du réseau. Utilisez PowerShell ici.',
     ],
+    ['Working directory unavailable', '작업 폴더를 사용할 수 없습니다', 'Le dossier de travail n’est pas disponible'],
+    ['Target folder no longer exists.', '대상 폴더가 더 이상 없습니다.', 'Le dossier de destination n’existe plus.'],
+    [
+      'The original asset file is unavailable.',
+      '원본 에셋 파일을 사용할 수 없습니다.',
+      'Le fichier d’origine de la ressource n’est pas disponible.',
+    ],
     ['Hide bottom panel', '하단 패널 접기', 'Masquer le panneau inférieur'],
     ['Show bottom panel', '하단 패널 펼치기', 'Afficher le panneau inférieur'],
     ['Maximize panel', '패널 최대화', 'Agrandir le panneau'],

@@ -7,6 +7,11 @@ export const projects: FeatureLiterals = {
       '이 프로젝트의 기록 파일이 지금 없습니다',
       'L’historique de ce projet est introuvable pour le moment',
     ],
+    [
+      "The project's record could not be read. Try again.",
+      '프로젝트 정보를 읽지 못했습니다. 다시 시도하세요.',
+      'Les données du projet n’ont pas pu être lues. Réessayez.',
+    ],
     ['Plugin', '플러그인'],
     ['Show previous items', '이전 항목 보기', 'Afficher les éléments précédents'],
     ['Show next items', '다음 항목 보기', 'Afficher les éléments suivants'],

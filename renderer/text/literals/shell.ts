@@ -45,6 +45,11 @@ export const shell: FeatureLiterals = {
       '서버가 손상된 파일을 보냈습니다',
       'Le serveur a envoyé un fichier endommagé',
     ],
+    [
+      'No folder dialog was found: install zenity or kdialog.',
+      '폴더 선택 창을 찾을 수 없습니다. zenity 또는 kdialog를 설치하세요.',
+      'Aucune fenêtre de choix de dossier : installez zenity ou kdialog.',
+    ],
     // What the system refuses.
     ['The disk is full', '디스크가 가득 찼습니다', 'Le disque est plein'],
     [

@@ -10,6 +10,36 @@ export const sprite = {
       'Animation ajoutée à l’historique, sans sa planche : elle serait trop grande pour une seule image.',
     ],
 
+    // Files that can't be opened or made.
+    [
+      'Not a valid .quorvel.zip project file',
+      '올바른 .quorvel.zip 프로젝트 파일이 아닙니다',
+      'Ce n’est pas un fichier de projet .quorvel.zip valide',
+    ],
+    ['Corrupt project archive', '손상된 프로젝트 파일입니다', 'L’archive du projet est endommagée'],
+    [
+      'Compressed project archives are not supported',
+      '압축된 프로젝트 파일은 지원하지 않습니다',
+      'Les archives de projet compressées ne sont pas prises en charge',
+    ],
+    [
+      'The GIF contains no decodable frames.',
+      'GIF에 읽을 수 있는 프레임이 없습니다.',
+      'Le GIF ne contient aucune image lisible.',
+    ],
+    [
+      'This computer has no memory left for another picture.',
+      '이 컴퓨터에 그림을 더 열 메모리가 없습니다.',
+      'Cet ordinateur n’a plus assez de mémoire pour une autre image.',
+    ],
+    ['The files could not be made', '파일을 만들지 못했습니다', 'Les fichiers n’ont pas pu être créés'],
+    [
+      'This entry has no editable animation file.',
+      '이 항목에는 편집할 수 있는 애니메이션 파일이 없습니다.',
+      'Cette entrée n’a pas de fichier d’animation modifiable.',
+    ],
+    ['No readable animation source.', '읽을 수 있는 애니메이션 원본이 없습니다.', 'Aucune source d’animation lisible.'],
+
     // Menus
     ['Import animation…', '애니메이션 가져오기…', 'Importer une animation…'],
     ['Open project (.quorvel.zip)…', '프로젝트 열기 (.quorvel.zip)…', 'Ouvrir un projet (.quorvel.zip)…'],

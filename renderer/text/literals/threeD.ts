@@ -13,6 +13,12 @@ export const threeD: FeatureLiterals = {
       '참조 이미지를 추가해 시작하세요',
       'Ajoutez une image de référence pour commencer',
     ],
+    ['File was not saved.', '파일이 저장되지 않았습니다.', 'Le fichier n’a pas été enregistré.'],
+    [
+      'This project is not linked to the server yet.',
+      '이 프로젝트는 아직 서버에 연결되지 않았습니다.',
+      'Ce projet n’est pas encore lié au serveur.',
+    ],
     ['Stage editing', '스테이지 편집', 'Édition de la scène'],
     ['Generating 3D model…', '3D 모델 생성 중…', 'Génération du modèle 3D…'],
     ['Remeshing model…', '모델 리메시 중…', 'Remaillage du modèle…'],

@@ -166,7 +166,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
           <>
             <div className="production__panel">
               {tool === 'input' && maker.entries.length === 0 && (
-                <div className="p-3 pb-0">
+                <div className="p-4 pb-0">
                   <HelpHint
                     id="ai-3d-maker.v1"
                     title={t('production.threeDHelpTitle')}

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { ApiError } from '../../../core/api/apiError';
 import { useServices } from '../../../core/services';
 import { accountKeys, useRefreshAccount } from '../accountQueries';
 
@@ -18,5 +19,7 @@ export function useBillingSubscription() {
     queryFn: () => billing?.getSubscription(),
     enabled: billing !== undefined,
     staleTime: 0,
+    // Who isn't signed in is told so without a second try.
+    retry: (failures, error) => failures === 0 && !(error instanceof ApiError && error.status === 401),
   });
 }

@@ -228,6 +228,22 @@ describe('a reply that is lost', () => {
     expect(sent()).toHaveLength(1);
   });
 
+  it('is looked for as long, however much the agent writes before the turn is listed', async () => {
+    let items = [taken(39)];
+    server.on('POST', '/agent/plan', lost).on('GET', HISTORY, () => ({ items }));
+    const turn = say(inChannel());
+    await whenSent();
+    for (let word = 0; word < 50; word += 1) {
+      stream.emit('streaming', 40, { chunk: 'Yes. ' });
+      await vi.advanceTimersByTimeAsync(200);
+    }
+    expect(server.requests.length).toBeLessThan(15);
+    items = [taken(40), taken(39)];
+    stream.emit('completed', 40, { text: 'Yes.' });
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  });
+
   it('is an open question as long as nothing is to be seen of it', async () => {
     server.on('POST', '/agent/plan', lost).on('GET', HISTORY, () => ({ items: [taken(39)] }));
     const turns = [say(inChannel()), say()];

@@ -4,6 +4,7 @@ import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { isOutcome } from '../../../plugins/generation/correlation';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
 import { StreamLog } from '../../../plugins/generation/streamLog';
@@ -318,8 +319,9 @@ export class PlanningAgentClient implements PlanningAgent {
           ? this.findFirstTurn(context, said)
           : findNextTurn(this.parts.api, workChannelId, lastTurnId, said.answered),
       onNews: (look) =>
-        this.parts.stream.subscribe((event) => {
-          if (event.work_channel_id === workChannelId) look();
+        // Its words tell nothing, and are many.
+        this.parts.stream.subscribe(({ work_channel_id, status }) => {
+          if (work_channel_id === workChannelId && isOutcome(status)) look();
         }),
     };
   }

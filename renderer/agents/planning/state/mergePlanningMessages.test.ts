@@ -67,6 +67,12 @@ it.each([
     result: ['history_user 41 Hi', 'card 41 Questions', 'history_user 41 Storms', 'history_assistant 41 Done'],
   },
   {
+    what: 'keeps a question above its answer when the history begins between them',
+    base: ['user 41 Hi', 'assistant 41 Hello', 'user 42 More', 'assistant 42 Done'],
+    incoming: ['history_assistant 41 Hello', 'history_user 42 More', 'history_assistant 42 Done'],
+    result: ['user 41 Hi', 'history_assistant 41 Hello', 'history_user 42 More', 'history_assistant 42 Done'],
+  },
+  {
     what: 'changes nothing where nothing comes in',
     base: ['user - Hi', 'history_user 41 Hi'],
     incoming: [],

@@ -51,10 +51,13 @@ export function mergePlanningMessages(base: readonly ChatMessage[], given: reado
       above = message.id;
     } else {
       const turn = message.workChannelMessageId;
+      const isOfTurn = (id: string | null) =>
+        id !== null && turn !== undefined && canonical.get(id)?.workChannelMessageId === turn;
       // A turn goes on after its questions.
-      const isWithin = above !== null && turn !== undefined && canonical.get(above)?.workChannelMessageId === turn;
-      const place = (!isWithin && turn !== undefined && lastOfTurn.get(turn)) || above;
-      if (place === null && below !== null) add(before, below, message);
+      const place = (!isOfTurn(above) && turn !== undefined && lastOfTurn.get(turn)) || above;
+      // What comes in may begin in the middle of a turn.
+      const isFirst = place === null || (!isOfTurn(above) && isOfTurn(below));
+      if (isFirst && below !== null) add(before, below, message);
       else add(behind, place, message);
     }
   }

@@ -143,18 +143,24 @@ it.each([
   ['may be made', { sent: { category: 'IMAGE', after: 1, fields: {} } }, 'job_1', 'result_unconfirmed', 'failed'],
 ])('shows after a new start that something %s, until it is found', async (_what, result, id, status, shown) => {
   const { work, services, phase } = startWork('image.artwork');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const place = { projectId: 'prj_1', pluginType: 'image.artwork' };
   const job = { ...createGenerationJob({ ...place, pluginName: 'Artwork' }, 'A lighthouse'), id: 'job_1', result };
   const jobs = [{ ...job, status: 'result_unconfirmed' }];
   const old = { ...jobs[0], id: 'job_0', audit: { ...job.audit, createdAt: '2020-01-01T00:00:00Z' } };
-  const list = async () => [...jobs, old];
+  const list = vi.fn(async () => [...jobs, old]);
   services.queue = { list, listByProject: list } as unknown as AppServices['queue'];
   let project: Partial<Project> = { remoteConnectionAccess: 'other-account' };
   services.projects = { getById: async () => project } as unknown as AppServices['projects'];
   await work.takeUp(place);
   expect(work.state.getState().entries).toEqual([]);
   project = {};
-  await work.takeUp(place);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  list.mockRejectedValueOnce(new Error('EBUSY'));
+  const takenUp = work.takeUp(place);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await takenUp;
   expect(work.state.getState().entries).toMatchObject([{ id, status, inputs: { prompt: 'A lighthouse' } }]);
   expect(phase()).toBe(shown);
   // The service has told which message it has become.

@@ -129,6 +129,17 @@ it('pays once, however often people press', async () => {
   expect(art.requests).toHaveLength(1);
 });
 
+it('takes no history for empty that the project can’t give', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const application = startApplication();
+  const { mediaGeneration, mediaHistory } = application.services;
+  const busy = new Error('EBUSY');
+  mediaGeneration.listHistory = async () => null;
+  mediaHistory.listEntries = async () => Promise.reject(busy);
+  const { result } = renderWorkspace('image.artwork', application);
+  await waitFor(() => expect(result.current.historyFailure).toBe(busy));
+});
+
 it('shows nothing again that was deleted', async () => {
   const { result, press } = renderWorkspace(
     'image.artwork',

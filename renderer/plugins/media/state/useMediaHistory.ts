@@ -58,22 +58,21 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     loads.current += 1;
     const load = loads.current;
     const signal = leaving.current?.signal;
-    const reads = [
-      readLocalHistory(services, context).catch(() => []),
-      Promise.resolve(services.mediaGeneration.listHistory?.(context, { ...reading, signal })),
-    ] as const;
+    const localHistory = readLocalHistory(services, context);
+    const localOrNone = localHistory.catch(() => []);
     try {
-      const [local, server] = await Promise.all(reads);
+      const server = await services.mediaGeneration.listHistory?.(context, { ...reading, signal });
+      // Where no server can be asked, it is all there is.
+      const stored = mergeHistoryEntries(server, await (server ? localOrNone : localHistory));
       if (load !== loads.current) return;
-      const stored = mergeHistoryEntries(server, local);
       change(() => ({ stored, failure: null }));
       work.forget((entry) => stored.some((other) => isSameResult(other, entry)));
     } catch (failure) {
       if (signal?.aborted) return;
       console.warn('Failed to load history.', failure);
-      const local = await reads[0];
+      const local = await localOrNone;
       if (load !== loads.current) return;
-      // What the server has told before is better than what the folder holds, and that is better than nothing.
+      // What was known before is better than what the folder holds, and that is better than nothing.
       change(({ stored }) => ({ stored: stored.length > 0 ? stored : mergeHistoryEntries(null, local), failure }));
     }
   };

@@ -37,7 +37,7 @@ export function safeFileName(name: string, fallback = 'untitled'): string {
 }
 
 /** One name, never a way into another folder. */
-export function singleName(name: string, fallback = 'untitled'): string {
+function singleName(name: string, fallback = 'untitled'): string {
   const whole = name.replace(/[/\\]/g, '_').trim();
   const single = shortened(whole, /\.\w{1,9}$/.exec(whole)?.[0]);
   return ['', '.', '..'].includes(single) ? fallback : unlessDevice(single);

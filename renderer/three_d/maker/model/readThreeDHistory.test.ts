@@ -19,7 +19,7 @@ const kept = (id: number, origin: 'server' | 'local', ...names: string[]): Media
   outputs: names.map((name) => ({ ...modelOutput(id, name, urlOf(name)), localPath: `/games/Moon/3d/${name}` })),
 });
 
-async function read(server: readonly ThreeDHistoryItem[] | Error | null, ...local: MediaHistoryEntry[]) {
+async function read(server: readonly ThreeDHistoryItem[] | Error | null, ...local: (MediaHistoryEntry | Error)[]) {
   const services = {
     threeDGeneration: {
       listHistory: async () => {
@@ -27,7 +27,12 @@ async function read(server: readonly ThreeDHistoryItem[] | Error | null, ...loca
         return server && { items: server, nextCursor: null, hasNext: false };
       },
     },
-    mediaHistory: { listEntries: async () => local },
+    mediaHistory: {
+      listEntries: async () => {
+        if (local[0] instanceof Error) throw local[0];
+        return local;
+      },
+    },
     artifacts: { listByProjectPlugin: async () => [] },
     scopedFs: { exists: async () => true, listDir: async () => [] },
   };
@@ -75,6 +80,8 @@ it('shows what the project holds where no server knows it, and what was made bef
   expect(idsOf(await read(null, ...own))).toEqual(['msg_3d_14', 'msg_3d_12']);
   const offline = await read(new ApiError('offline', 0, null, 'NETWORK_ERROR'), ...own);
   expect([idsOf(offline), offline.failure]).toEqual([['msg_3d_14', 'msg_3d_12'], expect.any(ApiError)]);
+  const busy = new Error('EBUSY');
+  expect([(await read(null, busy)).failure, (await read([robot], busy)).failure]).toEqual([busy, null]);
   // The server that they came from has forgotten them.
   expect(idsOf(await read([robot], ...own))).toEqual(['msg_3d_20']);
 

@@ -2,6 +2,7 @@
 import type { AppServices } from '../../../core/services';
 import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
+import { newestFirst } from '../../../plugins/history/mergeHistory';
 import { resolveSavedLocally } from '../../../plugins/history/savedLocally';
 import { modelEntryId, modelOutput, withExtension } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDHistoryContent, ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
@@ -11,9 +12,6 @@ import { joinConversions } from './joinConversions';
 import { lastUrlSegment, modelsOf } from './modelRules';
 
 const PAGE = 24;
-
-const newestFirst = (one: MediaHistoryEntry, other: MediaHistoryEntry) =>
-  Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt);
 
 /** What the server tells of its models, by the message of each. */
 export type ModelContents = ReadonlyMap<number, ThreeDHistoryContent>;
@@ -82,7 +80,7 @@ export type HistoryServices = Pick<AppServices, 'threeDGeneration' | 'mediaHisto
 /** How one of the two sources is read. */
 export type LoadHistory = <T>(kind: 'local' | 'server', read: () => Promise<T>, fallback: T) => Promise<T>;
 
-/** Everything. Where the server gives no answer, `failure` says why. */
+/** Everything. `failure` says why a part of it is missing. */
 export async function readThreeDHistory(
   services: HistoryServices,
   context: GenerationContext,
@@ -90,21 +88,22 @@ export async function readThreeDHistory(
   load: LoadHistory = (_, read) => read(),
 ): Promise<KnownModels & { failure: unknown }> {
   const { threeDGeneration, mediaHistory, artifacts, scopedFs } = services;
-  const [local, server] = await Promise.all([
-    load('local', () => mediaHistory.listEntries(context), []).catch((): MediaHistoryEntry[] => []),
-    load('server', () => listServerHistory(threeDGeneration, context, reading), null).then(
-      (items) => ({ items, failure: null }),
-      (failure: unknown) => ({ items: null, failure }),
-    ),
+  const [localRead, serverRead] = await Promise.allSettled([
+    load('local', () => mediaHistory.listEntries(context), []),
+    load('server', () => listServerHistory(threeDGeneration, context, reading), null),
   ]);
+  const local = localRead.status === 'fulfilled' ? localRead.value : [];
+  const server = serverRead.status === 'fulfilled' ? serverRead.value : null;
   const saved = await artifacts.listByProjectPlugin(context.projectId, context.pluginType).catch(() => []);
-  const { entries, contents } = joinHistory(server.items, local);
+  const { entries, contents } = joinHistory(server, local);
   return {
     entries: await resolveSavedLocally(entries, local, saved, scopedFs),
     contents,
-    failure: server.failure,
+    failure: failureOf(serverRead) ?? (server ? null : failureOf(localRead)),
   };
 }
+
+const failureOf = (read: PromiseSettledResult<unknown>): unknown => (read.status === 'rejected' ? read.reason : null);
 
 async function listServerHistory(
   generation: AppServices['threeDGeneration'],

@@ -26,7 +26,7 @@ export interface ThreeDModel {
 }
 
 /** null for an entry without a model, such as one that is being made. */
-export function modelOf(entry: MediaHistoryEntry, contents: ModelContents): ThreeDModel | null {
+function modelOf(entry: MediaHistoryEntry, contents: ModelContents): ThreeDModel | null {
   const [output] = modelsOf(entry);
   if (!output) return null;
   const own = isLocalOnlyEntry(entry) ? null : parseThreeDMessageId(entry.id);

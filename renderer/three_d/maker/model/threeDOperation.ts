@@ -36,7 +36,7 @@ export function describeOperation(operation: ThreeDOperation): string {
     case 'animation':
       return `Animation Retarget (${operation.identifier})…`;
     case 'download':
-      return `Converting to .${operation.format}…`;
+      return `.${operation.format} 변환 중…`;
   }
 }
 

@@ -10,6 +10,10 @@ interface ThreeDHistoryState extends KnownModels {
   failure: unknown;
 }
 
+const MOST_KNOWN = 8;
+/** Those that were read last. The others forget what can be read again: it would fill the memory, project after project. */
+const lastRead = new Set<ThreeDHistory>();
+
 /** What the server and the project know of a plugin's models, as it was read last. */
 export class ThreeDHistory {
   readonly state = createStore<ThreeDHistoryState>(() => ({
@@ -24,6 +28,13 @@ export class ThreeDHistory {
 
   /** Of several readings only the one that began last may say what is there. */
   async read(context: GenerationContext, reading: Pick<HistoryReading, 'since' | 'isDoubted'> = {}): Promise<void> {
+    lastRead.delete(this);
+    lastRead.add(this);
+    const [oldest] = lastRead;
+    if (lastRead.size > MOST_KNOWN && oldest) {
+      lastRead.delete(oldest);
+      oldest.state.setState({ entries: [], contents: new Map() });
+    }
     this.readings += 1;
     const number = this.readings;
     this.state.setState({ isReading: true });

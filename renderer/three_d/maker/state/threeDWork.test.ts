@@ -100,6 +100,18 @@ it('does one thing at a time, and nothing for an account that has gone', async (
   SessionStore.setState({ otherId: null });
 });
 
+it('holds the histories of those alone that were read last', async () => {
+  messages = [{ id: 70, content: { mode: 'image', result: urlOf('a.glb') } }];
+  const works: ThreeDWork[] = [];
+  for (let visit = 0; visit < 10; visit += 1) {
+    start();
+    works.push(work);
+    await work.history.read(offer().context);
+  }
+  const known = works.map(({ history }) => history.state.getState().entries.length);
+  expect(known).toEqual([0, 0, 1, 1, 1, 1, 1, 1, 1, 1]);
+});
+
 it('refuses what a model does not allow, before anything is paid for', async () => {
   messages = [{ id: 70, content: { mode: 'auto_rig', result: urlOf('rigged.glb') } }];
   await work.history.read(offer().context);

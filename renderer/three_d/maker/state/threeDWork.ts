@@ -41,7 +41,7 @@ interface ThreeDWorkState {
 }
 
 /** The plugin as the catalogue has it now. */
-export interface ThreeDOffer {
+interface ThreeDOffer {
   context: GenerationContext;
   /** Of a model; the history keeps it. */
   creditCost: number;

@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
 import { fetchQueryWithFallback } from '../../../plugins/history/fetchQueryWithFallback';
 import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
+import { newestFirst } from '../../../plugins/history/mergeHistory';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
 import { useSaveOutput } from '../../../plugins/history/useSaveOutput';
@@ -44,9 +45,6 @@ const rowsOf = (
     category: plugin.category,
     content: contents.get(parseThreeDMessageId(entry.id) ?? -1),
   }));
-
-const newestFirst = (rows: readonly ThreeDHistoryRow[]) =>
-  [...rows].sort(({ entry: one }, { entry: other }) => (one.createdAt < other.createdAt ? 1 : -1));
 
 const unchanged = <T>(data: T): T => data;
 
@@ -110,7 +108,8 @@ export function useThreeDCategoryHistory(
   const entries = useMemo(() => {
     const current = new Map(metadata.data?.map((each) => [each.pluginType, each]));
     const own = rowsOf(projectId, plugin, ownEntries, ownContents);
-    return newestFirst([...own, ...(known?.rows ?? [])]).map((row) => ({
+    const rows = [...own, ...(known?.rows ?? [])].sort((a, b) => newestFirst(a.entry, b.entry));
+    return rows.map((row) => ({
       ...row,
       plugin: current.get(row.pluginType) ?? row.plugin,
     }));

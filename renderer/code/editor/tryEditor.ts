@@ -1,0 +1,34 @@
+import { DEFAULT_EDITOR_PREFERENCES } from '../model/codeWorkspaceState';
+import { EDITOR_OPTIONS, preferredOptions } from './editorOptions';
+import { applyEditorTheme, editorTone } from './editorTheme';
+import type { Monaco } from './loadEditor';
+
+const TEXT = 'extends Node\n\n\nfunc _ready() -> void:\n\tprint("ready")\n';
+
+const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
+
+/**
+ * Shows a text in an editor that nobody sees, a step at a time. What an editor does for the first time takes three times as
+ * long, and so does nothing when people open their first file.
+ */
+export async function tryEditor(monaco: Monaco): Promise<void> {
+  if (monaco.editor.getEditors().length > 0) return;
+  applyEditorTheme(monaco, editorTone());
+  await whenIdle();
+  const editor = monaco.editor.create(document.createElement('div'), {
+    ...EDITOR_OPTIONS,
+    ...preferredOptions(DEFAULT_EDITOR_PREFERENCES),
+    automaticLayout: false,
+    dimension: { width: 800, height: 600 },
+    model: null,
+  });
+  await whenIdle();
+  const model = monaco.editor.createModel(TEXT, 'gdscript');
+  editor.setModel(model);
+  await new Promise(requestAnimationFrame);
+  await whenIdle();
+  editor.dispose();
+  model.dispose();
+  // Somebody may have opened a file meanwhile.
+  monaco.keepHints();
+}
