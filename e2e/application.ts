@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
@@ -142,6 +142,11 @@ export class Application {
       }, address);
     }
     this.isPageBehind = false;
+  }
+
+  /** What people are alerted to. The code editor keeps empty places for its own alerts. */
+  alerts(): Locator {
+    return this.page.getByRole('alert').filter({ hasText: /\S/ });
   }
 
   /** As a user who picks files in the page's file input. */
