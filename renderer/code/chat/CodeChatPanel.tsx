@@ -203,7 +203,8 @@ function TurnControls({ chat }: Pick<CodeChatPanelProps, 'chat'>) {
           ariaLabel={t('code.agentModelAria')}
           options={models.map(({ id, label }) => ({ value: id, label }))}
           value={chat.model}
-          disabled={busy}
+          placeholder={text(chat.isReadingModels ? 'Loading...' : 'No models available')}
+          disabled={busy || models.length === 0}
           reverse
           onChange={chat.setModel}
         />
@@ -211,7 +212,8 @@ function TurnControls({ chat }: Pick<CodeChatPanelProps, 'chat'>) {
           ariaLabel={t('code.reasoningEffortAria')}
           options={efforts}
           value={chat.effort}
-          disabled={busy}
+          placeholder={chat.effort}
+          disabled={busy || efforts.length === 0}
           reverse
           onChange={chat.setEffort}
         />

@@ -6,21 +6,26 @@ import type { AgentChoice } from './codeChat';
 
 const DEFAULT_EFFORT = 'medium';
 
-/** The choice as far as the listed models allow it. */
-export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<AgentChoice>) {
+/** The choice as far as the listed models allow it. A turn gets them as well, after a list that couldn't be read. */
+export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<AgentChoice>, hasTurn: boolean) {
   const { model: chosen, mode: agentMode } = useStore(store);
   const [models, setModels] = useState<AgentModelOption[]>(() => agent?.getModelOptions() ?? []);
+  const [isReadingModels, setIsReadingModels] = useState(true);
 
+  const triesAgain = hasTurn && models.length === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asks once more with the turn.
   useEffect(() => {
     let shown = true;
-    agent?.refreshModelOptions().then(
-      (options) => shown && setModels(options),
-      () => shown && setModels([]),
-    );
+    const show = (options: AgentModelOption[]) => {
+      if (!shown) return;
+      setModels(options);
+      setIsReadingModels(false);
+    };
+    agent?.refreshModelOptions().then(show, () => show([]));
     return () => {
       shown = false;
     };
-  }, [agent]);
+  }, [agent, triesAgain]);
 
   const current = models.find(({ id }) => id === chosen?.id) ?? models[0];
   const fitting = (option: AgentModelOption | undefined, effort: string | undefined) =>
@@ -29,6 +34,7 @@ export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<
   const effort = fitting(current, model === chosen?.id ? chosen.effort : undefined);
   return {
     models,
+    isReadingModels,
     model,
     effort,
     agentMode,

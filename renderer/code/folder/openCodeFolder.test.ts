@@ -101,6 +101,16 @@ describe('a code folder', () => {
     await vi.waitFor(() => expect(text('a.gd')?.content).toBe('of another branch'));
   });
 
+  it('shows what a file holds by now when people come back to its tab', async () => {
+    const { texts, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    // The look at all files with which the folder opens is over.
+    await fs.writeFile('/game/b.gd', 'of git');
+    await vi.waitFor(() => expect(text('b.gd')?.content).toBe('of git'));
+    await fs.writeFile('/game/a.gd', 'of an engine');
+    texts.activate('/game/a.gd');
+    await vi.waitFor(() => expect(text('a.gd')?.content).toBe('of an engine'));
+  });
+
   it('gives a name free at once when another program has deleted its file', async () => {
     const { folder, node } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
     await fs.delete('/game/a.gd');

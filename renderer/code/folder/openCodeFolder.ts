@@ -101,7 +101,11 @@ export class OpenCodeFolder {
         void this.tree.reload({ silent: true });
       },
     });
-    this.texts.state.subscribe(() => this.followUnsaved());
+    this.texts.state.subscribe(({ activeId }, before) => {
+      this.followUnsaved();
+      // Another program may have changed its file while something else was shown.
+      if (activeId !== before.activeId) this.rereadSoon();
+    });
     const { texts, onDisk, prepareRoot } = this;
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }

@@ -62,6 +62,14 @@ describe('linking', () => {
     expect(await app.sync.ensureProjectLinked(id)).toBe(7);
   });
 
+  it('leaves no project on the server that could not be noted here', async () => {
+    const { id } = await app.addStored('Sky');
+    vi.spyOn(app.stored.projects, 'save').mockRejectedValueOnce(new Error('ENOSPC'));
+    await expect(app.sync.ensureProjectLinked(id)).rejects.toThrow('ENOSPC');
+    await expect.poll(() => app.server.requests.at(-1)).toEqual(['DELETE /ai-workspace/projects/7']);
+    expect(await app.sync.ensureProjectLinked(id)).toBe(7);
+  });
+
   it('is for the account that began it only', async () => {
     const project = await app.addStored('Sky');
     app.server.answers[CREATE] = () => {

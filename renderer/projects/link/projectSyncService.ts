@@ -144,19 +144,24 @@ export class ProjectSyncService implements ProjectSync {
     const details = { name, ...(description !== '' && { description }) };
     const creation = safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
     const created = await unlessAborted(creation, signal, (late) => {
-      if (!late) return;
-      void safely(() => sendApiRequest(api, projectRequests.delete(late.id), z.unknown())).then(onProjectsChanged);
+      if (late) this.withdraw(late);
     });
     session.assertActive();
     if (!created) return null;
     await safely(() => this.parts.keepHistory(id));
-    const saved = await changeProject(projects, id, (project) => {
-      const accountId = session.assertActive();
-      assertProjectRemoteAccess(project);
-      // Work channels go with the project that they stood in.
-      const withoutLostChannels = earlierId === undefined ? project : { ...project, pluginBindings: {} };
-      return withRemoteProject(withoutLostChannels, created.id, accountId);
-    });
+    let saved: Project | null = null;
+    try {
+      saved = await changeProject(projects, id, (project) => {
+        const accountId = session.assertActive();
+        assertProjectRemoteAccess(project);
+        // Work channels go with the project that they stood in.
+        const withoutLostChannels = earlierId === undefined ? project : { ...project, pluginBindings: {} };
+        return withRemoteProject(withoutLostChannels, created.id, accountId);
+      });
+    } finally {
+      // The next attempt would leave another one there.
+      if (!saved && session.isCurrent()) this.withdraw(created);
+    }
     if (saved) onProjectsChanged();
     session.assertActive();
     if (!saved) return null;
@@ -165,6 +170,12 @@ export class ProjectSyncService implements ProjectSync {
       void this.syncRemoteProjectDetails(id);
     }
     return created.id;
+  }
+
+  /** Deletes a project on the server that no project here got to know. */
+  private withdraw({ id }: { id: number }): void {
+    const { api, onProjectsChanged } = this.parts;
+    void safely(() => sendApiRequest(api, projectRequests.delete(id), z.unknown())).then(onProjectsChanged);
   }
 
   private sendDetails(projectId: string, session: SessionSnapshot): Promise<boolean> {

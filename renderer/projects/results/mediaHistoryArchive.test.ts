@@ -288,10 +288,23 @@ it('a history that another program has taken away for a moment loses nothing', a
   await archive.archiveEntry(context, entry([], { id: 'msg_3' }));
   expect(await listedIds()).toEqual(['msg_3', 'msg_2', 'msg_1']);
 
-  // A new project in its place begins with none.
+  // Not even for an application that starts at that moment.
+  await disk.rename(MANIFEST, '/away');
+  const look = vi.spyOn(disk, 'listDir');
+  const saving = openArchive().archiveEntry(context, entry([], { id: 'msg_4' }));
+  await vi.waitFor(() => expect(look).toHaveBeenCalled());
+  await disk.rename('/away', MANIFEST);
+  await saving;
+  expect(await listedIds()).toEqual(['msg_4', 'msg_3', 'msg_2', 'msg_1']);
+
+  // A new project in its place begins with none, once it is clear that the file stays away.
   await disk.delete(MANIFEST);
   project = { ...local, id: 'prj_new' as typeof local.id };
-  expect(await archive.listEntries(context)).toEqual([]);
+  vi.useFakeTimers();
+  const listing = archive.listEntries(context);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await listing).toEqual([]);
 });
 
 describe('single outputs', () => {

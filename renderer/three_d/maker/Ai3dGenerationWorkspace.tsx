@@ -165,7 +165,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
         left={
           <>
             <div className="production__panel">
-              {tool === 'input' && maker.entries.length === 0 && (
+              {tool === 'input' && maker.isNew && (
                 <div className="p-4 pb-0">
                   <HelpHint
                     id="ai-3d-maker.v1"

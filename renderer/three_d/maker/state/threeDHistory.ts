@@ -6,6 +6,8 @@ import { type HistoryServices, type KnownModels, readThreeDHistory } from '../mo
 
 interface ThreeDHistoryState extends KnownModels {
   isReading: boolean;
+  /** Before the first reading has ended nobody knows that there are none. */
+  isRead: boolean;
   /** Why the last reading failed; null after one that didn't. */
   failure: unknown;
 }
@@ -20,6 +22,7 @@ export class ThreeDHistory {
     entries: [],
     contents: new Map(),
     isReading: false,
+    isRead: false,
     failure: null,
   }));
   private readings = 0;
@@ -43,7 +46,7 @@ export class ThreeDHistory {
     if (number !== this.readings) return;
     // What the server has told before is better than what the folder holds, and that is better than nothing.
     const isBetter = failure === null || this.state.getState().entries.length === 0;
-    this.state.setState({ ...(isBetter && known), failure, isReading: false });
+    this.state.setState({ ...(isBetter && known), failure, isReading: false, isRead: true });
   }
 
   /** These were deleted: a reading that is on its way still has them. */

@@ -37,7 +37,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
   const readHistory = useHistoryReadings(work, context);
 
   const { run, entries: fresh } = useStore(work.state);
-  const { entries: listed, contents, isReading, failure } = useStore(work.history.state);
+  const { entries: listed, contents, isReading, isRead, failure } = useStore(work.history.state);
   const entries = useMemo(() => {
     const known = new Set(fresh.map(({ id }) => id));
     return [...fresh, ...listed.filter(({ id }) => !known.has(id))];
@@ -62,6 +62,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     status: useWorkStatus(work, entries),
     historyFailure: failure === null ? null : { afterJob: run.phase === 'made' },
     isReadingHistory: isReading,
+    isNew: isRead && entries.length === 0,
     readHistory,
     /** Whether it has succeeded. A new model is shown. */
     start: async (operation: ThreeDOperation): Promise<boolean> => {
