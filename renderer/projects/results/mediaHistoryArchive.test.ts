@@ -346,6 +346,14 @@ describe('single outputs', () => {
     const save = (text: string) => archive.saveOutputFile(context, 'sheet.png', new TextEncoder().encode(text));
     expect(await Promise.all([save('a'), save('b')])).toEqual(['/p/Sky/2d/sheet.png', '/p/Sky/2d/sheet (2).png']);
     expect(resultFiles().map((path) => disk.texts()[path])).toEqual(['b', 'a']);
+
+    // Nor a place whose file another program has taken away.
+    const saved = output(1, { url: undefined, localPath: '/p/Sky/2d/sheet.png' });
+    await archive.archiveEntry(context, entry([saved]));
+    await disk.rename('/p/Sky/2d/sheet.png', '/away');
+    expect(await save('c')).toBe('/p/Sky/2d/sheet (3).png');
+    const other = output(2, { name: 'sheet.png' });
+    expect(await archive.downloadOutput(context, other)).toMatchObject({ localPath: '/p/Sky/2d/sheet (4).png' });
   });
 });
 

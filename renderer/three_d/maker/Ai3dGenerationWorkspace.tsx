@@ -207,7 +207,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
             />
             {(isStage || busy) && (
               <p role="status" className="maker__status">
-                {busy ? <Spinner /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
+                {busy ? <Spinner label="" /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
                 <span className="truncate">{busy ? maker.status?.text : text('Stage editing')}</span>
               </p>
             )}
