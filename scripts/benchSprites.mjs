@@ -101,17 +101,20 @@ async function drawLongStrokes(page, watched) {
   return { memory: Math.max(memory, await watched.megabytes()), count: LONG_STROKES, undone };
 }
 
-/** Runs in the page: clicks the button, or takes the last step back without one, and gives the milliseconds until the status line says so, and the longest halt. */
-async function timeWork([name, done]) {
+/**
+ * Runs in the page: clicks the button, or takes the last step back without one. Gives the milliseconds until the status line
+ * says so, and the longest halt until some more have passed.
+ */
+async function timeWork([name, done, more = 0]) {
   const status = document.querySelector('.sprite-status');
-  const isMeant = ({ textContent }) => name !== null && textContent.startsWith(name);
-  const button = [...document.querySelectorAll('main button')].find(isMeant);
+  const button =
+    name && [...document.querySelectorAll('main button')].find((each) => each.textContent.startsWith(name));
   const started = performance.now();
-  let [last, longest] = [started, 0];
+  let [last, longest, milliseconds] = [started, 0, null];
   const { port1, port2 } = new MessageChannel();
   if (button) button.click();
   else document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
-  while (!status.textContent.includes(done)) {
+  while (milliseconds === null || last < started + milliseconds + more) {
     // Tasks of their own, which any script that blocks the page holds up.
     await new Promise((resolve) => {
       port1.onmessage = resolve;
@@ -120,8 +123,9 @@ async function timeWork([name, done]) {
     const now = performance.now();
     longest = Math.max(longest, now - last);
     last = now;
+    if (milliseconds === null && status.textContent.includes(done)) milliseconds = now - started;
   }
-  return { milliseconds: performance.now() - started, longest };
+  return { milliseconds, longest };
 }
 
 /** Puts as many saved animations into the project's history, which all look the same. */
@@ -207,7 +211,8 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   await page.getByLabel('Harden the semi-transparent fringe').check();
   await page.getByRole('button', { name: `All (${LARGE_FRAMES})` }).click();
   const cleanup = await page.evaluate(timeWork, ['Apply to', 'Cleanup applied']);
-  const undo = await page.evaluate(timeWork, [null, 'Undo: Cleanup']);
+  // Frames out of sight are painted after the first.
+  const undo = await page.evaluate(timeWork, [null, 'Undo: Cleanup', 3000]);
 
   const editor = page.url();
   await page.goto(new URL('/', editor).href);

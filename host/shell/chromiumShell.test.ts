@@ -335,13 +335,13 @@ describe('a window', () => {
             'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 },
           };
           let taken = 0;
-          addEventListener('keydown', (event) => { taken += event.defaultPrevented; });
+          for (const type of ['keydown', 'contextmenu']) addEventListener(type, (event) => { taken += event.defaultPrevented; });
           const drag = () => new DragEvent('dragover', { ...init, dataTransfer: new DataTransfer() });
           return [
             ...Object.keys(presses).filter((name) => prevents(document.body, new KeyboardEvent('keydown', { ...init, ...presses[name] }))),
             ...[document.body, document.querySelector('input')].filter((target) => prevents(target, drag())).map((target) => 'drop on ' + target.localName),
             ...prevents(document.body, new MouseEvent('contextmenu', init)) ? ['menu'] : [],
-            // The page's own shortcuts come first.
+            // The page's own shortcuts and menus come first.
             ...taken > 0 ? ['before the page'] : [],
           ];
         })()`,

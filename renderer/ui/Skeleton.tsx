@@ -36,7 +36,7 @@ export function SkeletonCard({ kind = 'project' }: { kind?: 'project' | 'plugin'
       ) : (
         <div className="size-10 rounded-xl bg-surface-muted" />
       )}
-      <div className={classNames('flex flex-col gap-2', kind === 'project' && 'p-4')}>
+      <div className={classNames('flex flex-col gap-2', kind === 'project' && 'h-19 p-4')}>
         <div className="h-6 w-2/3 rounded-md bg-surface-muted" />
         <div className="h-5 rounded-md bg-surface-muted" />
       </div>

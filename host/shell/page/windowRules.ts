@@ -14,8 +14,15 @@ export function applyWindowRules(settings: WindowSettings, tellHost: (message: W
     addEventListener('keydown', () => event.preventDefault(), { once: true });
   };
   addEventListener('keydown', refuseBrowserKeys, { capture: true });
-  // The browser's menu offers its developer tools.
-  if (!settings.devTools) addEventListener('contextmenu', (event) => event.preventDefault());
+  // The browser's menu offers its developer tools. Behind all others, too: the page has a menu where people type.
+  if (!settings.devTools) {
+    const refuseMenu = (event: MouseEvent) => event.preventDefault();
+    const refuseLast = () => {
+      removeEventListener('contextmenu', refuseMenu);
+      addEventListener('contextmenu', refuseMenu);
+    };
+    addEventListener('contextmenu', refuseLast, { capture: true });
+  }
   // What is dropped where the page doesn't want it would open in a window of the browser.
   for (const type of ['dragover', 'drop'] as const) addEventListener(type, refuseDrop);
 

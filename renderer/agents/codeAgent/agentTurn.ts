@@ -1,5 +1,5 @@
 import { serviceNow } from '../../core/api/serviceClock';
-import { mayHaveArrived } from '../../plugins/generation/generationErrors';
+import { lacksCredits, mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';
@@ -198,7 +198,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   fail(error: unknown): void {
-    this.failWith(failureText(error));
+    this.giveOut({ status: 'error', text: failureText(error), ...(lacksCredits(error) && { lacksCredits: true }) });
   }
 
   loseHistory(): void {

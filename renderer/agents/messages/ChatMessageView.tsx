@@ -1,5 +1,7 @@
 import { memo, type ReactNode } from 'react';
-import { useUiText } from '../../text';
+import { NavigationStore } from '../../core/routes/navigationStore';
+import { useTranslation, useUiText } from '../../text';
+import { Button } from '../../ui';
 import { ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { ContextChip } from '../composer/ContextChip';
 import { codeReferenceLabel } from '../composer/codeReferences';
@@ -77,6 +79,7 @@ function MessageExtra({
 }: MessageActions & Pick<ChatMessageViewProps, 'closed'> & { message: AssistantMessage }): ReactNode {
   switch (message.kind) {
     case 'text':
+      if (message.lacksCredits) return <BuyCredits />;
       return message.streamingPatch && <StreamingPatchPreview patch={message.streamingPatch} />;
     case 'choices':
       return <Choices message={message} onChoose={actions.onChoose} />;
@@ -105,6 +108,15 @@ function MessageExtra({
     case 'edits':
       return <Edits edits={message.edits} onOpenFile={actions.onOpenFile} />;
   }
+}
+
+function BuyCredits() {
+  const { t } = useTranslation();
+  return (
+    <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openCreditPacks()}>
+      {t('billing.creditPacks')}
+    </Button>
+  );
 }
 
 function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<MessageActions, 'onChoose'>) {

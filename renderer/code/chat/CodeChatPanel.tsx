@@ -64,7 +64,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
       <header className="flex h-10 flex-none items-center gap-1 border-b border-line-soft pr-2 pl-2">
         {historyLoading ? (
           <span role="status" className="flex min-w-0 items-center gap-2 px-2 text-label text-muted">
-            <Spinner size={14} />
+            <Spinner size={14} label="" />
             {t('code.loadingChatHistory')}
           </span>
         ) : (
@@ -173,7 +173,7 @@ function TurnControls({ chat }: Pick<CodeChatPanelProps, 'chat'>) {
   const { busy, agentModels: models, streaming } = chat;
   const status = busy && (
     <span role="status" className="ml-auto flex min-w-0 items-center gap-2 text-label text-muted">
-      <Spinner size={14} />
+      <Spinner size={14} label="" />
       <span className="truncate">{text(chat.activity ?? (streaming ? 'Writing response' : 'Running'))}</span>
     </span>
   );

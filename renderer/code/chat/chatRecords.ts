@@ -172,7 +172,10 @@ export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: s
     case 'cancelled':
       return withWritten(written, textMessage(id, inTheirLanguage(outcome.text), 'cancelled'));
     case 'error':
-      return withWritten(written, failureMessage(id, outcome.text, 'failed'));
+      return withWritten(written, {
+        ...failureMessage(id, outcome.text, 'failed'),
+        ...(outcome.lacksCredits && { lacksCredits: true }),
+      });
   }
 }
 

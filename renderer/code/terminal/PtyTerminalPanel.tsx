@@ -44,7 +44,8 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
           value={shell}
           onChange={setShell}
           fitContent
-          className="h-6 text-caption"
+          // In a narrow panel the open terminals need the room more than the kind of the next one.
+          className="h-6 text-caption @max-xs/terminal:px-0.5 @max-xs/terminal:[&>span]:hidden"
         />
         <IconButton
           size="sm"

@@ -1,4 +1,4 @@
-import { Check, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
+import { Check, CircleAlert, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
 import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
 import { ExpandableName } from './ExpandableName';
@@ -14,7 +14,7 @@ export interface QueueItemRecord {
   date: string;
   /** Percent. */
   progress: number;
-  /** Why the job failed. */
+  /** Why the job failed, or has to be looked at. */
   failure?: string;
 }
 
@@ -29,7 +29,7 @@ const LOOKS: Record<QueueJobStatus, { tone: BadgeTone; icon: LucideIcon }> = {
   queued: { tone: 'accent', icon: Clock },
   succeeded: { tone: 'success', icon: Check },
   failed: { tone: 'danger', icon: X },
-  result_unconfirmed: { tone: 'neutral', icon: Clock },
+  result_unconfirmed: { tone: 'warning', icon: CircleAlert },
   canceled: { tone: 'neutral', icon: X },
 };
 
@@ -78,7 +78,9 @@ export function QueueItem({ item, onOpen }: QueueItemProps) {
           </div>
         </div>
         {isRunning && <progress aria-label={title} max={100} value={progress} className="mt-1" />}
-        {failure && <p className="text-caption text-danger">{failure}</p>}
+        {failure && (
+          <p className={classNames('text-caption', status === 'failed' ? 'text-danger' : 'text-muted')}>{failure}</p>
+        )}
       </div>
     </li>
   );

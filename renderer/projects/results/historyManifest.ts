@@ -29,6 +29,10 @@ class HistoryGoneError extends Error {
   }
 }
 
+/** So often, and so long between them, a file is looked for that should be there. */
+const LOOKS = 20;
+const LOOK_AGAIN_AFTER_MS = 250;
+
 /** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
   /** Where an earlier version kept the history. It is only read, until there is a new file. */
@@ -36,12 +40,28 @@ export class HistoryManifest {
   private readonly changes: ListChanges<MediaHistoryEntry>;
   /** Whether this start has seen the file. */
   private isKnown = false;
+  /** The project is there without one. */
+  private isNew = false;
 
   constructor({ fs, root, folder }: HistoryPlace) {
     const file = open(fs, folder);
+    const readOnceBack = async () => {
+      let entries = await file.read();
+      for (let looks = 0; !entries && !this.isKnown && !this.isNew; looks += 1) {
+        if (looks < LOOKS && (await hasHadHistory(fs, folder))) {
+          await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_AFTER_MS));
+        } else {
+          // All of the project may have been away, and be back with its history.
+          await assertProjectFolder(fs, root);
+          this.isNew = true;
+        }
+        entries = await file.read();
+      }
+      return entries;
+    };
     this.changes = new ListChanges({
       read: async () => {
-        const entries = await file.read();
+        const entries = await readOnceBack();
         if (entries) this.isKnown = true;
         else if (this.isKnown) {
           await assertProjectFolder(fs, root);
@@ -83,6 +103,12 @@ export class HistoryManifest {
   async remove(entryId: string): Promise<void> {
     await this.changes.change((entries) => entries.filter(({ id }) => id !== entryId));
   }
+}
+
+/** Its folder is made with the history, unless a plugin keeps something else there. */
+async function hasHadHistory(fs: ScopedFileSystem, folder: string): Promise<boolean> {
+  if (!(await fs.exists(folder))) return false;
+  return (await fs.listDir(folder)).every(({ name }) => name === 'references' || name.startsWith('history'));
 }
 
 function open(fs: ScopedFileSystem, folder: string): StoredList<z.infer<typeof StoredEntry>> {

@@ -288,10 +288,23 @@ it('a history that another program has taken away for a moment loses nothing', a
   await archive.archiveEntry(context, entry([], { id: 'msg_3' }));
   expect(await listedIds()).toEqual(['msg_3', 'msg_2', 'msg_1']);
 
-  // A new project in its place begins with none.
+  // Not even for an application that starts at that moment.
+  await disk.rename(MANIFEST, '/away');
+  const look = vi.spyOn(disk, 'listDir');
+  const saving = openArchive().archiveEntry(context, entry([], { id: 'msg_4' }));
+  await vi.waitFor(() => expect(look).toHaveBeenCalled());
+  await disk.rename('/away', MANIFEST);
+  await saving;
+  expect(await listedIds()).toEqual(['msg_4', 'msg_3', 'msg_2', 'msg_1']);
+
+  // A new project in its place begins with none, once it is clear that the file stays away.
   await disk.delete(MANIFEST);
   project = { ...local, id: 'prj_new' as typeof local.id };
-  expect(await archive.listEntries(context)).toEqual([]);
+  vi.useFakeTimers();
+  const listing = archive.listEntries(context);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await listing).toEqual([]);
 });
 
 describe('single outputs', () => {
@@ -333,6 +346,14 @@ describe('single outputs', () => {
     const save = (text: string) => archive.saveOutputFile(context, 'sheet.png', new TextEncoder().encode(text));
     expect(await Promise.all([save('a'), save('b')])).toEqual(['/p/Sky/2d/sheet.png', '/p/Sky/2d/sheet (2).png']);
     expect(resultFiles().map((path) => disk.texts()[path])).toEqual(['b', 'a']);
+
+    // Nor a place whose file another program has taken away.
+    const saved = output(1, { url: undefined, localPath: '/p/Sky/2d/sheet.png' });
+    await archive.archiveEntry(context, entry([saved]));
+    await disk.rename('/p/Sky/2d/sheet.png', '/away');
+    expect(await save('c')).toBe('/p/Sky/2d/sheet (3).png');
+    const other = output(2, { name: 'sheet.png' });
+    expect(await archive.downloadOutput(context, other)).toMatchObject({ localPath: '/p/Sky/2d/sheet (4).png' });
   });
 });
 

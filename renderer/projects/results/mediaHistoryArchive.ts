@@ -11,6 +11,7 @@ import {
   splitFileExtension,
 } from '../model/files/fileNames';
 import { LimitedRuns } from '../model/files/limitedRuns';
+import { comparablePath } from '../model/files/paths';
 import { assertProjectFolder, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
@@ -108,7 +109,7 @@ export class MediaHistoryArchive implements MediaHistory {
       if (!kept && files.autoSave && output.url) {
         const name = chosenName(output);
         try {
-          const localPath = await this.saveFile(files, name, output);
+          const localPath = await this.saveFile(files, name, output, await placesOfOthers(files, output));
           added = { ...output, name: fileNameOf(localPath), localPath };
         } catch (error) {
           console.warn(`Failed to save converted file to ${pathBelow(files.resultsFolder, name)}`, error);
@@ -133,7 +134,8 @@ export class MediaHistoryArchive implements MediaHistory {
       // It may have been saved by itself since the screen last looked.
       const kept = await this.findKept(output, stored);
       if (kept) return { ...output, localPath: kept.localPath, saveError: undefined };
-      const localPath = await this.saveFile(files, chosenName(output), output);
+      const others = await placesOfOthers(files, output);
+      const localPath = await this.saveFile(files, chosenName(output), output, others);
       const saved = { ...output, localPath, saveError: undefined };
       const recorded = stored ?? entry;
       if (recorded) {
@@ -148,7 +150,8 @@ export class MediaHistoryArchive implements MediaHistory {
     const files = await this.filesOf(context);
     if (!files) return null;
     const { fs } = this.ports;
-    const file = { folder: files.resultsFolder, name: safeFileName(fileName, 'result'), projectRoot: files.root };
+    const name = safeFileName(fileName, 'result');
+    const file = { folder: files.resultsFolder, name, projectRoot: files.root, kept: await placesOfOthers(files) };
     return writeNewFile(fs, file, (path) => fs.writeFileBytes(path, bytes));
   }
 
@@ -262,8 +265,9 @@ export class MediaHistoryArchive implements MediaHistory {
     { root: projectRoot, resultsFolder: folder }: PluginFiles,
     name: string,
     output: MediaHistoryOutput,
+    kept?: ReadonlySet<string>,
   ): Promise<string> {
-    const file = { folder, name, projectRoot, mayBeThere: true };
+    const file = { folder, name, projectRoot, mayBeThere: true, kept };
     return writeNewFile(this.ports.fs, file, (path) => this.writeOutput(output, path));
   }
 
@@ -311,6 +315,17 @@ async function findEntry(
 ): Promise<MediaHistoryEntry | undefined> {
   const entry = (await manifest.read()).find(({ id }) => id === entryId);
   return entry && withMovedFiles(entry, root, fileNameOf(resultsFolder));
+}
+
+/**
+ * Where the history has its other files. Another program may have taken one away for a moment, or people have deleted it:
+ * with a new file in its place, its entry would show something else.
+ */
+async function placesOfOthers(files: PluginFiles, own?: MediaHistoryOutput): Promise<ReadonlySet<string>> {
+  // People want their file also while the history can't be read.
+  const entries = await readEntries(files).catch((): MediaHistoryEntry[] => []);
+  const others = entries.flatMap(({ outputs }) => outputs).filter(({ id }) => id !== own?.id);
+  return new Set(others.flatMap(({ localPath }) => (localPath ? comparablePath(localPath) : [])));
 }
 
 function referencesFolder(folder: string, entryId: string): string {

@@ -1,6 +1,6 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { uniqueFilePath } from '../model/files/freeNames';
-import { isAtOrBelow, joinPath } from '../model/files/paths';
+import { comparablePath, isAtOrBelow, joinPath } from '../model/files/paths';
 import { assertProjectFolder } from '../model/files/projectFolder';
 import { temporaryPath } from '../model/files/replaceFile';
 
@@ -15,6 +15,8 @@ export interface NewFile {
    * the disk has refused, before that was noted.
    */
   mayBeThere?: boolean;
+  /** Places that belong to others, as `comparablePath` gives them, also while nothing stands there. */
+  kept?: ReadonlySet<string>;
 }
 
 /**
@@ -23,7 +25,7 @@ export interface NewFile {
  */
 export async function writeNewFile(
   fs: ScopedFileSystem,
-  { folder, name, projectRoot, mayBeThere = false }: NewFile,
+  { folder, name, projectRoot, mayBeThere = false, kept }: NewFile,
   write: (path: string) => Promise<unknown>,
 ): Promise<string> {
   if (projectRoot !== undefined) await assertProjectFolder(fs, projectRoot);
@@ -33,6 +35,7 @@ export async function writeNewFile(
     await write(arriving);
     if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, arriving);
     const isTaken = async (path: string) => {
+      if (kept?.has(comparablePath(path))) return true;
       if (await fs.moveToNew(arriving, path)) return false;
       return !(mayBeThere && (await haveSameContents(fs, arriving, path)));
     };

@@ -110,10 +110,10 @@ export class PixelRecord {
   /** A row of squares at once: reading and writing cost more than the pixels between them. */
   private exchangePixels(): void {
     const context = contextOf(this.canvas);
-    const rows = new Map<number, [tile: number, area: Rect][]>();
-    for (const tile of this.tiles.keys()) {
+    const rows = new Map<number, [kept: Uint32Array, area: Rect][]>();
+    for (const [tile, data] of this.tiles) {
       const area = tileRect(tile, this.canvas);
-      rows.set(area.y, [...(rows.get(area.y) ?? []), [tile, area]]);
+      rows.set(area.y, [...(rows.get(area.y) ?? []), [asWords({ data }), area]]);
     }
     const strips = [...rows.values()].map((squares) => {
       const { x, y, w, h } = around(squares.map(([, area]) => area));
@@ -122,17 +122,16 @@ export class PixelRecord {
     // All of them are read first: reading makes the browser finish what was painted.
     for (const { squares, x, y, w, pixels } of strips) {
       const strip = asWords(pixels);
-      for (const [tile, area] of squares) {
-        const remembered = asWords({ data: this.tiles.get(tile) ?? new Uint8ClampedArray() });
-        const present = new Uint32Array(area.w * area.h);
+      // In place: for a hundred frames it would halt the page to throw the old ones away.
+      for (const [kept, area] of squares) {
         for (let at = 0, row = 0; row < area.h; row += 1) {
           let there = row * w + area.x - x;
           for (let column = 0; column < area.w; column += 1, at += 1, there += 1) {
-            present[at] = strip[there] ?? 0;
-            strip[there] = remembered[at] ?? 0;
+            const present = strip[there] ?? 0;
+            strip[there] = kept[at] ?? 0;
+            kept[at] = present;
           }
         }
-        this.tiles.set(tile, new Uint8ClampedArray(present.buffer));
       }
       context.putImageData(pixels, x, y);
     }

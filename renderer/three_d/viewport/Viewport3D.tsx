@@ -179,7 +179,7 @@ export function Viewport3D(props: Viewport3DProps) {
       )}
       {isWaiting && (
         <div role="status" className="viewport__loading">
-          <Spinner />
+          <Spinner label="" />
           {t('viewport.loadingModel')}
         </div>
       )}

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import { serviceNow } from '../../../core/api/serviceClock';
-import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
+import { GenerationUnanswered, lacksCredits } from '../../../plugins/generation/generationErrors';
 import { giveBack } from '../../composer/keptDrafts';
 import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
@@ -177,7 +177,11 @@ export class PlanTurns {
     const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     // Without a number: nothing that the service has of the turn takes its place.
-    const note = { ...agentMessage(newMessageId(), turnFailureText(error)), turnState: 'failed' as const };
+    const note = {
+      ...agentMessage(newMessageId(), turnFailureText(error)),
+      turnState: 'failed' as const,
+      ...(lacksCredits(error) && { lacksCredits: true }),
+    };
     documents.endTurn();
     if (!isRefused && !(error instanceof PlanTurnFailed)) {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });

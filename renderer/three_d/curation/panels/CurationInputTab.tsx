@@ -83,7 +83,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
           <span className="production-field__label">{t('production.workflow')}</span>
           {busy && (
             <span role="status" className="flex items-center gap-2 text-caption text-muted">
-              <Spinner />
+              <Spinner label="" />
               {t('common.working')}
             </span>
           )}

@@ -110,7 +110,7 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
   );
   const running = (identifier: string) => (
     <li key={identifier} className="maker-row">
-      <Spinner />
+      <Spinner label="" />
       {nameOf(identifier)} {text('생성 중…')}
     </li>
   );
@@ -168,7 +168,7 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
       </div>
       {loading && (
         <p role="status" className="production-hint flex items-center gap-2">
-          <Spinner />
+          <Spinner label="" />
           {text('프리셋 불러오는 중...')}
         </p>
       )}

@@ -113,7 +113,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
               title={file && !isAllowed ? text('리깅·애니메이션은 이 포맷으로 변환할 수 없어요.') : undefined}
               onClick={({ currentTarget }) => file && void press(file, currentTarget)}
             >
-              {isConverting ? <Spinner /> : <Icon aria-hidden />}
+              {isConverting ? <Spinner label="" /> : <Icon aria-hidden />}
               {isConverting
                 ? text(`${format.toUpperCase()} 변환 중…`)
                 : `${text(isReady ? '다운로드' : '변환')} .${format}`}

@@ -203,7 +203,7 @@ export function RigTab({ maker, creditCost }: Omit<OperationTabProps, 'channel'>
           />
         ) : (
           <p role="status" className="production-hint flex items-center gap-2">
-            <Spinner />
+            <Spinner label="" />
             {text('리그 타입 불러오는 중...')}
           </p>
         )}
