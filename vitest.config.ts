@@ -6,9 +6,6 @@ const wholeApplication = {
   setupFiles: ['scripts/testSetup.mjs'],
   testTimeout: 120_000,
   hookTimeout: 120_000,
-  maxWorkers: 4,
-  // After the unit tests: they'd slow each other down.
-  sequence: { groupOrder: 1 },
 };
 
 /**

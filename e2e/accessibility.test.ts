@@ -1,6 +1,5 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { join } from 'node:path';
 import type { AxeResults, RunOptions } from 'axe-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { Application, waitFor } from './application';
@@ -9,11 +8,8 @@ let app: Application;
 let project: string;
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
-const dialog = () => app.page.getByRole('dialog');
 
-async function visit(path: string): Promise<void> {
-  await app.page.goto(new URL(path.replace('PROJECT', project), app.page.url()).href);
-}
+const visit = (path: string) => app.visit(path.replace('PROJECT', project));
 
 /** Rules that say nothing about this application, with the reason. */
 const LEFT_OUT: Record<string, string> = {
@@ -117,17 +113,8 @@ describe('to somebody without an account', () => {
 
 describe('to a member', () => {
   beforeAll(async () => {
-    const games = join(app.folder, 'games');
-    mkdirSync(games);
-    await app.signIn();
-    await visit('/projects');
-    app.answerFolderDialogs(games);
-    await button('New Project').click();
-    await dialog().getByRole('textbox').first().fill('Skyforge');
-    await dialog().getByRole('button', { name: 'Browse' }).click();
-    await dialog().getByRole('button', { name: 'Create Project' }).click();
-    await app.page.waitForURL(/\/projects\/prj_/);
-    project = new URL(app.page.url()).pathname;
+    const { id } = await app.createProject();
+    project = `/projects/${id}`;
   });
 
   it.each(screens)('shows $name ($path) in a way that everybody can use', expectScreen);
@@ -136,7 +123,10 @@ describe('to a member', () => {
     await visit(path);
     await settle();
     await open?.();
-    await app.page.getByRole('dialog', { name, exact: true }).waitFor();
+    const dialog = app.page.getByRole('dialog', { name, exact: true });
+    await dialog.waitFor();
     expect(await findFaults()).toEqual([]);
+    await app.page.keyboard.press('Escape');
+    await dialog.waitFor({ state: 'detached' });
   });
 });

@@ -129,7 +129,7 @@ it('signs in through the browser, by itself or with a pasted code', async () => 
   await button('Sign in').first().click();
   const codePage = codePageOf(await openedBy(() => button('Login with Kakao').click()));
   await fetch(`${codePage.searchParams.get('redirect_uri')}?code=wrong`);
-  await page.getByRole('alert').waitFor();
+  await app.alerts().waitFor();
   codePage.searchParams.delete('redirect_uri');
   const [, code = ''] = /<output>(.*)<\/output>/.exec(await control.signInInBrowser(codePage.href)) ?? [];
   await page.getByLabel('One-time sign-in code').fill(code);

@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
@@ -38,6 +38,8 @@ export class Application {
   private host: ChildProcess | null = null;
   private browser: Browser | null = null;
   private written = '';
+  /** Somebody has signed in, and the page doesn't know. */
+  private isPageBehind = false;
 
   private constructor(
     readonly service: RunningService,
@@ -103,6 +105,7 @@ export class Application {
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
     await this.page.waitForLoadState('load');
+    this.isPageBehind = false;
   }
 
   /** As when the terminal that it was started from is gone. */
@@ -125,6 +128,25 @@ export class Application {
     const body = { email, password: DEMO_PASSWORD };
     const reply = await this.call('quorvel:api', 'request', { method: 'POST', path: '/auth/login', body });
     if ((reply as { status?: number }).status !== 200) throw new Error(`Could not sign in: ${JSON.stringify(reply)}`);
+    this.isPageBehind = true;
+  }
+
+  /** As a user who follows a link to a screen. Only the first time after signIn() the page begins anew. */
+  async visit(path: string): Promise<void> {
+    const address = new URL(path, this.page.url()).href;
+    if (this.isPageBehind) await this.page.goto(address);
+    else {
+      await this.page.evaluate((address) => {
+        history.pushState(null, '', address);
+        dispatchEvent(new PopStateEvent('popstate'));
+      }, address);
+    }
+    this.isPageBehind = false;
+  }
+
+  /** What people are alerted to. The code editor keeps empty places for its own alerts. */
+  alerts(): Locator {
+    return this.page.getByRole('alert').filter({ hasText: /\S/ });
   }
 
   /** As a user who picks files in the page's file input. */
@@ -162,7 +184,7 @@ export class Application {
     const folder = join(games, name);
     mkdirSync(games, { recursive: true });
     await this.signIn();
-    await this.page.goto(new URL('/projects', this.page.url()).href);
+    await this.visit('/projects');
     await this.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
     const dialog = this.page.getByRole('dialog');
     await dialog.getByRole('textbox').first().fill(name);

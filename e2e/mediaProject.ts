@@ -21,8 +21,7 @@ export class MediaProject {
 
   readonly openPlugin = async (pluginType: string): Promise<void> => {
     const category = pluginType.startsWith('sound') ? 'sound' : pluginType.startsWith('three_d') ? '3d' : '2d';
-    const path = `/projects/${this.id}?category=${category}&plugin=${pluginType}`;
-    await this.app.page.goto(new URL(path, this.app.page.url()).href);
+    await this.app.visit(`/projects/${this.id}?category=${category}&plugin=${pluginType}`);
     await this.app.page.getByRole('tab', { name: category === '3d' ? 'Input' : 'Workspace' }).waitFor();
   };
 

@@ -160,7 +160,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   await question.getByRole('button', { name: 'Cancel' }).click();
   await waitFor(() => media.jobs()[0]?.status === 'canceled', 'the cancelled job');
   await picture().first().waitFor();
-  expect(await page.getByRole('alert').count()).toBe(0);
+  expect(await app.alerts().count()).toBe(0);
 
   // The sheet, too, comes there with its frames.
   await page.getByRole('combobox', { name: 'Use in' }).first().click();

@@ -75,7 +75,7 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   await finished();
   expect(await place()).toEqual(before);
   await page.getByText('Loading model…').waitFor({ state: 'detached' });
-  expect(await page.getByRole('alert').count()).toBe(0);
+  expect(await app.alerts().count()).toBe(0);
   await waitFor(() => models().length === 1, 'the saved model');
   expect(models()[0]).toMatch(/^GENERAL_3D_GENERATOR_[\d_-]+\.glb$/);
   expect(history()[0]?.id).toBe('msg_3d_70');

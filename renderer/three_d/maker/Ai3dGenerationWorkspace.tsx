@@ -7,8 +7,9 @@ import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPlugi
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import { HelpHint } from '../../projects/library/HelpHint';
 import { safeFileName } from '../../projects/model/files/fileNames';
+import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { loadTexts, useTranslation, useUiText } from '../../text';
-import { BaseButton, ContentState, Rail, Spinner } from '../../ui';
+import { BaseButton, ContentState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
@@ -133,7 +134,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     },
   };
 
-  const hasHistoryError = maker.historyFailure || history.error;
+  const { historyFailure } = maker;
+  const hasHistoryError = historyFailure || history.error;
+  const historyErrorText =
+    historyFailure?.reason instanceof ProjectRemoteAccessError
+      ? failureText(historyFailure.reason)
+      : t(historyFailure?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed');
   return (
     <>
       <ProductionWorkspaceShell
@@ -144,7 +150,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               <ContentState
                 state="error"
                 layout="inline"
-                message={t(maker.historyFailure?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed')}
+                message={historyErrorText}
                 action={
                   <BaseButton
                     size="sm"

@@ -60,7 +60,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     animationId,
     busy: run.phase === 'running',
     status: useWorkStatus(work, entries),
-    historyFailure: failure === null ? null : { afterJob: run.phase === 'made' },
+    historyFailure: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
     isReadingHistory: isReading,
     isNew: isRead && entries.length === 0,
     readHistory,
