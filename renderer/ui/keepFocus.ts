@@ -17,6 +17,9 @@ interface Neighbour {
   side: 'before' | 'after';
 }
 
+/** Nobody has asked to go there: what people look at stays in view. */
+const IN_PLACE = { preventScroll: true };
+
 /** Looks after the focus of the page until the result is called. `home` takes it where nothing else is left. */
 export function keepFocus(page: Document, home: () => HTMLElement | null): () => void {
   let lost: LostFocus | null = null;
@@ -34,11 +37,11 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
       if (!busy || lost.busy) return;
     } else if (control.isConnected) {
       // One that could have kept the focus was left on purpose.
-      if (disabled) control.focus();
+      if (disabled) control.focus(IN_PLACE);
       return forget();
     }
     forget();
-    (nearestStop(neighbours, topModal(page)) ?? topModal(page) ?? home())?.focus();
+    (nearestStop(neighbours, topModal(page)) ?? topModal(page) ?? home())?.focus(IN_PLACE);
   };
   // After the page has settled: what a screen or a closing dialog does about the focus itself comes first.
   const checkSoon = () => {
