@@ -171,7 +171,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
         left={
           <>
             <div className="production__panel">
-              {tool === 'input' && maker.isNew && (
+              {tool === 'input' && maker.isHistoryRead && maker.entries.length === 0 && (
                 <div className="p-4 pb-0">
                   <HelpHint
                     id="ai-3d-maker.v1"
@@ -217,7 +217,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
                 <span className="truncate">{busy ? maker.status?.text : text('Stage editing')}</span>
               </p>
             )}
-            {!isStage && model === null && maker.status === null && (
+            {!isStage && maker.isHistoryRead && model === null && maker.status === null && (
               <p className="maker__empty">{text('Add a reference image to begin')}</p>
             )}
             {viewer.hasFailed && !isStage && (

@@ -62,7 +62,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     status: useWorkStatus(work, entries),
     historyFailure: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
     isReadingHistory: isReading,
-    isNew: isRead && entries.length === 0,
+    isHistoryRead: isRead,
     readHistory,
     /** Whether it has succeeded. A new model is shown. */
     start: async (operation: ThreeDOperation): Promise<boolean> => {
