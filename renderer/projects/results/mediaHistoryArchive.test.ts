@@ -297,6 +297,16 @@ it('a history that another program has taken away for a moment loses nothing', a
   await saving;
   expect(await listedIds()).toEqual(['msg_4', 'msg_3', 'msg_2', 'msg_1']);
 
+  // Nor while another program is in the middle of writing it.
+  const whole = disk.texts()[MANIFEST] ?? '';
+  await disk.writeTextFile(MANIFEST, whole.slice(0, 99));
+  const read = vi.spyOn(disk, 'readTextFile');
+  const adding = openArchive().archiveEntry(context, entry([], { id: 'msg_5' }));
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith(MANIFEST));
+  await disk.writeTextFile(MANIFEST, whole);
+  await adding;
+  expect(await listedIds()).toEqual(['msg_5', 'msg_4', 'msg_3', 'msg_2', 'msg_1']);
+
   // A new project in its place begins with none, once it is clear that the file stays away.
   await disk.delete(MANIFEST);
   project = { ...local, id: 'prj_new' as typeof local.id };

@@ -20,6 +20,9 @@ export async function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
+/** What can't be understood counts as damaged once it has stayed as it is for so long. */
+const SETTLED_AFTER_MS = 250;
+
 /**
  * A JSON file that holds a list, such as the project index, the job queue or a plugin's history, and is replaced whole.
  * An entry that can't be understood costs no other one: the file as it was is kept beside the new one.
@@ -75,6 +78,10 @@ export class StoredList<T> {
       await this.unreadable.setAside(text);
       return entries;
     } catch (error) {
+      // Another program may be in the middle of writing it.
+      await new Promise((resolve) => setTimeout(resolve, SETTLED_AFTER_MS));
+      const now = await this.fs.readTextFile(this.path);
+      if (now !== text) return this.parse(now);
       console.warn(this.warning, error);
       await this.unreadable.setAside(text);
       return [];
