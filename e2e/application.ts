@@ -29,6 +29,8 @@ interface ApplicationOptions {
   manner?: MannerName;
   /** false: the test starts it with start(). */
   start?: boolean;
+  /** Its page also loads, while nobody does anything, what people may open later. */
+  preparesAhead?: boolean;
 }
 
 export class Application {
@@ -46,6 +48,7 @@ export class Application {
     /** Everything that this application keeps; removed at the end. */
     readonly folder: string,
     readonly env: Record<string, string>,
+    private readonly preparesAhead: boolean,
   ) {
     this.control = new ControlClient(service.url);
   }
@@ -54,7 +57,7 @@ export class Application {
     const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
     mkdirSync(join(folder, 'control'));
     const service = await startService({ manner: options.manner ?? usualManner() });
-    const application = new Application(service, folder, options.env ?? {});
+    const application = new Application(service, folder, options.env ?? {}, options.preparesAhead ?? false);
     if (options.start !== false) await application.start();
     return application;
   }
@@ -104,8 +107,10 @@ export class Application {
     );
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
-    await this.page.addInitScript(prepareNothing);
-    await this.page.evaluate(prepareNothing);
+    if (!this.preparesAhead) {
+      await this.page.addInitScript(prepareNothing);
+      await this.page.evaluate(prepareNothing);
+    }
     await this.page.waitForLoadState('load');
     this.isPageBehind = false;
   }
@@ -227,8 +232,8 @@ export class Application {
 }
 
 /**
- * Runs in the page. What may wait for seconds only prepares what people may open later: that would take half of the
- * processor's time from the tests.
+ * Runs in the page. What may wait for seconds only prepares what people may open later: that would take much of the
+ * processor's time from other tests.
  */
 function prepareNothing(): void {
   const { requestIdleCallback } = window;

@@ -12,7 +12,7 @@ let code: string;
 let address: string;
 
 beforeAll(async () => {
-  app = await Application.launch();
+  app = await Application.launch({ preparesAhead: true });
   const { folder } = await app.createProject();
   games = dirname(folder);
   code = join(folder, 'code-editor');
