@@ -14,6 +14,9 @@ const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { t
 export async function tryEditor(monaco: Monaco): Promise<void> {
   if (monaco.editor.getEditors().length > 0) return;
   applyEditorTheme(monaco, editorTone());
+  // This brings the editor's styles, and the page takes them in by itself before the next step.
+  await monaco.editor.colorize(TEXT, 'gdscript', {});
+  await new Promise(requestAnimationFrame);
   await whenIdle();
   const editor = monaco.editor.create(document.createElement('div'), {
     ...EDITOR_OPTIONS,
