@@ -48,14 +48,21 @@ export async function findRequest(
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
   const found = await findMessages(api, project.remoteProjectId, sent, taken);
-  // The same may have been asked for twice: each has its own only once all are there.
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
-  const isLikeIt = (other: QueueJob) => {
+  const alike = others.flatMap((other) => {
     const { sent: request } = requestOf(other);
     // What has failed was never taken.
     const isOpen = request && other.status !== 'failed' && ageOf(other) < LONGEST_WAY_MS;
-    return isOpen && askedFor(request) === askedFor(sent);
-  };
-  const alike = [job, ...others.filter(isLikeIt)].sort((a, b) => ageOf(b) - ageOf(a));
-  return (found.length === alike.length && found[alike.indexOf(job)]) || null;
+    return isOpen && askedFor(request) === askedFor(sent) ? { ...request, at: other.audit.createdAt } : [];
+  });
+  // Another program may have asked for the same.
+  if (found.length > alike.length + 1) return null;
+  // The same was asked for twice, and one of them may not have arrived, or not be listed yet. The later one comes first: an
+  // earlier one can do with whatever it leaves, but not the other way round.
+  const later = alike.filter(({ at }) => at > job.audit.createdAt).sort((a, b) => (a.at < b.at ? 1 : -1));
+  for (const { after } of later) {
+    const own = found.findLastIndex(({ workChannelMessageId }) => workChannelMessageId > after);
+    if (own >= 0) found.splice(own, 1);
+  }
+  return found.at(-1) ?? null;
 }
