@@ -3,6 +3,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { ListChanges } from '../model/files/listChanges';
 import { assertProjectFolder } from '../model/files/projectFolder';
 import { StoredList } from '../model/files/storedList';
+import { whileAway } from '../model/files/whileAway';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
 
 const StoredEntry = MediaHistoryManifest.shape.entries.element;
@@ -29,10 +30,6 @@ class HistoryGoneError extends Error {
   }
 }
 
-/** So often, and so long between them, a file is looked for that should be there. */
-const LOOKS = 20;
-const LOOK_AGAIN_AFTER_MS = 250;
-
 /** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
   /** Where an earlier version kept the history. It is only read, until there is a new file. */
@@ -47,17 +44,16 @@ export class HistoryManifest {
     const file = open(fs, folder);
     const readOnceBack = async () => {
       let entries = await file.read();
-      for (let looks = 0; !entries && !this.isKnown && !this.isNew; looks += 1) {
-        if (looks < LOOKS && (await hasHadHistory(fs, folder))) {
-          await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_AFTER_MS));
-        } else {
-          // All of the project may have been away, and be back with its history.
-          await assertProjectFolder(fs, root);
-          this.isNew = true;
-        }
+      if (entries || this.isKnown || this.isNew) return entries;
+      await whileAway(async () => {
         entries = await file.read();
-      }
-      return entries;
+        return !entries && (await hasHadHistory(fs, folder));
+      });
+      if (entries) return entries;
+      // All of the project may have been away, and be back with its history.
+      await assertProjectFolder(fs, root);
+      this.isNew = true;
+      return file.read();
     };
     this.changes = new ListChanges({
       read: async () => {

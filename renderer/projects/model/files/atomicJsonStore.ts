@@ -2,8 +2,9 @@ import type { z } from 'zod';
 import { errorCode } from '../../../core/errorCode';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
-import { temporaryPath } from './replaceFile';
+import { temporaryPath, temporaryPrefix } from './replaceFile';
 import { TaskChains } from './taskChains';
+import { whileAway } from './whileAway';
 
 const UNREADABLE = 'Unable to read saved records';
 
@@ -22,6 +23,8 @@ export class AtomicJsonStore {
   private readonly damaged = new Set<string>();
   /** Files that the last reading couldn't reach, with the reason. */
   private readonly unreached = new Map<string, unknown>();
+  /** Files that have stayed away, and have nothing but a backup. */
+  private readonly gone = new Set<string>();
 
   constructor(private readonly fs: ScopedFileSystem) {}
 
@@ -29,12 +32,21 @@ export class AtomicJsonStore {
   load<T>(path: string, schema: z.ZodType<T>, { throwOnError = false }: LoadOptions = {}): Promise<T | null> {
     return this.turns.run(path, async () => {
       const failures: unknown[] = [];
-      for (const candidate of [path, backupOf(path)]) {
-        const text = await readText(this.fs, candidate).catch((cause: unknown) => {
+      const read = (file: string) =>
+        readText(this.fs, file).catch((cause: unknown) => {
           const failure = Object.assign(new Error(UNREADABLE, { cause }), { code: errorCode(cause) });
           this.unreached.set(path, failure);
           throw failure;
         });
+      for (const candidate of [path, backupOf(path)]) {
+        let text = await read(candidate);
+        if (text === null && candidate === path && (await this.isMissed(path))) {
+          await whileAway(async () => {
+            text = await read(path);
+            return text === null;
+          });
+          if (text === null) this.gone.add(path);
+        }
         if (text === null) continue;
         try {
           const record = schema.parse(JSON.parse(text));
@@ -56,6 +68,16 @@ export class AtomicJsonStore {
       if (this.unreached.has(path)) throw this.unreached.get(path);
       await this.replace(path, JSON.stringify(record, null, 2));
     });
+  }
+
+  /**
+   * Whether another program has taken the file away: its backup lacks what was written last. When a save was cut off
+   * instead, the file won't come back, and what should have taken its place still lies there.
+   */
+  private async isMissed(path: string): Promise<boolean> {
+    if (this.gone.has(path) || !(await this.fs.exists(backupOf(path)))) return false;
+    const [, folder = '', name = ''] = /^(.*)[\\/](.*)$/.exec(path) ?? [];
+    return !(await this.fs.listDir(folder || '/')).some((entry) => entry.name.startsWith(temporaryPrefix(name)));
   }
 
   private noteRead(path: string, isDamaged: boolean): void {

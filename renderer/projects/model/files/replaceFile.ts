@@ -2,10 +2,13 @@ import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 
 let written = 0;
 
+/** How the names begin that `temporaryPath` gives. */
+export const temporaryPrefix = (path: string): string => `${path}.tmp-`;
+
 /** A name beside the file that no other write uses, and that no listing takes for a record. */
 export function temporaryPath(path: string): string {
   written += 1;
-  return `${path}.tmp-${Date.now()}-${written}`;
+  return `${temporaryPrefix(path)}${Date.now()}-${written}`;
 }
 
 /** Wherever it is cut off, the file has its earlier or its new contents. */

@@ -71,12 +71,27 @@ describe('AtomicJsonStore', () => {
       if (damaged !== null) await disk.writeTextFile('/r', damaged);
       await disk.writeTextFile('/r.bak', textOf(1));
       const store = new AtomicJsonStore(disk);
-      expect(await store.load('/r', schema, { throwOnError: true })).toEqual({ n: 1 });
+      vi.useFakeTimers();
+      const loading = store.load('/r', schema, { throwOnError: true });
+      await vi.runAllTimersAsync();
+      vi.useRealTimers();
+      expect(await loading).toEqual({ n: 1 });
       await store.save('/r', { n: 2 });
       expect(disk.texts()).toEqual({ '/r': textOf(2), '/r.bak': textOf(1) });
       await store.save('/r', { n: 3 });
       expect(disk.texts()).toEqual({ '/r': textOf(3), '/r.bak': textOf(2) });
     }
+  });
+
+  it('waits for a record that another program has taken away: the backup lacks what was written last', async () => {
+    const disk = new FaultyFileSystem();
+    await disk.writeTextFile('/away', textOf(2));
+    await disk.writeTextFile('/r.bak', textOf(1));
+    const look = vi.spyOn(disk, 'listDir');
+    const loading = load(disk);
+    await vi.waitFor(() => expect(look).toHaveBeenCalled());
+    await disk.rename('/away', '/r');
+    expect(await loading).toEqual({ n: 2 });
   });
 
   it('tells damaged records from missing ones only where it is asked to', async () => {

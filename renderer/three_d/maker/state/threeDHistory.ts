@@ -36,7 +36,7 @@ export class ThreeDHistory {
     const [oldest] = lastRead;
     if (lastRead.size > MOST_KNOWN && oldest) {
       lastRead.delete(oldest);
-      oldest.state.setState({ entries: [], contents: new Map() });
+      oldest.state.setState({ entries: [], contents: new Map(), isRead: false });
     }
     this.readings += 1;
     const number = this.readings;
