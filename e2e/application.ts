@@ -104,6 +104,8 @@ export class Application {
     );
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
+    await this.page.addInitScript(prepareNothing);
+    await this.page.evaluate(prepareNothing);
     await this.page.waitForLoadState('load');
     this.isPageBehind = false;
   }
@@ -222,6 +224,16 @@ export class Application {
     await this.browser?.close().catch(() => {});
     this.browser = null;
   }
+}
+
+/**
+ * Runs in the page. What may wait for seconds only prepares what people may open later: that would take half of the
+ * processor's time from the tests.
+ */
+function prepareNothing(): void {
+  const { requestIdleCallback } = window;
+  window.requestIdleCallback = (work, { timeout = 0 } = {}) =>
+    timeout > 1000 ? 0 : requestIdleCallback(work, { timeout });
 }
 
 /** Asks again until there is an answer. */

@@ -13,7 +13,7 @@ beforeAll(async () => {
   const { folder } = await app.createProject();
   chatFile = join(folder, '.quorvel/plugins/code.godot/chat.json');
   address = `${app.page.url().split('?')[0]}?category=code-editor&plugin=code.godot`;
-  await app.page.goto(address);
+  await app.visit(address);
 });
 afterAll(() => app?.close());
 
@@ -52,7 +52,7 @@ it.each(Object.entries(ways))('answers once when %s', async (way, go) => {
   await control.release();
   if (way.startsWith('the application')) {
     await app.start();
-    await app.page.goto(address);
+    await app.visit(address);
   }
   const answer = await waitFor(() => keptTexts()[said.length + 1], 'the answer');
   expect(answer).toMatch(/^I'm not sure what to change\. .* or explain a selection\.$/);

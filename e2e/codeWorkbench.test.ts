@@ -17,7 +17,7 @@ beforeAll(async () => {
   games = dirname(folder);
   code = join(folder, 'code-editor');
   address = `${app.page.url().split('?')[0]}?category=code-editor&plugin=code.godot`;
-  await app.page.goto(address);
+  await app.visit(address);
 });
 afterAll(() => app?.close());
 
@@ -52,7 +52,7 @@ it('makes a file, saves what is written in it, and shows it again after a restar
   const layout = join(games, 'Skyforge/.quorvel/plugins/code.godot/workspace.json');
   await waitFor(() => existsSync(layout) && readFileSync(layout, 'utf8').includes('a.gd'), 'the remembered tab');
   await app.restart();
-  await app.page.goto(address);
+  await app.visit(address);
   await editor().getByText('speed = 10').waitFor();
 });
 
@@ -157,7 +157,7 @@ it('takes a patch back that a kill has cut off, and lets people approve it again
   await app.kill();
   expect(new Set(names.map(read))).toEqual(new Set([before, after]));
   await app.start();
-  await app.page.goto(address);
+  await app.visit(address);
   await waitFor(() => names.every((name) => read(name) === before), 'the files as they were');
   await approve();
   await waitFor(() => names.every((name) => read(name) === after), 'the whole patch');
@@ -197,7 +197,7 @@ it('brings back what was typed before a kill, also where its file has gone, and 
   await app.kill();
   rmSync(join(code, 'e.gd'));
   await app.start();
-  await app.page.goto(address);
+  await app.visit(address);
   await app.page.getByRole('tab', { name: /Unsaved changes.*e\.gd.*no longer exists/ }).click();
   await editor().getByText('survivor').click();
   await app.page.keyboard.press('Control+s');
@@ -209,7 +209,7 @@ it('brings back what was typed before a kill, also where its file has gone, and 
   const width = await splitter().getAttribute('aria-valuenow');
   await app.page.close({ runBeforeUnload: true });
   await app.restart();
-  await app.page.goto(address);
+  await app.visit(address);
   await waitFor(async () => (await splitter().getAttribute('aria-valuenow')) === width, 'the layout');
 });
 

@@ -47,7 +47,6 @@ it('has every result that was paid for once, whenever the application is killed'
     await control.clearAnswers();
     await control.release();
     await app.start();
-    await app.signIn();
     await media.openPlugin('image.artwork');
   }
 

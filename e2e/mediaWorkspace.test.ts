@@ -82,6 +82,11 @@ it('shows its own result, also when it is there before the reply or while nobody
   await media.generate('A dragon that is late');
   await waitFor(() => media.jobs()[0]?.status === 'running', 'the running job');
   await control.release();
+  const isMade = async () => {
+    const { messages } = (await control.fixture()).accounts[0]!;
+    return messages.every(({ status }) => status === 'completed');
+  };
+  await waitFor(isMade, 'the picture that nobody has told of');
   await control.dropStreams();
   await waitFor(() => media.results().length === 4, 'the late picture');
   await waitFor(async () => ![early, before].includes(await picture().getAttribute('src')), 'it on the stage');

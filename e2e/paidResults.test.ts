@@ -82,7 +82,6 @@ const isRunning = () => waitFor(() => media.jobs()[0]?.status === 'running', 'th
 const comeBack = async () => {
   await app.control.release();
   await app.start();
-  await app.signIn();
 };
 
 const losses: { loss: string; plan?: object; strike(maker: Maker): Promise<void> }[] = [
@@ -150,7 +149,6 @@ it('shows after a kill that something is being made, until it is there', async (
   await isRunning();
   await app.kill();
   await app.start();
-  await app.signIn();
   await media.openPlugin('image.artwork');
   const making = app.page.locator('.quorvel-output[data-state=pending]');
   await making.waitFor();

@@ -25,7 +25,7 @@ const plans = () => savedFiles(join(folder, 'game-design'));
 
 async function openAgain(): Promise<void> {
   await app.start();
-  await app.page.goto(address);
+  await app.visit(address);
 }
 
 async function say(text: string): Promise<void> {

@@ -116,11 +116,14 @@ it('keeps the number of faces within what the topology allows', async () => {
   await faces.press('Enter');
   expect(await faces.inputValue()).toBe('1235');
   await faces.click();
-  const turned = page.evaluate(
-    () => new Promise<void>((done) => addEventListener('wheel', () => setTimeout(done), { once: true })),
-  );
-  await page.mouse.wheel(0, 100);
-  await turned;
+  await page.evaluate(() => {
+    const { dataset } = document.body;
+    addEventListener('wheel', () => setTimeout(() => (dataset.isTurned = 'true')), { once: true });
+  });
+  await waitFor(async () => {
+    await page.mouse.wheel(0, 100);
+    return page.locator('body[data-is-turned]').count();
+  }, 'the turned wheel');
   expect(await faces.inputValue()).toBe('1235');
 });
 

@@ -189,8 +189,11 @@ describe('in the editor', () => {
       return found?.value === 'speed' ? found : Promise.reject(new Error('no field for the new name'));
     }, 10_000);
     input.value = 'pace';
-    editor.trigger('keyboard', 'acceptRenameInput', null);
-    await vi.waitFor(() => expect(edits).toEqual([edit, edit]), 10_000);
+    await vi.waitFor(() => {
+      // The field is there a moment before the editor listens for its end.
+      editor.trigger('keyboard', 'acceptRenameInput', null);
+      expect(edits).toEqual([edit, edit]);
+    }, 10_000);
     expect(told('textDocument/rename')).toEqual([
       { textDocument: { uri: URI }, position: { line: 0, character: 5 }, newName: 'pace' },
     ]);
