@@ -318,18 +318,42 @@ describe('a request whose answer is lost', () => {
     expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
   });
 
-  it('is told from another one like it once both are there', async () => {
+  it('is told from another one like it, whether that has arrived or not', async () => {
     await expect((await lose(lost)).done).rejects.toThrow('No answer came');
-    await expect((await lose(lost, listed(41, 'a hero'))).done).rejects.toThrow('No answer came');
+    const { done } = await lose(lost, listed(41, 'a hero'));
+    app.stream.emit('completed', 41, { result: url });
+    await (await done).kept;
+    await service.recoverPendingResults();
+    const outcomes = async () => (await app.jobs()).map(({ status, result }) => [status, result?.requestMessageId]);
+    expect(await outcomes()).toEqual([
+      ['succeeded', 41],
+      ['result_unconfirmed', undefined],
+    ]);
+
+    // The first one is listed once it has ended.
     const both = [listed(41, 'a hero'), listed(40, 'a hero'), before];
     app.server.on('GET', PROJECT_HISTORY, () => ({ items: both }));
     app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
-    for (let look = 0; look < 2; look += 1) await service.recoverPendingResults();
-    const ids = (await app.jobs()).map(({ status, result }) => [status, result?.requestMessageId]);
-    expect(ids).toEqual([
+    await service.recoverPendingResults();
+    expect(await outcomes()).toEqual([
       ['succeeded', 41],
       ['succeeded', 40],
     ]);
+  });
+
+  it('finds its own message beside that of another one like it after a restart, in whatever order they are looked for', async () => {
+    await expect((await lose(lost)).done).rejects.toThrow('No answer came');
+    await expect((await lose(lost)).done).rejects.toThrow('No answer came');
+    const list = (...ids: number[]) => {
+      app.server.on('GET', PROJECT_HISTORY, () => ({ items: [...ids.map((id) => listed(id, 'a hero')), before] }));
+      app.server.on('GET', HISTORY, () => ({ items: ids.map((id) => message(id)) }));
+    };
+    for (const ids of [[40], [41, 40]]) {
+      list(...ids);
+      await service.recoverPendingResults();
+      const known = (await app.jobs()).flatMap(({ result }) => result?.requestMessageId ?? []);
+      expect(known.sort()).toEqual(ids.toReversed());
+    }
   });
 
   it('stays open while it could be one of several, or something else', async () => {

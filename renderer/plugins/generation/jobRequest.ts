@@ -36,6 +36,15 @@ export const LONGEST_WAY_MS = 30 * 60_000;
 
 export const ageOf = ({ audit }: Pick<QueueJob, 'audit'>) => Date.now() - Date.parse(audit.createdAt);
 
+/** When a request was sent: behind which message, and at what time by this computer's clock, which may have been set back. */
+interface Asked {
+  after: number;
+  createdAt: string;
+}
+
+const isLater = (one: Asked, other: Asked) =>
+  one.after > other.after || (one.after === other.after && one.createdAt > other.createdAt);
+
 /** Looks for the message that a request became whose answer was lost; null while nobody can say which it is. */
 export async function findRequest(
   { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,
@@ -48,14 +57,23 @@ export async function findRequest(
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
   const found = await findMessages(api, project.remoteProjectId, sent, taken);
-  // The same may have been asked for twice: each has its own only once all are there.
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
-  const isLikeIt = (other: QueueJob) => {
+  const alike = others.flatMap((other): Asked | [] => {
     const { sent: request } = requestOf(other);
     // What has failed was never taken.
     const isOpen = request && other.status !== 'failed' && ageOf(other) < LONGEST_WAY_MS;
-    return isOpen && askedFor(request) === askedFor(sent);
-  };
-  const alike = [job, ...others.filter(isLikeIt)].sort((a, b) => ageOf(b) - ageOf(a));
-  return (found.length === alike.length && found[alike.indexOf(job)]) || null;
+    return isOpen && askedFor(request) === askedFor(sent)
+      ? { after: request.after, createdAt: other.audit.createdAt }
+      : [];
+  });
+  // Another program may have asked for the same.
+  if (found.length > alike.length + 1) return null;
+  // The same was asked for twice, and one of them may not have arrived, or not be listed yet. The later one comes first: an
+  // earlier one can do with whatever it leaves, but not the other way round.
+  const later = alike.filter((other) => isLater(other, { after: sent.after, createdAt: job.audit.createdAt }));
+  for (const { after } of later.sort((one, other) => (isLater(one, other) ? -1 : 1))) {
+    const own = found.findLastIndex(({ workChannelMessageId }) => workChannelMessageId > after);
+    if (own >= 0) found.splice(own, 1);
+  }
+  return found.at(-1) ?? null;
 }

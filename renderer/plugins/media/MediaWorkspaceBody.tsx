@@ -112,7 +112,7 @@ export function MediaWorkspaceBody({
         coverSrc={reference && covers.get(reference.localPath)}
         busy={busy}
         error={entry && entry.id === media.failedEntryId ? entry.error : (error ?? entry?.error)}
-        status={entry?.status}
+        status={media.isOutcomeUnknown ? 'result_unconfirmed' : entry?.status}
         outputs={entry?.outputs ?? []}
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}

@@ -362,8 +362,15 @@ describe('single outputs', () => {
     await archive.archiveEntry(context, entry([saved]));
     await disk.rename('/p/Sky/2d/sheet.png', '/away');
     expect(await save('c')).toBe('/p/Sky/2d/sheet (3).png');
+    // Also while the history is away with it.
+    await disk.rename(MANIFEST, '/history');
+    const look = vi.spyOn(disk, 'stat');
+    const saving = save('d');
+    await vi.waitFor(() => expect(look).toHaveBeenCalledWith(MANIFEST));
+    await disk.rename('/history', MANIFEST);
+    expect(await saving).toBe('/p/Sky/2d/sheet (4).png');
     const other = output(2, { name: 'sheet.png' });
-    expect(await archive.downloadOutput(context, other)).toMatchObject({ localPath: '/p/Sky/2d/sheet (4).png' });
+    expect(await archive.downloadOutput(context, other)).toMatchObject({ localPath: '/p/Sky/2d/sheet (5).png' });
   });
 });
 

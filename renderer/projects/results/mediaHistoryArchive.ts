@@ -1,3 +1,4 @@
+import { errorCode } from '../../core/errorCode';
 import { ProjectId } from '../../core/ids';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
@@ -309,6 +310,20 @@ async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Prom
   return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }
 
+/** They may be away for a moment. People want their file also when they stay away. */
+async function readEntriesWhenBack(files: PluginFiles): Promise<MediaHistoryEntry[]> {
+  for (let looks = 0; looks < 20; looks += 1) {
+    try {
+      return await readEntries(files);
+    } catch (failure) {
+      // Without a code it isn't the disk's: saving the file tells people of it.
+      if (errorCode(failure) === undefined) break;
+      await new Promise((resolve) => setTimeout(resolve, 250));
+    }
+  }
+  return [];
+}
+
 async function findEntry(
   { manifest, root, resultsFolder }: PluginFiles,
   entryId: string,
@@ -322,8 +337,7 @@ async function findEntry(
  * with a new file in its place, its entry would show something else.
  */
 async function placesOfOthers(files: PluginFiles, own?: MediaHistoryOutput): Promise<ReadonlySet<string>> {
-  // People want their file also while the history can't be read.
-  const entries = await readEntries(files).catch((): MediaHistoryEntry[] => []);
+  const entries = await readEntriesWhenBack(files);
   const others = entries.flatMap(({ outputs }) => outputs).filter(({ id }) => id !== own?.id);
   return new Set(others.flatMap(({ localPath }) => (localPath ? comparablePath(localPath) : [])));
 }
