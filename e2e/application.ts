@@ -40,6 +40,7 @@ export class Application {
   private host: ChildProcess | null = null;
   private browser: Browser | null = null;
   private written = '';
+  private hasSignedIn = false;
   /** Somebody has signed in, and the page doesn't know. */
   private isPageBehind = false;
 
@@ -135,6 +136,7 @@ export class Application {
     const body = { email, password: DEMO_PASSWORD };
     const reply = await this.call('quorvel:api', 'request', { method: 'POST', path: '/auth/login', body });
     if ((reply as { status?: number }).status !== 200) throw new Error(`Could not sign in: ${JSON.stringify(reply)}`);
+    this.hasSignedIn = true;
     this.isPageBehind = true;
   }
 
@@ -185,12 +187,12 @@ export class Application {
     writeFileSync(join(this.folder, 'control/pick-folder.json'), JSON.stringify(answers));
   }
 
-  /** Signs in and makes a project in a folder of its own, as people do; its page is open afterwards. */
+  /** Makes a project in a folder of its own, as people do; its page is open afterwards. The first time it signs in. */
   async createProject(name = 'Skyforge'): Promise<{ id: string; folder: string }> {
     const games = join(this.folder, 'games');
     const folder = join(games, name);
     mkdirSync(games, { recursive: true });
-    await this.signIn();
+    if (!this.hasSignedIn) await this.signIn();
     await this.visit('/projects');
     await this.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
     const dialog = this.page.getByRole('dialog');
