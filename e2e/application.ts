@@ -6,7 +6,8 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { type Browser, type ConnectOverCDPTransport, chromium, type Locator, type Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
@@ -91,12 +92,13 @@ export class Application {
     });
     this.host = host;
     for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.written += String(chunk)));
-    const port = await waitFor(() => {
+    const [port, path] = await waitFor(() => {
       if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.written}`);
       const file = portFile();
-      return file && readFileSync(file, 'utf8').split('\n')[0];
+      const lines = file ? readFileSync(file, 'utf8').split('\n') : [];
+      return lines.length === 2 ? lines : null;
     }, 'the DevTools port');
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.browser = await chromium.connectOverCDP(await connect(`ws://127.0.0.1:${port}${path}`));
     this.page = await waitFor(
       () =>
         this.browser
@@ -229,6 +231,25 @@ export class Application {
     await this.browser?.close().catch(() => {});
     this.browser = null;
   }
+}
+
+/** Playwright's own connection would have the browser compress each message. */
+async function connect(address: string): Promise<ConnectOverCDPTransport> {
+  const socket = new WebSocket(address, { perMessageDeflate: false, maxPayload: 2 ** 28 });
+  const transport: ConnectOverCDPTransport = {
+    send: (message) => socket.send(JSON.stringify(message)),
+    close: () => socket.close(),
+  };
+  socket.on('message', (data) => {
+    const message = JSON.parse(String(data));
+    // What one message sets going ends before the next one comes.
+    setImmediate(() => transport.onmessage?.(message));
+  });
+  socket.on('close', () => transport.onclose?.());
+  await once(socket, 'open');
+  // Its end tells the same.
+  socket.on('error', () => {});
+  return transport;
 }
 
 /**
