@@ -74,8 +74,6 @@ const dialogs: Screen[] = [
 
 beforeAll(async () => {
   app = await Application.launch();
-  // What fades in has too little contrast until it is there.
-  await app.page.emulateMedia({ reducedMotion: 'reduce' });
 });
 afterAll(() => app?.close());
 

@@ -49,7 +49,8 @@ export class Application {
     /** Everything that this application keeps; removed at the end. */
     readonly folder: string,
     readonly env: Record<string, string>,
-    private readonly preparesAhead: boolean,
+    /** From the next start on. */
+    public preparesAhead: boolean,
   ) {
     this.control = new ControlClient(service.url);
   }
@@ -109,6 +110,8 @@ export class Application {
     );
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
+    // Nobody looks, and without a graphics card each frame of a turning wheel is computed.
+    await this.page.emulateMedia({ reducedMotion: 'reduce' });
     if (!this.preparesAhead) {
       await this.page.addInitScript(prepareNothing);
       await this.page.evaluate(prepareNothing);
@@ -187,12 +190,13 @@ export class Application {
     writeFileSync(join(this.folder, 'control/pick-folder.json'), JSON.stringify(answers));
   }
 
-  /** Signs in and makes a project in a folder of its own, as people do; its page is open afterwards. */
+  /** Makes a project in a folder of its own, as people do, signed in if nobody is; its page is open afterwards. */
   async createProject(name = 'Skyforge'): Promise<{ id: string; folder: string }> {
     const games = join(this.folder, 'games');
     const folder = join(games, name);
     mkdirSync(games, { recursive: true });
-    await this.signIn();
+    const members = await this.call('quorvel:api', 'request', { method: 'GET', path: '/members' });
+    if ((members as { status?: number }).status !== 200) await this.signIn();
     await this.visit('/projects');
     await this.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
     const dialog = this.page.getByRole('dialog');
