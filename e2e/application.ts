@@ -114,7 +114,10 @@ export class Application {
     await this.page.emulateMedia({ reducedMotion: 'reduce' });
     if (!this.preparesAhead) {
       await this.page.addInitScript(prepareNothing);
-      await this.page.evaluate(prepareNothing);
+      // A page that is replaced meanwhile begins with it.
+      await this.page.evaluate(prepareNothing).catch((error: Error) => {
+        if (!error.message.includes('Execution context was destroyed')) throw error;
+      });
     }
     await this.page.waitForLoadState('load');
     this.isPageBehind = false;
