@@ -65,7 +65,12 @@ it('exports what was drawn as a sheet, and says so when it can not', async () =>
   await chooseInMenu('File', 'New blank 64×64');
   await paintMiddle();
   await panel('Export');
+  const stage = app.page.locator('.canvas-stage');
+  const place = await stage.boundingBox();
   await button('Sprite sheet (.png + .json)').click();
+  await app.page.getByText(/^Saved .* to the channel folder$/).waitFor();
+  // Whoever goes on drawing meets the pixels where they were.
+  expect(await stage.boundingBox()).toEqual(place);
   await waitFor(() => saved().length === 2, 'the sheet and its description');
   const folder = join(projects.first.folder, 'sprite-editor');
   const sheet = PNG.sync.read(readFileSync(join(folder, 'Untitled sprite_sheet.png')));

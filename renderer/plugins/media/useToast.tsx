@@ -1,3 +1,4 @@
+import './views/media.css';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 
 const SHOWN_MS = 2600;

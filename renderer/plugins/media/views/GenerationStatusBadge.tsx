@@ -1,3 +1,4 @@
+import './media.css';
 import { CircleAlert } from 'lucide-react';
 import { translateKey } from '../../../text';
 import { classNames } from '../../../ui';
