@@ -1,10 +1,18 @@
 import { join } from 'node:path';
-import type { ChatSessionsFile } from '../renderer/agents/sessions/chatEvents';
-import type { MediaHistoryEntry } from '../renderer/projects/model/mediaHistory';
 import { Application, keptRecord, savedFiles, waitFor } from './application';
 
 /** The tab that a plugin works in, by the first part of its type; all others make pictures. */
 const tabs: Record<string, string> = { planning: 'game-design', code: 'code-editor', three_d: '3d', sound: 'sound' };
+
+interface HistoryEntry {
+  id: string;
+  inputs: { prompt: string };
+  outputs: { name: string; animated?: boolean }[];
+}
+
+interface Conversations {
+  sessions: { conversationEvents: { message?: { text: string } }[] }[];
+}
 
 /** A new project in a folder, and how people work there with the plugins. */
 export class MediaProject {
@@ -54,13 +62,13 @@ export class MediaProject {
       ?.jobs ?? [];
 
   readonly history = (pluginType: string) =>
-    keptRecord<{ entries: MediaHistoryEntry[] }>(join(this.folder, `.quorvel/plugins/${pluginType}/history.json`))
+    keptRecord<{ entries: HistoryEntry[] }>(join(this.folder, `.quorvel/plugins/${pluginType}/history.json`))
       ?.entries ?? [];
 
   /** What the project keeps of the conversations with an agent. */
   readonly said = (pluginType: string): string[] => {
-    const file = keptRecord<ChatSessionsFile>(join(this.folder, `.quorvel/plugins/${pluginType}/chat.json`));
-    const events = file?.sessions.flatMap((session) => session.conversationEvents ?? []) ?? [];
-    return events.flatMap((event) => (event.kind === 'message_recorded' ? event.message.text : []));
+    const file = keptRecord<Conversations>(join(this.folder, `.quorvel/plugins/${pluginType}/chat.json`));
+    const events = file?.sessions.flatMap(({ conversationEvents }) => conversationEvents) ?? [];
+    return events.flatMap(({ message }) => message?.text ?? []);
   };
 }
