@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 
 const wholeApplication = {
   environment: 'node',
+  // They have nothing in common but what they import, which takes seconds.
+  isolate: false,
   setupFiles: ['scripts/testSetup.mjs'],
   testTimeout: 120_000,
   hookTimeout: 120_000,

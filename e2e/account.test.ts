@@ -12,13 +12,14 @@ afterAll(() => app?.close());
 // Believable data again, and nobody is signed in.
 beforeEach(() => app.control.reset());
 
+/** The page reads everything anew: it knows of nothing that was reset. */
 async function visit(path: string): Promise<void> {
   await app.page.goto(new URL(path, app.page.url()).href);
 }
 
 async function visitSignedIn(path: string): Promise<void> {
   await app.signIn();
-  await visit(path);
+  await app.visit(path);
 }
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
@@ -58,7 +59,7 @@ it('signs out within seconds from a service that hangs, for good, also when the 
   await accountMenu().click();
   await button('Sign out').click();
   await button('Sign in').first().waitFor({ timeout: 10_000 });
-  await app.restart();
+  await app.page.reload();
   await button('Sign in').first().waitFor();
 });
 
@@ -70,7 +71,7 @@ it('goes on by itself when the connection is there again after a start without o
   );
   await page.evaluate(() => sessionStorage.setItem('offline', 'yes'));
   await control.answer({ path: '/members', drop: true, times: 'always' });
-  await visit('/projects');
+  await app.visit('/projects');
   await page.getByText('Could not reach the server. Check your connection.', { exact: true }).waitFor();
   await control.clearAnswers();
   await page.evaluate(() => {
@@ -101,7 +102,7 @@ it('starts a plugin for somebody who signs in for it, and for nobody who turned 
   await accountMenu().click();
   await button('Sign out').click();
   await button('Sign in').first().waitFor();
-  await visit('/plugin');
+  await app.visit('/plugin');
   await button('Start working').first().click();
   await signIn();
   await dialog.waitFor();

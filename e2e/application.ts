@@ -6,7 +6,8 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { type Browser, type ConnectOverCDPTransport, chromium, type Locator, type Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { ControlClient } from '../service/controlClient';
 import { type RunningService, startService } from '../service/createService';
@@ -48,7 +49,8 @@ export class Application {
     /** Everything that this application keeps; removed at the end. */
     readonly folder: string,
     readonly env: Record<string, string>,
-    private readonly preparesAhead: boolean,
+    /** From the next start on. */
+    public preparesAhead: boolean,
   ) {
     this.control = new ControlClient(service.url);
   }
@@ -91,12 +93,13 @@ export class Application {
     });
     this.host = host;
     for (const stream of [host.stdout, host.stderr]) stream.on('data', (chunk) => (this.written += String(chunk)));
-    const port = await waitFor(() => {
+    const [port, path] = await waitFor(() => {
       if (host.exitCode !== null) throw new Error(`The application ended with ${host.exitCode}:\n${this.written}`);
       const file = portFile();
-      return file && readFileSync(file, 'utf8').split('\n')[0];
+      const lines = file ? readFileSync(file, 'utf8').split('\n') : [];
+      return lines.length === 2 ? lines : null;
     }, 'the DevTools port');
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.browser = await chromium.connectOverCDP(await connect(`ws://127.0.0.1:${port}${path}`));
     this.page = await waitFor(
       () =>
         this.browser
@@ -107,9 +110,14 @@ export class Application {
     );
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
+    // Nobody looks, and without a graphics card each frame of a turning wheel is computed.
+    await this.page.emulateMedia({ reducedMotion: 'reduce' });
     if (!this.preparesAhead) {
       await this.page.addInitScript(prepareNothing);
-      await this.page.evaluate(prepareNothing);
+      // A page that is replaced meanwhile begins with it.
+      await this.page.evaluate(prepareNothing).catch((error: Error) => {
+        if (!error.message.includes('Execution context was destroyed')) throw error;
+      });
     }
     await this.page.waitForLoadState('load');
     this.isPageBehind = false;
@@ -185,12 +193,13 @@ export class Application {
     writeFileSync(join(this.folder, 'control/pick-folder.json'), JSON.stringify(answers));
   }
 
-  /** Signs in and makes a project in a folder of its own, as people do; its page is open afterwards. */
+  /** Makes a project in a folder of its own, as people do, signed in if nobody is; its page is open afterwards. */
   async createProject(name = 'Skyforge'): Promise<{ id: string; folder: string }> {
     const games = join(this.folder, 'games');
     const folder = join(games, name);
     mkdirSync(games, { recursive: true });
-    await this.signIn();
+    const members = await this.call('quorvel:api', 'request', { method: 'GET', path: '/members' });
+    if ((members as { status?: number }).status !== 200) await this.signIn();
     await this.visit('/projects');
     await this.page.getByRole('button', { name: 'New Project', exact: true }).first().click();
     const dialog = this.page.getByRole('dialog');
@@ -229,6 +238,25 @@ export class Application {
     await this.browser?.close().catch(() => {});
     this.browser = null;
   }
+}
+
+/** Playwright's own connection would have the browser compress each message. */
+async function connect(address: string): Promise<ConnectOverCDPTransport> {
+  const socket = new WebSocket(address, { perMessageDeflate: false, maxPayload: 2 ** 28 });
+  const transport: ConnectOverCDPTransport = {
+    send: (message) => socket.send(JSON.stringify(message)),
+    close: () => socket.close(),
+  };
+  socket.on('message', (data) => {
+    const message = JSON.parse(String(data));
+    // What one message sets going ends before the next one comes.
+    setImmediate(() => transport.onmessage?.(message));
+  });
+  socket.on('close', () => transport.onclose?.());
+  await once(socket, 'open');
+  // Its end tells the same.
+  socket.on('error', () => {});
+  return transport;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { lacks } from '../host/testing/lacks';
 import { Application, waitFor } from './application';
 
@@ -39,7 +39,7 @@ async function ask(text: string): Promise<void> {
   await button('Send').click();
 }
 
-it('makes a file, saves what is written in it, and shows it again after a restart', async () => {
+it('makes a file and saves what is written in it', async () => {
   const { page } = app;
   await button('New file').click();
   await page.keyboard.type('a.gd');
@@ -49,11 +49,6 @@ it('makes a file, saves what is written in it, and shows it again after a restar
   await page.getByText('Unsaved').first().waitFor();
   await page.keyboard.press('Control+s');
   await waitFor(() => read('a.gd') === 'var speed = 10\n', 'the saved file');
-  const layout = join(games, 'Skyforge/.quorvel/plugins/code.godot/workspace.json');
-  await waitFor(() => existsSync(layout) && readFileSync(layout, 'utf8').includes('a.gd'), 'the remembered tab');
-  await app.restart();
-  await app.visit(address);
-  await editor().getByText('speed = 10').waitFor();
 });
 
 it('saves with Ctrl+S wherever the focus is, and lets people type after a click on the open tab', async () => {
@@ -138,30 +133,21 @@ it('writes the approved changes of a patch together, once all are decided', asyn
   expect(['b.gd', 'c.gd', 'd.gd'].map(read)).toEqual(['var rate = 3\n', before, 'var rate = 3\n']);
 });
 
-it('takes a patch back that a kill has cut off, and lets people approve it again', async () => {
-  const names = Array.from({ length: 24 }, (_, index) => `level${String(index).padStart(2, '0')}.gd`);
-  const before = `var gravity = 3\n${'# a long way down\n'.repeat(2000)}`;
-  const after = before.replace('gravity', 'pull');
-  const approve = async () => {
-    await button(`Approve ${names.at(-1)}`).waitFor();
-    await app.page.evaluate(() => {
-      for (const approve of document.querySelectorAll<HTMLElement>('[aria-label^="Approve level"]')) approve.click();
-    });
-  };
-  for (const name of names) writeFileSync(join(code, name), before);
-  await ask('Rename gravity to pull');
-
-  await approve();
-  const end = Date.now() + 30_000;
-  while (read(names[9]!) !== after && Date.now() < end) await setImmediate();
-  await app.kill();
-  expect(new Set(names.map(read))).toEqual(new Set([before, after]));
-  await app.start();
-  await app.visit(address);
-  await waitFor(() => names.every((name) => read(name) === before), 'the files as they were');
-  await approve();
-  await waitFor(() => names.every((name) => read(name) === after), 'the whole patch');
-  for (const name of names) rmSync(join(code, name));
+it('patches a source file as editors on Windows write it, and tells the agent what is in it', async () => {
+  const source = `\uFEFFusing UnityEngine;\r\n\r\npublic class Hero : MonoBehaviour\r\n{\r\n${'    // 영웅\r\n'.repeat(50)}}\r\n`;
+  writeFileSync(join(code, 'Hero.cs'), source);
+  await button('Refresh files').click();
+  await ask('Rename MonoBehaviour to Actor');
+  await button('Approve Hero.cs').click();
+  await waitFor(() => read('Hero.cs') !== source, 'the patched file');
+  expect(read('Hero.cs')).toBe(source.replace('MonoBehaviour', 'Actor'));
+  const sent = (await app.control.requests('POST /agent')).map(({ body }) => JSON.parse(body ?? ''));
+  const { codeGraph } = sent.findLast(({ action }) => action === 'start').context;
+  expect(codeGraph.file_index).toContain('Hero.cs');
+  expect(codeGraph.graph.nodes.find(({ path }: { path: string }) => path === 'Hero.cs').symbols).toEqual([
+    { name: 'Hero', kind: 'class', line: 3 },
+  ]);
+  expect(codeGraph.graph.external_dependencies).toEqual([{ name: 'UnityEngine', kind: 'namespace' }]);
 });
 
 it.skipIf(lacks.unixPrograms)('loses no output of a shell whose view is left', async () => {
@@ -181,35 +167,74 @@ it.skipIf(lacks.unixPrograms)('loses no output of a shell whose view is left', a
   expect(numbers).toEqual(numbers.map((_, index) => 200_001 - numbers.length + index));
 });
 
-it('brings back what was typed before a kill, also where its file has gone, and the layout of a window that closed', async () => {
-  const splitter = () => app.page.getByRole('separator', { name: 'Resize file explorer' });
-  writeFileSync(join(code, 'e.gd'), '# e\n');
-  await button('Refresh files').click();
-  await button('e.gd').click();
-  await editor().getByText('# e').waitFor();
-  await type('var survivor = 1\n');
-  const copies = join(app.userDataDir, 'unsaved');
-  const isKept = () =>
-    readdirSync(copies, { recursive: true, encoding: 'utf8' }).some(
-      (name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes('survivor'),
-    );
-  await waitFor(() => existsSync(copies) && isKept(), 'the copy');
-  await app.kill();
-  rmSync(join(code, 'e.gd'));
-  await app.start();
-  await app.visit(address);
-  await app.page.getByRole('tab', { name: /Unsaved changes.*e\.gd.*no longer exists/ }).click();
-  await editor().getByText('survivor').click();
-  await app.page.keyboard.press('Control+s');
-  await waitFor(() => read('e.gd') === '# e\nvar survivor = 1\n', 'the file');
-  await app.page.getByText('Saved', { exact: true }).waitFor();
+describe('after a kill in the middle of a patch', () => {
+  const names = Array.from({ length: 24 }, (_, index) => `level${String(index).padStart(2, '0')}.gd`);
+  const before = `var gravity = 3\n${'# a long way down\n'.repeat(2000)}`;
+  const after = before.replace('gravity', 'pull');
+  let listed: string[];
+  const approve = async () => {
+    await button(`Approve ${names.at(-1)}`).waitFor();
+    await app.page.evaluate(() => {
+      for (const approve of document.querySelectorAll<HTMLElement>('[aria-label^="Approve level"]')) approve.click();
+    });
+  };
 
+  beforeAll(async () => {
+    writeFileSync(join(code, 'e.gd'), '# e\n');
+    for (const name of names) writeFileSync(join(code, name), before);
+    listed = readdirSync(code);
+    await button('Refresh files').click();
+    await button('e.gd').click();
+    await editor().getByText('# e').waitFor();
+    await type('var survivor = 1\n');
+    const copies = join(app.userDataDir, 'unsaved');
+    const isKept = () =>
+      readdirSync(copies, { recursive: true, encoding: 'utf8' }).some(
+        (name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes('survivor'),
+      );
+    await waitFor(() => existsSync(copies) && isKept(), 'the copy');
+
+    await ask('Rename gravity to pull');
+    await approve();
+    const end = Date.now() + 30_000;
+    while (read(names[9]!) !== after && Date.now() < end) await setImmediate();
+    await app.kill();
+    // What is prepared has been tried.
+    app.preparesAhead = false;
+    expect(new Set(names.map(read))).toEqual(new Set([before, after]));
+    rmSync(join(code, 'e.gd'));
+    await app.start();
+    await app.visit(address);
+  });
+
+  it('has what was typed, though its file has gone', async () => {
+    await app.page.getByRole('tab', { name: /Unsaved changes.*e\.gd.*no longer exists/ }).click();
+    await editor().getByText('survivor').click();
+    await app.page.keyboard.press('Control+s');
+    await waitFor(() => read('e.gd') === '# e\nvar survivor = 1\n', 'the file');
+    await app.page.getByText('Saved', { exact: true }).waitFor();
+  });
+
+  it('takes the patch back, and lets people approve it again', async () => {
+    await waitFor(() => names.every((name) => read(name) === before), 'the files as they were');
+    await approve();
+    await waitFor(() => names.every((name) => read(name) === after), 'the whole patch');
+    // Nothing is left of what was being written.
+    expect(readdirSync(code)).toEqual(listed);
+    for (const name of names) rmSync(join(code, name));
+  });
+});
+
+it('shows the file and the layout again that a window was closed with', async () => {
+  const splitter = () => app.page.getByRole('separator', { name: 'Resize file explorer' });
+  await button('a.gd').click();
   await splitter().focus();
   await app.page.keyboard.press('ArrowRight');
   const width = await splitter().getAttribute('aria-valuenow');
   await app.page.close({ runBeforeUnload: true });
   await app.restart();
   await app.visit(address);
+  await editor().getByText('height = pace').waitFor();
   await waitFor(async () => (await splitter().getAttribute('aria-valuenow')) === width, 'the layout');
 });
 

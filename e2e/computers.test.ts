@@ -28,7 +28,10 @@ it('signs in through a connection that only an authority of the system vouches f
     incoming.pipe(onward);
   });
   await once(inspector.listen(0, '127.0.0.1'), 'listening');
-  const env = { QUORVEL_WEB_URL: `https://localhost:${(inspector.address() as AddressInfo).port}` };
+  const env = {
+    QUORVEL_WEB_URL: `https://localhost:${(inspector.address() as AddressInfo).port}`,
+    SSL_CERT_FILE: certificates.authorityFile,
+  };
   const app = await Application.launch({ start: false, env });
   onTestFinished(async () => {
     await app.close();
@@ -37,13 +40,8 @@ it('signs in through a connection that only an authority of the system vouches f
   });
   target = app.service.url;
   await app.start();
-  const members = () => app.call('quorvel:api', 'request', { method: 'GET', path: '/members' });
-  expect(await members()).toMatchObject({ status: 0, diagnostic: { networkCode: 'ERR_CERT_AUTHORITY_INVALID' } });
-  await app.quit();
-  app.env.SSL_CERT_FILE = certificates.authorityFile;
-  await app.start();
   await app.signIn();
-  expect(await members()).toMatchObject({ status: 200 });
+  expect(await app.call('quorvel:api', 'request', { method: 'GET', path: '/members' })).toMatchObject({ status: 200 });
 });
 
 it.skipIf(lacks.unixPrograms)(

@@ -19,19 +19,15 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 const dialog = () => app.page.getByRole('dialog');
 const topBar = () => app.page.getByRole('navigation', { name: 'Primary navigation' });
 
-async function visit(path: string): Promise<void> {
-  await app.page.goto(new URL(path, app.page.url()).href);
-}
-
 async function openSettings(name: string): Promise<void> {
-  await visit('/projects');
+  await app.visit('/projects');
   await button(`Open ${name}`).click();
   await button('Project settings').click();
 }
 
 it('leads from a plugin of the library over a new project into its workspace', async () => {
   const { page, control } = app;
-  await visit('/library');
+  await app.visit('/library');
   await page.getByRole('article').filter({ hasText: 'Artwork' }).getByRole('button', { name: 'Start' }).click();
   await dialog().getByText('Create a Project before starting a plugin.').waitFor();
   await dialog().getByRole('button', { name: 'New Project' }).click();
@@ -56,7 +52,7 @@ it('leads from a plugin of the library over a new project into its workspace', a
   await page.waitForURL(/\/projects\/prj_.*plugin=image\.artwork/);
   expect(await control.requests('POST /ai-workspace/projects')).toHaveLength(1);
 
-  await visit('/recents');
+  await app.visit('/recents');
   await button('Open Skyforge').locator('img[src^="data:image/gif"]').waitFor();
 });
 
@@ -74,7 +70,8 @@ it('shows the workspaces that the server has for a project', async () => {
       category('SOUND_GENERATION', 1),
     ],
   });
-  await visit('/projects');
+  // Known for a while, they are read again at the next start.
+  await app.page.reload();
   await button('Open Skyforge').click();
   await topBar().getByRole('button', { name: 'Sound' }).waitFor();
   const names = await topBar().getByRole('button').allTextContents();
@@ -116,7 +113,7 @@ it('keeps what is being typed while the folder is away, and makes no second proj
   expect(await description.inputValue()).toBe('Islands above the clouds');
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
 
-  await visit('/projects');
+  await app.visit('/projects');
   await page.getByText('Folder not found').waitFor();
   expect(await button('Open Skyforge II').isVisible()).toBe(false);
   app.answerFolderDialogs(join(games, 'Moved'));
@@ -139,7 +136,7 @@ it('does not delete a folder whose record names another place', async () => {
   await dialog().getByRole('button', { name: 'Delete local files' }).click();
   await dialog().getByText('Project ownership could not be verified. The folder was not deleted.').waitFor();
   expect(existsSync(record)).toBe(true);
-  await visit('/projects');
+  await app.visit('/projects');
   await button('Open Skyforge II').waitFor();
 });
 
@@ -157,8 +154,7 @@ it('lists a thousand projects', async () => {
   }
   writeFileSync(indexFile, JSON.stringify(index));
   await app.start();
-  await app.signIn();
-  await visit('/projects');
+  await app.visit('/projects');
   await app.page.getByRole('combobox', { name: 'Sort projects' }).click();
   await app.page.getByRole('option', { name: 'Name (A–Z)' }).click();
   const cards = app.page.getByRole('button', { name: /^Open Level/ });

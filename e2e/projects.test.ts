@@ -8,10 +8,23 @@ import { Application, savedFiles, waitFor } from './application';
 let app: Application;
 let games: string;
 
+const channel = (id: number, pluginKey = 'ART_GENERATOR') => ({ id, name: `채널 ${id}`, plugin: { pluginKey } });
+const lowest = { id: 404, name: 'Lowest', workChannels: [channel(4)], projects: [] };
+const lower = { id: 403, name: 'Lower', workChannels: [channel(3)], projects: [lowest] };
+const child = { id: 402, name: 'Bosses', workChannels: [channel(2)], projects: [lower] };
+const moon = { id: 401, name: 'Moon', workChannels: [channel(1), channel(5, 'UNKNOWN')], projects: [child] };
+const mars = { id: 411, name: 'Mars', workChannels: [channel(6)], projects: [] };
+// There is always another one on the server.
+const other = { id: 421, name: 'Venus', workChannels: [], projects: [] };
+const setProjects = (...projects: (typeof moon | typeof mars)[]) =>
+  app.control.change({ accounts: [{ email: DEMO_EMAIL, projects: [...projects, other] }] });
+
 beforeAll(async () => {
   app = await Application.launch();
   games = join(app.folder, '게임 games');
   mkdirSync(join(games, 'SkyForge'), { recursive: true });
+  const many = Array.from({ length: 2000 }, (_, index) => channel(5000 + index));
+  await setProjects(moon, { ...mars, workChannels: many });
   await app.signIn();
   await openProjects();
 });
@@ -20,20 +33,12 @@ afterAll(() => app?.close());
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const dialog = () => app.page.getByRole('dialog');
 const recordOf = (folder: string) => JSON.parse(readFileSync(join(games, folder, '.quorvel/project.json'), 'utf8'));
-const isListed = (name: string) => app.page.getByRole('button', { name: `Open ${name}`, exact: true }).isVisible();
+const card = (name: string) => app.page.getByRole('button', { name: `Open ${name}`, exact: true });
 
 async function openProjects(): Promise<void> {
-  await app.page.goto(new URL('/projects', app.page.url()).href);
+  await app.visit('/projects');
   // The projects on the server come last.
   await button(/^Import cloud project/).waitFor();
-}
-
-/** As after a power cut. The browser may not have stored the sign-in yet. */
-async function stopAndStart(meanwhile?: () => Promise<void>): Promise<void> {
-  await app.kill();
-  await meanwhile?.();
-  await app.start();
-  await app.signIn();
 }
 
 async function openSettings(name: string): Promise<void> {
@@ -66,38 +71,19 @@ it('creates a project here and on the server, or nowhere', async () => {
     managedRoot: true,
     remoteProjectId: expect.any(Number),
   });
-
-  await stopAndStart();
   await openProjects();
-  expect(await isListed('Sky:Forge?')).toBe(true);
+  await card('Sky:Forge?').waitFor();
 });
 
-it('imports a project from the server, and starts again after it was stopped', async () => {
-  const channel = (id: number, pluginKey = 'ART_GENERATOR') => ({ id, name: `채널 ${id}`, plugin: { pluginKey } });
-  const many = Array.from({ length: 2000 }, (_, index) => channel(5000 + index));
-  const lowest = { id: 404, name: 'Lowest', workChannels: [channel(4)], projects: [] };
-  const lower = { id: 403, name: 'Lower', workChannels: [channel(3)], projects: [lowest] };
-  const child = { id: 402, name: 'Bosses', workChannels: [channel(2)], projects: [lower] };
-  const tree = { id: 401, name: 'Moon', workChannels: [channel(1), channel(5, 'UNKNOWN')], projects: [child] };
-  const [{ projects = [] } = {}] = (await app.control.fixture()).accounts;
-  const setProjects = (...added: typeof projects) =>
-    app.control.change({ accounts: [{ email: DEMO_EMAIL, projects: [...projects, ...added] }] });
+async function startImport(name: string): Promise<void> {
+  await openProjects();
+  app.answerFolderDialogs(games);
+  await button(`Import cloud project ${name}`).click();
+  await dialog().getByRole('button', { name: 'Import', exact: true }).click();
+}
 
-  const startImport = async () => {
-    await openProjects();
-    app.answerFolderDialogs(games);
-    await button('Import cloud project Moon').click();
-    await dialog().getByRole('button', { name: 'Import', exact: true }).click();
-  };
-  await setProjects({ ...tree, workChannels: many });
-  await startImport();
-  const staged = () => readdirSync(games).find((name) => name.startsWith('.quorvel-import-'));
-  await waitFor(() => staged() && existsSync(join(games, staged()!, '채널 5000')), 'the first channels');
-  await stopAndStart(async () => {
-    expect(staged()).toBeDefined();
-    await setProjects(tree);
-  });
-  await startImport();
+it('imports a project from the server', async () => {
+  await startImport('Moon');
   await app.page.waitForURL(/\/projects\/prj_/);
   expect(readdirSync(games).sort()).toEqual(['Moon', 'SkyForge', 'SkyForge (2)']);
   expect(readdirSync(join(games, 'Moon')).sort()).toEqual(['.quorvel', 'Bosses', '채널 1', '채널 2', '채널 3']);
@@ -130,15 +116,31 @@ it('disconnects a project from the server, whose folder can be moved and opened 
   await dialog().waitFor({ state: 'detached' });
   expect(recordOf('Moon')).not.toHaveProperty('remoteProjectId');
   await openProjects();
-  expect(await isListed('달')).toBe(false);
+  await card('달').waitFor({ state: 'detached' });
 
   renameSync(join(games, 'Moon'), join(app.folder, 'Moon'));
   app.answerFolderDialogs(join(app.folder, 'Moon'));
   await button('Open project folder').click();
   await app.page.waitForURL(/\/projects\/prj_/);
-  await app.restart();
+});
+
+it('has every project after a power cut, and starts an import again that it has stopped', async () => {
+  await startImport('Mars');
+  const staged = () => readdirSync(games).find((name) => name.startsWith('.quorvel-import-'));
+  await waitFor(() => staged() && existsSync(join(games, staged()!, '채널 5000')), 'the first channels');
+  await app.kill();
+  expect(staged()).toBeDefined();
+  await setProjects(mars);
+  await app.start();
+  // The browser may not have stored the sign-in yet.
+  await app.signIn();
   await openProjects();
-  expect(await isListed('달')).toBe(true);
+  for (const name of ['Sky:Forge?', '달']) await card(name).waitFor();
+
+  await startImport('Mars');
+  await app.page.waitForURL(/\/projects\/prj_/);
+  expect(readdirSync(games).sort()).toEqual(['Mars', 'SkyForge', 'SkyForge (2)']);
+  expect(readdirSync(join(games, 'Mars')).sort()).toEqual(['.quorvel', '채널 6']);
 });
 
 it('deletes a project with its folder, but no folder that the user has made', async () => {
@@ -153,8 +155,8 @@ it('deletes a project with its folder, but no folder that the user has made', as
     await dialog().waitFor({ state: 'detached' });
   }
   await openProjects();
-  expect(await Promise.all(names.map(isListed))).toEqual([false, false]);
-  expect(readdirSync(games)).toEqual(['SkyForge']);
+  for (const name of names) await card(name).waitFor({ state: 'detached' });
+  expect(readdirSync(games).sort()).toEqual(['Mars', 'SkyForge']);
   expect(readdirSync(join(app.folder, 'Moon')).sort()).toEqual(['Bosses', '채널 1', '채널 2', '채널 3']);
   expect(readFileSync(join(app.folder, 'Moon/채널 1/hero.png'), 'utf8')).toBe('picture');
 });

@@ -6,7 +6,6 @@ import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { lacks } from '../host/testing/lacks';
 import { DEMO_EMAIL } from '../service/seed';
-import type { ApiStreamEvent } from '../shared/bridge';
 import { Application, waitFor } from './application';
 
 let app: Application | undefined;
@@ -14,23 +13,6 @@ afterEach(async () => {
   await app?.close();
   app = undefined;
 });
-
-const members = { method: 'GET', path: '/members' };
-
-it.each(['comfortable', 'difficult'] as const)(
-  'keeps the session of a %s service over a restart, out of reach of the page, until it is cleared',
-  async (manner) => {
-    app = await Application.launch({ manner });
-    await app.signIn();
-    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
-    expect(await app.page.evaluate(() => document.cookie)).not.toContain('access_token');
-
-    await app.restart();
-    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 200 });
-    await app.call('quorvel:api', 'clearSession');
-    expect(await app.call('quorvel:api', 'request', members)).toMatchObject({ status: 401 });
-  },
-);
 
 it('renews the session in place of ending it, and keeps the projects of a member who gets a customer key', async () => {
   app = await Application.launch({ manner: 'difficult' });
@@ -49,31 +31,12 @@ it('renews the session in place of ending it, and keeps the projects of a member
 
   await control.change({ accounts: [{ email: DEMO_EMAIL, customerKey: 'cus_late' }] });
   await app.restart();
-  await app.page.goto(new URL('/projects', app.page.url()).href);
+  await app.visit('/projects');
   await app.page.getByText('Skyforge').first().waitFor();
   await waitFor(() => owner() === 'cus_late', 'the project under the new id');
-});
 
-it('relays the progress stream whole and comes back after a drop', async () => {
-  app = await Application.launch();
-  await app.signIn();
-  // The page's own client may follow the stream too; this listener only looks on.
-  await app.page.evaluate(() => {
-    const events: unknown[] = [];
-    Object.assign(window, { streamEvents: events });
-    window.quorvelDesktop.on('quorvel:api_event', (event) => events.push(event));
-  });
-  const events = () => app!.page.evaluate(() => (window as unknown as { streamEvents: ApiStreamEvent[] }).streamEvents);
-  await app.call('quorvel:api', 'sseStart');
-  await app.control.waitForStream('progress');
-  const text = 'data: {"status":"한"}\n\n';
-  await app.control.write('progress', text, [Buffer.from(text).indexOf('한') + 1]);
-  await waitFor(async () => (await events()).some((event) => event.type === 'message'), 'the message');
-  expect(await events()).toContainEqual({ type: 'message', data: '{"status":"한"}' });
-
-  await app.control.dropStreams();
-  const states = async () => (await events()).flatMap((event) => (event.type === 'status' ? [event.state] : []));
-  await waitFor(async () => (await states()).slice(-2).join() === 'reconnecting,open', 'the next connection');
+  await app.call('quorvel:api', 'clearSession');
+  expect(await app.call('quorvel:api', 'request', { method: 'GET', path: '/members' })).toMatchObject({ status: 401 });
 });
 
 it.skipIf(lacks.languageByEnvironment)(

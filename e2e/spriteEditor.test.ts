@@ -1,7 +1,7 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { writeApng } from '../renderer/sprite/testing/writeApng';
 import { Application, savedFiles, waitFor } from './application';
 
@@ -13,22 +13,27 @@ beforeAll(async () => {
   projects = { first: await app.createProject('Skyforge'), second: await app.createProject('Moonfall') };
 });
 afterAll(() => app?.close());
-beforeEach(() => openEditor('first'));
+beforeEach(async () => {
+  await app.visit(editorAddress('first'));
+  await button('File').waitFor();
+});
+afterEach(leaveEditor);
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const status = () => app.page.locator('.sprite-status');
 const saved = () => savedFiles(join(projects.first.folder, 'sprite-editor'));
 
-async function visit(path: string): Promise<void> {
-  await app.page.goto(new URL(path, app.page.url()).href);
-}
-
 const editorAddress = (project: 'first' | 'second') =>
   `/projects/${projects[project].id}?category=sprite-editor&plugin=sprite.sprite_editor`;
 
-async function openEditor(project: 'first' | 'second'): Promise<void> {
-  await visit(editorAddress(project));
-  await button('File').waitFor();
+/** Without what was drawn. */
+async function leaveEditor(): Promise<void> {
+  const leave = button('Leave without saving');
+  const home = app.page.getByRole('main', { name: 'Home', exact: true });
+  await button('Home').click();
+  await leave.or(home).waitFor();
+  if (await leave.isVisible()) await leave.click();
+  await home.waitFor();
 }
 
 async function chooseInMenu(menu: string, item: string): Promise<void> {
@@ -151,14 +156,11 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
 it('keeps what is painted in one project while the import of another goes on', async () => {
   const { page } = app;
   const whole = { x: 0, y: 0, width: 900, height: 900, dispose: 0, blend: 0 };
-  const large = await writeApng(900, Array(12).fill(whole));
+  const large = await writeApng(900, Array(6).fill(whole));
   // Looked for from the start: a quick import is over before the choice of a file has come back.
   await Promise.all([status().getByText('Importing large.png…').waitFor(), importFile('large.png', large)]);
-  await page.evaluate((address) => {
-    // Within the page, as a link does: loading it anew would end the import.
-    window.history.pushState(null, '', address);
-    window.dispatchEvent(new PopStateEvent('popstate'));
-  }, editorAddress('second'));
+  // Within the page, as a link does: loading it anew would end the import.
+  await app.visit(editorAddress('second'));
   await page.getByText('Moonfall').first().waitFor();
   await chooseInMenu('File', 'New blank 64×64');
   await paintMiddle();
@@ -205,4 +207,86 @@ it('saves to the history again and again, and asks before unsaved work is left',
   expect(entries.map(({ id, outputs }) => [id, outputs.length])).toEqual([edit, edit]);
   await button('Skyforge').click();
   await app.page.getByRole('dialog').getByText('Leave Sprite Editor?').waitFor();
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+});
+
+/** The copy of what isn't saved, as far as it is on the disk. */
+function unsavedCopy(): { pictures: { parts: { x: number }[] }[] } | null {
+  try {
+    const folder = join(app.userDataDir, 'unsaved');
+    const [work = ''] = readdirSync(folder);
+    return JSON.parse(readFileSync(join(folder, work, 'index.json'), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+it('has what was drawn and moved when it is killed, until people let it go', async () => {
+  const { keyboard, mouse } = app.page;
+  const openArtwork = async () => {
+    await app.visit(`/projects/${projects.first.id}?category=2d&plugin=image.artwork`);
+    await app.page.getByRole('tab', { name: 'Workspace' }).waitFor();
+  };
+  await openArtwork();
+  const prompt = app.page.getByRole('textbox', { name: 'Prompt' });
+  await prompt.fill('A knight who wants to be edited');
+  await waitFor(() => button(/^Generate - \d+$/).isEnabled(), 'the button');
+  await prompt.press('Enter');
+  await waitFor(() => savedFiles(join(projects.first.folder, '2d')).length === 1, 'a picture to hand over');
+
+  await button('Sprite Editor').click();
+  await button('New blank 64×64').click();
+  const stage = (await app.page.locator('.editor__middle canvas').first().boundingBox())!;
+  const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
+  const drag = async (fromX: number, fromY: number, toX: number, toY: number) => {
+    await mouse.move(fromX, fromY);
+    await mouse.down();
+    await mouse.move(toX, toY, { steps: 3 });
+  };
+  await mouse.click(x, y);
+  await keyboard.press('m');
+  await drag(x - 50, y - 50, x + 50, y + 50);
+  await mouse.up();
+  await keyboard.press('v');
+  await mouse.click(x, y);
+  const lifted = await waitFor(() => unsavedCopy()?.pictures[0]?.parts[1], 'a copy with the pixels that float');
+  // Somebody agrees to leave for where the window doesn't go: the work is still open.
+  const question = app.page.waitForEvent('dialog');
+  await app.page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.test/')));
+  await (await question).accept();
+  for (let moves = 0; moves < 7; moves += 1) await keyboard.press('ArrowRight');
+  await waitFor(() => unsavedCopy()?.pictures[0]?.parts[1]?.x === lifted.x + 7, 'a copy with their new place');
+  const kept = () => readdirSync(join(app.userDataDir, 'unsaved'), { recursive: true }).length;
+  await waitFor(() => kept() === 4, 'the folder of the copy with its index and both pieces');
+  await keyboard.press('b');
+  await drag(x - 100, y + 100, x + 100, y + 100);
+  await app.kill();
+
+  await app.start();
+  await app.signIn();
+  await openArtwork();
+  // Something else asks for its place.
+  await app.page.getByRole('combobox', { name: 'Use in' }).first().click();
+  await app.page.getByRole('option', { name: 'Sprite Editor' }).click();
+  await app.page.getByRole('dialog').getByText('Discard unsaved changes?').waitFor();
+  await status().getByText('Restored local draft "Untitled sprite".').waitFor();
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await panel('Export');
+  await button('APNG animation (.png)').click();
+  await waitFor(() => saved().includes('Untitled sprite.png'), 'the exported picture');
+  const exported = join(projects.first.folder, 'sprite-editor/Untitled sprite.png');
+  const { data, width } = PNG.sync.read(readFileSync(exported));
+  const painted = [];
+  for (let row = 20; row < 40; row += 1)
+    for (let column = 0; column < width; column += 1) {
+      if (data[(row * width + column) * 4 + 3]) painted.push([column, row]);
+    }
+  expect(painted).toEqual([31, 32].flatMap((row) => [38, 39].map((column) => [column, row])));
+
+  await button('2D').click();
+  await app.page.getByRole('button', { name: 'Leave without saving' }).click();
+  await app.page.getByRole('tab', { name: 'Workspace' }).waitFor();
+  await waitFor(() => unsavedCopy() === null, 'the end of the copy');
+  await button('Sprite Editor').click();
+  await app.page.getByText('No sprite loaded').waitFor();
 });

@@ -11,7 +11,10 @@ let folder: string;
 beforeAll(async () => {
   app = await Application.launch();
   ({ folder } = await app.createProject());
-  await app.page.goto(`${app.page.url().split('?')[0]}?category=3d&plugin=three_d.ai_maker`);
+  await app.control.setPace(0);
+  // Without a graphics card each pixel of a moving model takes the processor's time.
+  await app.page.setViewportSize({ width: 960, height: 640 });
+  await app.visit(`${app.page.url().split('?')[0]}?category=3d&plugin=three_d.ai_maker`);
 });
 afterAll(() => app?.close());
 
@@ -148,52 +151,11 @@ it('keeps the model in the view and for further work when it is converted', asyn
   await finished();
 });
 
-it('rigs the model and lets it walk on the spot', async () => {
-  const { page, control } = app;
-  await tab('Rig').click();
-  await generate().click();
-  await finished();
-  await waitFor(() => tab('Animation').isEnabled(), 'the rigged model');
-  await tab('Animation').click();
-  await page.locator('summary').nth(1).click();
-  const walk = page.getByRole('button', { name: 'Walk', exact: true });
-  await control.planGeneration({ hold: true });
-  await walk.press('Enter');
-  await page.locator('summary:focus').press('Enter');
-  await page.getByText('Walk Generating…').waitFor();
-  expect(await walk.count()).toBe(0);
-  await waitFor(async () => {
-    await control.release();
-    return (await walk.count()) === 1;
-  }, 'the finished animation');
-  await finished();
-  await walk.click();
-  expect(await walk.getAttribute('aria-pressed')).toBe('true');
-
-  await shown();
-  await button('Grid').click();
-  await page.getByRole('combobox', { name: 'Camera view' }).click();
-  await page.getByRole('option', { name: 'Front' }).click();
-  await page.waitForTimeout(500);
-  // Front and upright, the view shows 4.14 units of height around 0.6.
-  const floor = 0.5 + 0.6 / 4.142;
-  const steps = await outlines(40);
-  expect(new Set(steps.map(({ bottom }) => bottom)).size).toBeGreaterThan(1);
-  for (const { bottom, middle } of steps) {
-    expect(Math.abs(middle)).toBeLessThan(0.02);
-    // The sole is a little lower than the toes.
-    expect(bottom).toBeGreaterThan(floor - 0.005);
-    expect(bottom).toBeLessThan(floor + 0.025);
-  }
-  await button('Grid').click();
-});
-
 it('stages four models and lets them be moved over the floor', async () => {
   const { page, control } = app;
-  await control.setPace(0);
   await tab('Input').click();
   await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
-  for (const messageId of [81, 82]) {
+  for (const messageId of [81, 82, 83]) {
     await control.planGeneration({ messageId });
     await generate().click();
     await waitFor(() => history()[0]?.id === `msg_3d_${messageId}`, 'another model');
@@ -289,9 +251,49 @@ it('asks before it deletes models', async () => {
   expect(await page.locator('.maker-tile:focus').count()).toBe(1);
 });
 
+it('rigs the model and lets it walk on the spot', async () => {
+  const { page, control } = app;
+  await tab('Rig').click();
+  await generate().click();
+  await finished();
+  await waitFor(() => tab('Animation').isEnabled(), 'the rigged model');
+  await tab('Animation').click();
+  await page.locator('summary').nth(1).click();
+  const walk = page.getByRole('button', { name: 'Walk', exact: true });
+  await control.planGeneration({ hold: true });
+  await walk.press('Enter');
+  await page.locator('summary:focus').press('Enter');
+  await page.getByText('Walk Generating…').waitFor();
+  expect(await walk.count()).toBe(0);
+  await waitFor(async () => {
+    await control.release();
+    return (await walk.count()) === 1;
+  }, 'the finished animation');
+  await finished();
+  await walk.click();
+  expect(await walk.getAttribute('aria-pressed')).toBe('true');
+
+  await shown();
+  await button('Grid').click();
+  await page.getByRole('combobox', { name: 'Camera view' }).click();
+  await page.getByRole('option', { name: 'Front' }).click();
+  await page.waitForTimeout(500);
+  // Front and upright, the view shows 4.14 units of height around 0.6.
+  const floor = 0.5 + 0.6 / 4.142;
+  const steps = await outlines(40);
+  expect(new Set(steps.map(({ bottom }) => bottom)).size).toBeGreaterThan(1);
+  for (const { bottom, middle } of steps) {
+    expect(Math.abs(middle)).toBeLessThan(0.02);
+    // The sole is a little lower than the toes.
+    expect(bottom).toBeGreaterThan(floor - 0.005);
+    expect(bottom).toBeLessThan(floor + 0.025);
+  }
+  await button('Grid').click();
+});
+
 it('takes a picture from another plugin', async () => {
   const { page } = app;
-  await page.goto(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
+  await app.visit(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A lantern keeper');
   await generate().click();
   await page.getByRole('img', { name: 'Saved locally' }).waitFor();

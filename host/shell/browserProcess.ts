@@ -52,6 +52,8 @@ const UNUSED_FEATURES = [
   'Translate',
   'BackForwardCache',
   'MediaRouter',
+  // A process for the next page, which an application window doesn't open.
+  'SpareRendererForSitePerProcess',
   // Pages for the address bar, which an application window doesn't have; they would start before the application's own.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',

@@ -106,7 +106,9 @@ it('trusts whom the system trusts, and nobody else', async () => {
   const secure = createSecureServer(certificates, (_, response) => response.end('answered'));
   await once(secure.listen(0, '127.0.0.1'), 'listening');
   const url = `https://localhost:${(secure.address() as AddressInfo).port}/`;
-  expect(await outcomeOf(url)).toEqual(['failed']);
+  const { send } = await import('./httpClient');
+  const failure = await send(url, {}).catch(networkError);
+  expect(failure).toMatchObject({ message: 'net::ERR_CERT_AUTHORITY_INVALID' });
   vi.resetModules();
   vi.stubEnv('SSL_CERT_FILE', certificates.authorityFile);
   expect(await outcomeOf(url)).toEqual(['answered']);

@@ -7,7 +7,7 @@ const WRITE_AFTER_MS = 250;
 const TRY_AGAIN_AFTER_MS = 5_000;
 
 /** More in one message would hold up whoever draws. */
-const MOST_BYTES_AT_ONCE = 500_000;
+const MOST_BYTES_AT_ONCE = 100_000;
 
 type Bytes = Uint8Array | Promise<Uint8Array>;
 

@@ -5,31 +5,56 @@ import type { FrameCanvas } from './canvas';
 /** Of each bitmap in their order. */
 const due = new Map<FrameCanvas, (() => void)[]>();
 const AT_ONCE_MS = 8;
+/** People first see what they have done. */
+const FIRST_AFTER_MS = 50;
+const TRY_AGAIN_AFTER_MS = 1000;
 let painting: Promise<void> = Promise.resolve();
 
 /** Whoever reads the bitmap or paints into it calls `finishPainting` before. */
 export function paintLater(canvas: FrameCanvas, paint: () => void): void {
   if (due.size === 0) painting = paintBitByBit();
-  due.set(canvas, [...(due.get(canvas) ?? []), paint]);
+  const paints = due.get(canvas);
+  if (paints) paints.push(paint);
+  else due.set(canvas, [paint]);
 }
 
 export function finishPainting(canvas: FrameCanvas): FrameCanvas {
-  const paints = due.get(canvas) ?? [];
-  due.delete(canvas);
-  for (const paint of paints) paint();
+  while (due.has(canvas)) paintNext(canvas);
   return canvas;
+}
+
+function paintNext(canvas: FrameCanvas): void {
+  const paints = due.get(canvas) ?? [];
+  // It stays due when it fails: the browser may have had no memory for it.
+  paints[0]?.();
+  paints.shift();
+  if (paints.length === 0) due.delete(canvas);
 }
 
 /** For whoever reads many bitmaps and has time. */
 export const whenPainted = (): Promise<void> => painting;
 
 async function paintBitByBit(): Promise<void> {
-  do {
-    await new Promise((resolve) => setTimeout(resolve));
-    const end = performance.now() + AT_ONCE_MS;
-    for (const canvas of due.keys()) {
-      finishPainting(canvas);
-      if (performance.now() > end) break;
+  await pause(FIRST_AFTER_MS);
+  while (due.size > 0) {
+    try {
+      paintForAWhile();
+      await pause(0);
+    } catch (error) {
+      console.warn('A frame could not be painted yet.', error);
+      await pause(TRY_AGAIN_AFTER_MS);
     }
-  } while (due.size > 0);
+  }
 }
+
+function paintForAWhile(): void {
+  const end = performance.now() + AT_ONCE_MS;
+  for (const canvas of due.keys()) {
+    while (due.has(canvas)) {
+      paintNext(canvas);
+      if (performance.now() > end) return;
+    }
+  }
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

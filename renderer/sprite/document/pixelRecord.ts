@@ -5,6 +5,12 @@ import type { Rect } from './spriteProject';
 /** Changes are kept in squares of this side. */
 const SIDE = 64;
 
+/**
+ * Of a patch that is exchanged at once. Each leaves its pixels behind, and the browser halts the page longer to throw away
+ * many small pieces than a few large ones.
+ */
+const MOST_PIXELS = 512 ** 2;
+
 interface Size {
   width: number;
   height: number;
@@ -12,6 +18,11 @@ interface Size {
 
 /** Pixels of squares, by their number in the picture: row after row. */
 export type Tiles = Map<number, Uint8ClampedArray<ArrayBuffer>>;
+
+interface Patch {
+  area: Rect;
+  squares: { kept: Uint32Array; area: Rect }[];
+}
 
 const columnsOf = ({ width }: Size) => Math.ceil(width / SIDE);
 
@@ -66,6 +77,24 @@ export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: 
   return areas.length > 0 ? { area: around(areas), before: changed } : null;
 }
 
+function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: Patch): void {
+  const context = contextOf(canvas);
+  const pixels = context.getImageData(x, y, w, h);
+  const there = asWords(pixels);
+  // In place: for a hundred frames it would halt the page to throw the old ones away.
+  for (const { kept, area } of squares) {
+    for (let at = 0, row = 0; row < area.h; row += 1) {
+      let place = (area.y - y + row) * w + area.x - x;
+      for (let column = 0; column < area.w; column += 1, at += 1, place += 1) {
+        const present = there[place] ?? 0;
+        there[place] = kept[at] ?? 0;
+        kept[at] = present;
+      }
+    }
+  }
+  context.putImageData(pixels, x, y);
+}
+
 /**
  * What pixels of a frame were before they changed, and only of those that did. As bytes: behind a small piece of a canvas
  * the browser may keep the whole canvas that it was cut from.
@@ -103,38 +132,26 @@ export class PixelRecord {
    * paints it later.
    */
   exchange(): Rect {
-    paintLater(this.canvas, () => this.exchangePixels());
-    return around([...this.tiles.keys()].map((tile) => tileRect(tile, this.canvas)));
+    const patches = this.patches();
+    for (const patch of patches) paintLater(this.canvas, () => exchangePixels(this.canvas, patch));
+    return around(patches.map(({ area }) => area));
   }
 
-  /** A row of squares at once: reading and writing cost more than the pixels between them. */
-  private exchangePixels(): void {
-    const context = contextOf(this.canvas);
-    const rows = new Map<number, [kept: Uint32Array, area: Rect][]>();
-    for (const [tile, data] of this.tiles) {
-      const area = tileRect(tile, this.canvas);
-      rows.set(area.y, [...(rows.get(area.y) ?? []), [asWords({ data }), area]]);
-    }
-    const strips = [...rows.values()].map((squares) => {
-      const { x, y, w, h } = around(squares.map(([, area]) => area));
-      return { squares, x, y, w, pixels: context.getImageData(x, y, w, h) };
-    });
-    // All of them are read first: reading makes the browser finish what was painted.
-    for (const { squares, x, y, w, pixels } of strips) {
-      const strip = asWords(pixels);
-      // In place: for a hundred frames it would halt the page to throw the old ones away.
-      for (const [kept, area] of squares) {
-        for (let at = 0, row = 0; row < area.h; row += 1) {
-          let there = row * w + area.x - x;
-          for (let column = 0; column < area.w; column += 1, at += 1, there += 1) {
-            const present = strip[there] ?? 0;
-            strip[there] = kept[at] ?? 0;
-            kept[at] = present;
-          }
-        }
+  /** Squares that lie near each other: reading and writing cost more than the pixels between them. */
+  private patches(): Patch[] {
+    const patches: Patch[] = [];
+    for (const [tile, data] of [...this.tiles].toSorted(([one], [other]) => one - other)) {
+      const square = { kept: asWords({ data }), area: tileRect(tile, this.canvas) };
+      const last = patches.at(-1);
+      const area = around([square.area, last?.area ?? square.area]);
+      if (last && area.w * area.h <= MOST_PIXELS) {
+        last.area = area;
+        last.squares.push(square);
+      } else {
+        patches.push({ area: square.area, squares: [square] });
       }
-      context.putImageData(pixels, x, y);
     }
+    return patches;
   }
 
   get bytes(): number {

@@ -260,7 +260,7 @@ const trials = {
       await askWorker({ kind: 'clean', settings, area: null, bitmap });
       cleaned += 1;
     });
-    await askWorker({ kind: 'encode', bitmap });
+    await askWorker({ kind: 'encode', bitmap, areas: [{ x: 0, y: 0, w: 400, h: 300 }] });
     const before = cleaned;
     await Promise.all(cleaning);
     return before;

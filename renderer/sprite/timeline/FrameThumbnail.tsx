@@ -23,7 +23,8 @@ function paintDue(): void {
 }
 
 function paintSoon(paint: () => void): () => void {
-  if (due.size === 0) requestAnimationFrame(paintDue);
+  // After the frame that shows what people have done: one that does both would hold them up.
+  if (due.size === 0) requestAnimationFrame(() => requestAnimationFrame(paintDue));
   due.add(paint);
   return () => due.delete(paint);
 }

@@ -50,7 +50,7 @@ function giveBack(worker: Worker): void {
 export async function askWorker(task: Task<'clean'>): Promise<CleanedPart>;
 export async function askWorker(task: Task<'preview'>): Promise<ImageBitmap>;
 export async function askWorker(task: Task<'detect'>): Promise<UpscaleGrid>;
-export async function askWorker(task: Task<'encode'>): Promise<Uint8Array>;
+export async function askWorker(task: Task<'encode'>): Promise<Uint8Array[]>;
 export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentBitmap<PixelTask>): Promise<unknown> {
   let worker = await takeWorker(task.kind);
   try {

@@ -1,6 +1,7 @@
 import { cleanPixels } from '../cleanup/cleanPixels';
 import { detectUpscaleGrid } from '../cleanup/upscaleGrid';
 import { canvasToPngBytes } from '../codec/encodeApng';
+import type { Bytes } from '../codec/pngChunks';
 import { asWords, contextOf, createCanvas, cropCanvas, type FrameCanvas, readPixels } from '../document/canvas';
 import { findChangedTiles, type Tiles } from '../document/pixelRecord';
 import type { Rect } from '../document/spriteProject';
@@ -10,7 +11,7 @@ export type PixelTask =
   | { kind: 'clean'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
   | { kind: 'preview'; bitmap: ImageBitmap; settings: CleanupSettings; area: Rect | null }
   | { kind: 'detect'; bitmap: ImageBitmap }
-  | { kind: 'encode'; bitmap: ImageBitmap };
+  | { kind: 'encode'; bitmap: ImageBitmap; areas: readonly Rect[] };
 
 /** What a cleanup changes of a frame; null when it changes nothing. */
 export type CleanedPart = { area: Rect; before: Tiles; now: ImageBitmap } | null;
@@ -21,13 +22,11 @@ type CleanTask = Extract<PixelTask, { settings: unknown }>;
 let canvas: FrameCanvas = createCanvas(1, 1);
 let before = new Uint32Array(0);
 
-function draw(bitmap: ImageBitmap): void {
-  if (canvas.width !== bitmap.width || canvas.height !== bitmap.height) {
-    canvas = createCanvas(bitmap.width, bitmap.height);
-  }
+function draw(bitmap: ImageBitmap, { x, y, w, h }: Rect = { x: 0, y: 0, w: bitmap.width, h: bitmap.height }): void {
+  if (canvas.width !== w || canvas.height !== h) canvas = createCanvas(w, h);
   const context = contextOf(canvas);
   context.globalCompositeOperation = 'copy';
-  context.drawImage(bitmap, 0, 0);
+  context.drawImage(bitmap, -x, -y);
 }
 
 function read(bitmap: ImageBitmap): ImageData {
@@ -55,17 +54,24 @@ function preview({ bitmap, settings, area }: CleanTask): ImageBitmap {
   return canvas.transferToImageBitmap();
 }
 
-async function encode(bitmap: ImageBitmap): Promise<void> {
-  draw(bitmap);
-  const png = await canvasToPngBytes(canvas);
-  self.postMessage(png, { transfer: [png.buffer] });
+/** Each area as a picture of its own. */
+async function encode({ bitmap, areas }: Extract<PixelTask, { kind: 'encode' }>): Promise<void> {
+  const pngs: Bytes[] = [];
+  for (const area of areas) {
+    draw(bitmap, area);
+    pngs.push(await canvasToPngBytes(canvas));
+  }
+  bitmap.close();
+  self.postMessage(pngs, { transfer: pngs.map(({ buffer }) => buffer) });
 }
 
 self.addEventListener('message', ({ data: task }: MessageEvent<PixelTask>) => {
+  if (task.kind === 'encode') {
+    encode(task).catch(reportError);
+    return;
+  }
   if (task.kind === 'detect') {
     self.postMessage(detectUpscaleGrid(read(task.bitmap)));
-  } else if (task.kind === 'encode') {
-    encode(task.bitmap).catch(reportError);
   } else if (task.kind === 'preview') {
     const whole = preview(task);
     self.postMessage(whole, { transfer: [whole] });

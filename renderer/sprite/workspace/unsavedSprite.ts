@@ -33,31 +33,43 @@ function nameOf(canvas: FrameCanvas): string {
 
 /** So many parts are cut out at once: more would hold up a stroke. */
 const MOST_CUT_AT_ONCE = 8;
+/** That one worker gets of a canvas. */
+const MOST_IN_GROUP = 8;
 
-/** Copies parts of canvases as they are at this moment, whenever workers have time for them. */
+interface Group {
+  areas: Rect[];
+  /** Once their canvas is copied. */
+  pictures: Promise<Uint8Array[]> | null;
+}
+
+async function pictureAt(at: number, pictures: Promise<Uint8Array[]>): Promise<Uint8Array> {
+  const picture = (await pictures)[at];
+  if (!picture) throw new Error('A part of the drawing was left out.');
+  return picture;
+}
+
+/** Copies parts of canvases as they are when everything is painted, whenever workers have time for them. */
 function beginCopying(): (canvas: FrameCanvas, area: Rect) => Promise<Uint8Array> {
-  const encode = (bitmap: () => Promise<ImageBitmap>) => askWorker({ kind: 'encode', bitmap });
-  const cut = (source: FrameCanvas | ImageBitmap, { x, y, w, h }: Rect) => createImageBitmap(source, x, y, w, h);
-  /** The browser copies their pixels only when they are painted over. */
-  const wholes = new Map<FrameCanvas, { bitmap: Promise<ImageBitmap>; waiting: number }>();
-  let count = 0;
+  const encode = (bitmap: Promise<ImageBitmap>, areas: readonly Rect[]) =>
+    askWorker({ kind: 'encode', bitmap: () => bitmap, areas });
+  const groups = new Map<FrameCanvas, Group>();
+  let asked = 0;
   return async (canvas, area) => {
+    let group = groups.get(canvas);
+    if (!group || group.pictures || group.areas.length === MOST_IN_GROUP) {
+      group = { areas: [], pictures: null };
+      groups.set(canvas, group);
+    }
+    const at = group.areas.push(area) - 1;
+    asked += 1;
     await whenPainted();
-    count += 1;
-    if (count <= MOST_CUT_AT_ONCE) {
-      const part = cut(canvas, area);
-      return encode(() => part);
+    if (asked <= MOST_CUT_AT_ONCE) {
+      const { x, y, w, h } = area;
+      return pictureAt(0, encode(createImageBitmap(canvas, x, y, w, h), [{ x: 0, y: 0, w, h }]));
     }
-    const whole = wholes.get(canvas) ?? { bitmap: createImageBitmap(canvas), waiting: 0 };
-    wholes.set(canvas, whole);
-    whole.waiting += 1;
-    const bitmap = await whole.bitmap;
-    try {
-      return await encode(() => cut(bitmap, area));
-    } finally {
-      whole.waiting -= 1;
-      if (whole.waiting === 0) bitmap.close();
-    }
+    // The browser copies the pixels only when they are painted over.
+    group.pictures ??= encode(createImageBitmap(canvas), group.areas);
+    return pictureAt(at, group.pictures);
   };
 }
 
