@@ -303,17 +303,20 @@ itOnce('keeps every option in sight in small windows, beside the latest results'
       { width: 960, height: 640 },
     ]) {
       await page.setViewportSize(size);
-      const outOfSight = await page.evaluate(() =>
-        [...document.querySelectorAll('.quorvel-generation__input :is(button, textarea, input:not([type=file]))')]
-          .filter((control) => {
-            const { left, right, top, bottom } = control.getBoundingClientRect();
-            return [top + 2, bottom - 2].some(
-              (y) => !control.contains(document.elementFromPoint((left + right) / 2, y)),
-            );
-          })
-          .map((control) => control.ariaLabel ?? control.closest('label')?.textContent ?? control.textContent),
-      );
-      expect(outOfSight, `${plugin} at ${size.width}×${size.height}`).toEqual([]);
+      const outOfSight = () =>
+        page.evaluate(() =>
+          [...document.querySelectorAll('.quorvel-generation__input :is(button, textarea, input:not([type=file]))')]
+            .filter((control) => {
+              const { left, right, top, bottom } = control.getBoundingClientRect();
+              return [top + 2, bottom - 2].some(
+                (y) => !control.contains(document.elementFromPoint((left + right) / 2, y)),
+              );
+            })
+            .map((control) => control.ariaLabel ?? control.closest('label')?.textContent ?? control.textContent),
+        );
+      // The page follows its window a moment later.
+      const message = `${plugin} at ${size.width}×${size.height}`;
+      await expect.poll(outOfSight, { message, timeout: 10_000 }).toEqual([]);
     }
   }
   await page.setViewportSize({ width, height });
