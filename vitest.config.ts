@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
@@ -14,15 +15,7 @@ const wholeApplication = {
  * What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. CI has ten
  * minutes on any machine, and leaves that to `npm test`.
  */
-const withDifficultService = [
-  'account',
-  'billing',
-  'codeTurns',
-  'mediaWorkspace',
-  'paidResults',
-  'planning',
-  'planningTurns',
-];
+const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning'];
 
 const difficult = {
   test: {
@@ -33,16 +26,28 @@ const difficult = {
   },
 };
 
+/** Files follow each other in few processes. What each changes there, `setupFiles` undo. */
+const unit = {
+  isolate: false,
+  setupFiles: ['scripts/testSetup.mjs'],
+  testTimeout: 30_000,
+};
+
+/** Tests of the page's plain modules, which say in their first line that they need no page. */
+const withoutPage = readdirSync('renderer', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.test.ts'))
+  .map((file) => `renderer/${file.replaceAll('\\', '/')}`)
+  .filter((file) => readFileSync(file, 'utf8').startsWith('// @vitest-environment node'));
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...unit,
           name: 'host',
           environment: 'node',
-          include: ['{host,shared,service}/**/*.test.ts', 'renderer/boot/diskFaults.test.ts'],
-          setupFiles: ['scripts/testSetup.mjs'],
-          testTimeout: 30_000,
+          include: ['{host,shared,service}/**/*.test.ts', ...withoutPage],
           hookTimeout: 60_000,
         },
       },
@@ -51,15 +56,12 @@ export default defineConfig({
         // Node.js has no browser's form of it.
         resolve: { alias: { 'vscode-jsonrpc/browser': 'vscode-jsonrpc/node' } },
         test: {
+          ...unit,
           name: 'renderer',
           environment: 'jsdom',
-          // Each test file still has a page and modules of its own, for half of the price.
-          pool: 'vmForks',
           include: ['renderer/**/*.test.{ts,tsx}'],
-          // It works on the host's files, whose errors are of another kind here.
-          exclude: ['renderer/boot/diskFaults.test.ts'],
-          setupFiles: ['scripts/testSetup.mjs', 'renderer/testSetup.ts'],
-          testTimeout: 30_000,
+          exclude: withoutPage,
+          setupFiles: [...unit.setupFiles, 'renderer/testSetup.ts'],
         },
       },
       {

@@ -57,8 +57,7 @@ it('follows a request from its form to its outputs, and keeps the channel for th
   const onAccepted = vi.fn();
   const save = vi.spyOn(app.ports.queue, 'save');
   const done = generate('image.artwork', { onAccepted });
-  await whenRunning();
-  expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40);
+  await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));
   expect(app.server.to(ART)[0]?.form?.fields).toEqual({
     projectId: '7',
     prompt: 'a hero',
