@@ -15,15 +15,7 @@ const wholeApplication = {
  * What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. CI has ten
  * minutes on any machine, and leaves that to `npm test`.
  */
-const withDifficultService = [
-  'account',
-  'billing',
-  'codeTurns',
-  'mediaWorkspace',
-  'paidResults',
-  'planning',
-  'planningTurns',
-];
+const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning'];
 
 const difficult = {
   test: {

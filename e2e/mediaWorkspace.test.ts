@@ -1,10 +1,11 @@
 import { once } from 'node:events';
-import { statSync, writeFileSync } from 'node:fs';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { type Application, keptRecord, waitFor } from './application';
+import { type Application, waitFor } from './application';
+import { itOnce } from './itOnce';
 import { MediaProject } from './mediaProject';
 
 // The tests go on in one project, one plugin after the other.
@@ -27,10 +28,6 @@ async function choose(label: string, option: string): Promise<void> {
   await app.page.getByRole('option', { name: option }).click();
 }
 
-const historyOf = (pluginType: string) =>
-  keptRecord<{ entries: { id: string }[] }>(join(media.folder, `.quorvel/plugins/${pluginType}/history.json`))
-    ?.entries ?? [];
-
 it('makes an image from a prompt, shows how far it is, and saves it in the project', async () => {
   const { page, control } = app;
   await media.openPlugin('image.artwork');
@@ -46,8 +43,14 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await picture().waitFor();
   await heard('Artwork: Done');
   await waitFor(() => media.results().length === 1, 'the saved picture');
-  expect(media.results()[0]).toMatch(/^ART_GENERATOR_[\d_-]+\.png$/);
-  await waitFor(() => historyOf('image.artwork')[0]?.id === 'msg_40', 'the entry of the history');
+  const [name = ''] = media.results();
+  expect(name).toMatch(/^ART_GENERATOR_[\d_-]+\.png$/);
+  expect(
+    readFileSync(join(media.folder, '2d', name))
+      .subarray(1, 4)
+      .toString(),
+  ).toBe('PNG');
+  await waitFor(() => media.history('image.artwork')[0]?.id === 'msg_40', 'the entry of the history');
   await recent().getByRole('img', { name: 'Saved locally' }).waitFor();
 
   await media.generate('The same at night');
@@ -90,6 +93,25 @@ it('shows its own result, also when it is there before the reply or while nobody
   await control.dropStreams();
   await waitFor(() => media.results().length === 4, 'the late picture');
   await waitFor(async () => ![early, before].includes(await picture().getAttribute('src')), 'it on the stage');
+  const ids = async () => (await control.fixture()).accounts[0]!.messages.map(({ id }) => `msg_${id}`);
+  const made = (await ids()).reverse();
+  await waitFor(() => media.history('image.artwork').length === 4, 'the entries of the history');
+  expect(media.history('image.artwork').map(({ id }) => id)).toEqual(made);
+});
+
+itOnce('closes one thing with one Escape', async () => {
+  const { page } = app;
+  await page.getByRole('tab', { name: 'History' }).click();
+  await page
+    .getByRole('button', { name: /^A dragon/ })
+    .first()
+    .click();
+  await media.button('View fullscreen').click();
+  await media.button('Close preview').press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await media.button('View fullscreen').isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: 'Workspace' }).click();
 });
 
 it('takes a huge picture as reference, refuses what is none, and keeps both and the prompt on the way to the shop', async () => {
@@ -157,13 +179,22 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   await waitFor(() => media.results().filter((name) => name.startsWith('CURATION_SPRITE')).length === 2, 'both files');
   const sent = await control.requests(SPRITES);
   const answers = sent.flatMap(({ body }) => (body ? JSON.parse(body).input.answers : []));
-  expect(answers[0]).toEqual({ questionId: expect.any(String), selectedOptionId: expect.any(String) });
-  expect(answers.at(-1)).toMatchObject({ customInputId: expect.any(String), text: '#88ccff' });
+  expect(answers).toEqual([
+    { questionId: 'motion', selectedOptionId: expect.any(String) },
+    { questionId: 'speed', customInputId: expect.any(String), text: '#88ccff' },
+  ]);
+  await waitFor(() => media.history('sprite.sprite').length === 1, 'the entry of the history');
+  expect(media.history('sprite.sprite')[0]?.outputs).toMatchObject([
+    { name: expect.stringMatching(/_1\.png$/) },
+    { animated: true },
+  ]);
 
   await begin();
   await answerInOwnWords();
   await question.getByRole('button', { name: 'Cancel' }).click();
   await waitFor(() => media.jobs()[0]?.status === 'canceled', 'the cancelled job');
+  const isCancelled = async () => (await control.fixture()).accounts[0]!.messages.at(-1)?.status === 'cancelled';
+  await waitFor(isCancelled, 'the end on the service');
   await picture().first().waitFor();
   expect(await app.alerts().count()).toBe(0);
 
@@ -173,7 +204,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   await page.getByText(/^Loaded .* [2-9] frames$/).waitFor();
 });
 
-it('keeps generated sound code away from everything, and goes on after code that fails or never ends', async () => {
+itOnce('keeps generated sound code away from everything, and goes on after code that fails or never ends', async () => {
   const { page, control } = app;
   await media.openPlugin('sound.code');
   const play = () => page.getByRole('button', { name: 'Play sound code' }).first();
@@ -261,7 +292,7 @@ it('keeps generated sound code away from everything, and goes on after code that
   outside.close();
 });
 
-it('keeps every option in sight in small windows, beside the latest results', async () => {
+itOnce('keeps every option in sight in small windows, beside the latest results', async () => {
   const { page } = app;
   const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
   for (const plugin of ['image.artwork', 'sprite.sprite', 'sound.voice']) {
@@ -288,7 +319,7 @@ it('keeps every option in sight in small windows, beside the latest results', as
   await page.setViewportSize({ width, height });
 });
 
-it('lists what works without the service when the catalogue fails', async () => {
+itOnce('lists what works without the service when the catalogue fails', async () => {
   const { page, control } = app;
   await control.answer({ method: 'GET', path: '/plugins', status: 500, times: 'always' });
   await page.goto(new URL('/library', page.url()).href);

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, savedFiles, waitFor } from './application';
+import { itOnce } from './itOnce';
 
 // One conversation, from the first prompt of a new project on.
 let app: Application;
@@ -124,7 +125,7 @@ it('shows a prompt once, with the answer that came while the application was dea
   expect(await said('One two three').count()).toBe(1);
 });
 
-it('takes back what was typed in steps, and leaves syllables whole', async () => {
+itOnce('takes back what was typed in steps, and leaves syllables whole', async () => {
   const { page } = app;
   await composer().focus();
   await page.keyboard.type('Sky islands');
@@ -165,7 +166,7 @@ it('goes on after a reload where it was: with the turn under way, and with what 
   await composer().fill('');
 });
 
-it('stays at the end when the window becomes smaller', async () => {
+itOnce('stays at the end when the window becomes smaller', async () => {
   const { page } = app;
   const size = () => page.evaluate(() => ({ width: window.innerWidth, height: window.innerHeight }));
   const before = await size();
@@ -180,7 +181,7 @@ it('stays at the end when the window becomes smaller', async () => {
   await page.setViewportSize(before);
 });
 
-it('lets nobody type into the conversation while a small window shows a document over it', async () => {
+itOnce('lets nobody type into the conversation while a small window shows a document over it', async () => {
   const { page } = app;
   const before = await page.evaluate(() => ({ width: window.innerWidth, height: window.innerHeight }));
   await page.setViewportSize({ width: 960, height: 640 });
