@@ -25,6 +25,13 @@ async function visitSignedIn(path: string): Promise<void> {
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 const accountMenu = () => app.page.getByRole('button', { name: 'Mina Park' });
 
+async function fillInSignIn(): Promise<void> {
+  await app.page.getByLabel('Email').fill(DEMO_EMAIL);
+  await app.page.getByLabel('Password').fill(DEMO_PASSWORD);
+  await app.page.keyboard.press('Enter');
+  await accountMenu().waitFor();
+}
+
 /** Does something that opens the system browser; answers the address that it was given. */
 async function openedBy(action: () => Promise<void>): Promise<URL> {
   const before = app.openedAddresses().length;
@@ -35,10 +42,7 @@ async function openedBy(action: () => Promise<void>): Promise<URL> {
 it('leads from a protected page over the sign-in back to it, and keeps the session over a restart', async () => {
   await visit('/projects');
   await app.page.waitForURL('**/auth/login?redirect=%2Fprojects');
-  await app.page.getByLabel('Email').fill(DEMO_EMAIL);
-  await app.page.getByLabel('Password').fill(DEMO_PASSWORD);
-  await app.page.keyboard.press('Enter');
-  await accountMenu().waitFor();
+  await fillInSignIn();
   await app.page.waitForURL('**/projects');
 
   await app.restart();
@@ -52,9 +56,8 @@ it('signs out within seconds from a service that hangs, for good, also when the 
   await button('Sign out').click();
   await app.page.waitForTimeout(1_000);
   await app.restart();
-  await button('Sign in').first().waitFor();
-
-  await visitSignedIn('/');
+  await button('Sign in').first().click();
+  await fillInSignIn();
   await app.control.answer({ path: '/auth/logout', hold: true });
   await accountMenu().click();
   await button('Sign out').click();
@@ -84,18 +87,12 @@ it('goes on by itself when the connection is there again after a start without o
 it('starts a plugin for somebody who signs in for it, and for nobody who turned away', async () => {
   const { page } = app;
   const dialog = page.getByRole('dialog', { name: 'Choose a Project' });
-  const signIn = async () => {
-    await page.getByLabel('Email').fill(DEMO_EMAIL);
-    await page.getByLabel('Password').fill(DEMO_PASSWORD);
-    await page.keyboard.press('Enter');
-    await accountMenu().waitFor();
-  };
   await visit('/plugin');
   await button('Start working').first().click();
   await page.getByLabel('Email').waitFor();
   await button('Home').click();
   await button('Sign in').first().click();
-  await signIn();
+  await fillInSignIn();
   await page.waitForURL('**/');
   expect(await dialog.count()).toBe(0);
 
@@ -104,7 +101,7 @@ it('starts a plugin for somebody who signs in for it, and for nobody who turned 
   await button('Sign in').first().waitFor();
   await app.visit('/plugin');
   await button('Start working').first().click();
-  await signIn();
+  await fillInSignIn();
   await dialog.waitFor();
 });
 

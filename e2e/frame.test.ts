@@ -102,18 +102,42 @@ it('cuts and pastes at a right click where people type, in a menu of its own', a
   await waitFor(async () => (await emailField().inputValue()) === 'ada@studio.test', 'the pasted address');
 });
 
-it('leads over the sign-in to the plugin that an address names, and loads little before that', async () => {
+it('shows the name of a project as it was typed in every sentence', async () => {
   const { page, folder } = app;
+  const name = '<strong>x</strong> $&';
+  await begin('/projects', {
+    isSignedIn: true,
+    seed: { accounts: [{ email: DEMO_EMAIL, projects: [{ id: 7, name }] }] },
+  });
+  const dialog = page.getByRole('dialog');
+  const cancel = () => dialog.getByRole('button', { name: 'Cancel' }).click();
+
+  await page.getByRole('button', { name: `Import cloud project ${name}`, exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Delete server project' }).click();
+  await dialog.getByText(`Delete ${name} from the server?`).waitFor();
+  await cancel();
+
   mkdirSync(join(folder, 'games'), { recursive: true });
   app.answerFolderDialogs(join(folder, 'games'));
-  await begin('/');
-  await signIn(DEMO_EMAIL);
-  await button('New Project').first().click();
-  await page.getByRole('textbox', { name: 'Project name' }).fill('Skyforge');
-  await page.getByRole('button', { name: 'Browse' }).click();
-  await button('Create Project').click();
-  await page.waitForURL('**/projects/*');
-  const address = `${new URL(page.url()).pathname}?category=3d&plugin=three_d.ai_maker`;
+  await page.getByRole('button', { name: 'New Project' }).first().click();
+  await dialog.getByRole('textbox', { name: 'Project name' }).fill(name);
+  await dialog.getByRole('button', { name: 'Browse' }).click();
+  await dialog.getByRole('button', { name: 'Create Project' }).click();
+  await page.waitForURL(/\/projects\/[^/?]+/);
+  await page.getByRole('button', { name: 'Project settings' }).click();
+  await page.getByRole('button', { name: 'Disconnect local project' }).click();
+  await dialog.getByText(`Remove ${name} from this app`).waitFor();
+  await cancel();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  expect(await dialog.locator('strong').textContent()).toBe(name);
+  await cancel();
+});
+
+it('leads over the sign-in to the plugin that an address names, and loads little before that', async () => {
+  const { page } = app;
+  // Of the project that the test before has made.
+  const [, project] = /(\/projects\/[^/?]+)/.exec(page.url())!;
+  const address = `${project}?category=3d&plugin=three_d.ai_maker`;
   await accountMenu('Mina Park').click();
   await button('Sign out').click();
   await emailField().waitFor();
@@ -248,34 +272,4 @@ it('switches once the account has taken the language, and stays where it was whe
   await page.reload();
   await waitFor(async () => (await asked()).includes('ko'), 'the list of languages');
   expect(await asked()).not.toContain('ko-KR');
-});
-
-it('shows the name of a project as it was typed in every sentence', async () => {
-  const { page, folder } = app;
-  const name = '<strong>x</strong> $&';
-  await begin('/projects', {
-    isSignedIn: true,
-    seed: { accounts: [{ email: DEMO_EMAIL, projects: [{ id: 7, name }] }] },
-  });
-  const dialog = page.getByRole('dialog');
-  const cancel = () => dialog.getByRole('button', { name: 'Cancel' }).click();
-
-  await page.getByRole('button', { name: `Import cloud project ${name}`, exact: true }).waitFor();
-  await page.getByRole('button', { name: 'Delete server project' }).click();
-  await dialog.getByText(`Delete ${name} from the server?`).waitFor();
-  await cancel();
-
-  mkdirSync(join(folder, 'games'), { recursive: true });
-  app.answerFolderDialogs(join(folder, 'games'));
-  await page.getByRole('button', { name: 'New Project' }).first().click();
-  await dialog.getByRole('textbox', { name: 'Project name' }).fill(name);
-  await dialog.getByRole('button', { name: 'Browse' }).click();
-  await dialog.getByRole('button', { name: 'Create Project' }).click();
-  await page.waitForURL(/\/projects\/[^/?]+/);
-  await page.getByRole('button', { name: 'Project settings' }).click();
-  await page.getByRole('button', { name: 'Disconnect local project' }).click();
-  await dialog.getByText(`Remove ${name} from this app`).waitFor();
-  await cancel();
-  await page.getByRole('button', { name: 'Delete', exact: true }).click();
-  expect(await dialog.locator('strong').textContent()).toBe(name);
 });

@@ -5,7 +5,9 @@ import { existsSync, mkdtempSync, readFileSync, readlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { runPackagedSmoke } from '../host/selfcheck/runPackagedSmoke';
+import type { Shell, ShellWindow } from '../host/shell/shell';
 import { lacks } from '../host/testing/lacks';
 import { removeFolder } from '../scripts/removeFolder.mjs';
 import { waitFor } from './application';
@@ -15,10 +17,13 @@ let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quorvel-smoke-'));
 });
-afterEach(() => removeFolder(folder));
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await removeFolder(folder);
+});
 
-function start(settings: Record<string, string> = {}) {
-  const env = { ...process.env, QUORVEL_SMOKE_TEST_DIR: folder, ...settings };
+function start() {
+  const env = { ...process.env, QUORVEL_SMOKE_TEST_DIR: folder, QUORVEL_SMOKE_DEV: '1' };
   const application = spawn(process.execPath, [host], { env, stdio: 'ignore' });
   return { application, ended: once(application, 'exit') };
 }
@@ -34,7 +39,18 @@ it.each([
     'Successful first-process project report required.',
   ],
 ])('refuses %s', async (_name, settings, report, error) => {
-  expect(await start(settings).ended).toEqual([1, null]);
+  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  const quit = vi.fn();
+  const parts = { packaged: false, version: '', locale: () => 'en', onBeforeQuit: () => {}, quit };
+  await runPackagedSmoke({
+    shell: parts as unknown as Shell,
+    window: { url: () => 'quorvel://app/' } as ShellWindow,
+    folder,
+    productUrl: 'https://product.test',
+    loadProduct: async () => true,
+    runtimePaths: { resolveDotnetHost: () => '' },
+  });
+  expect(quit.mock.calls).toEqual([[1]]);
   expect(readReport(report)).toMatchObject({ packaged: false, isolatedProfile: true, success: false, error });
 });
 
@@ -42,7 +58,7 @@ it.skipIf(lacks.browserLock).each([
   ['it is stopped', (application: number, _browser: number) => application],
   ['its browser crashes', (_application: number, browser: number) => browser],
 ])('fails when %s in the middle', async (_name, victim) => {
-  const { application, ended } = start({ QUORVEL_SMOKE_DEV: '1' });
+  const { application, ended } = start();
   await waitFor(() => existsSync(join(folder, 'initial.png')), 'the first picture');
   const browser = Number(readlinkSync(join(folder, 'user-data/browser/SingletonLock')).split('-').at(-1));
   process.kill(victim(application.pid!, browser), 'SIGTERM');

@@ -30,13 +30,14 @@ const finished = () => app.page.getByText('Completed — recorded in the channel
 const shown = () => app.page.getByText('Loading model…').waitFor({ state: 'detached' });
 const canvas = () => app.page.locator('.viewport canvas');
 
-/** What is drawn in each of some frames, as shares of the view's height: how low it reaches, and where its middle is. */
+/** What is drawn in every other of some frames, as shares of the view's height: how low it reaches, and where its middle is. */
 function outlines(frames: number): Promise<{ bottom: number; middle: number }[]> {
   return canvas().evaluate(async (view: HTMLCanvasElement, frames) => {
     const { width, height } = view;
     const copy = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
     const found = [];
     while (found.length < frames) {
+      await new Promise(requestAnimationFrame);
       // Within the frame: afterwards the browser empties the canvas.
       await new Promise(requestAnimationFrame);
       copy.clearRect(0, 0, width, height);
@@ -270,17 +271,16 @@ it('rigs the model and lets it walk on the spot', async () => {
     return (await walk.count()) === 1;
   }, 'the finished animation');
   await finished();
-  await walk.click();
-  expect(await walk.getAttribute('aria-pressed')).toBe('true');
-
-  await shown();
   await button('Grid').click();
   await page.getByRole('combobox', { name: 'Camera view' }).click();
   await page.getByRole('option', { name: 'Front' }).click();
+  await walk.click();
+  expect(await walk.getAttribute('aria-pressed')).toBe('true');
+  await shown();
   await page.waitForTimeout(500);
   // Front and upright, the view shows 4.14 units of height around 0.6.
   const floor = 0.5 + 0.6 / 4.142;
-  const steps = await outlines(40);
+  const steps = await outlines(24);
   expect(new Set(steps.map(({ bottom }) => bottom)).size).toBeGreaterThan(1);
   for (const { bottom, middle } of steps) {
     expect(Math.abs(middle)).toBeLessThan(0.02);
@@ -288,7 +288,6 @@ it('rigs the model and lets it walk on the spot', async () => {
     expect(bottom).toBeGreaterThan(floor - 0.005);
     expect(bottom).toBeLessThan(floor + 0.025);
   }
-  await button('Grid').click();
 });
 
 it('takes a picture from another plugin', async () => {

@@ -16,6 +16,7 @@ const test = createTestShell();
 const { shell } = test;
 const folder = mkdtempSync(join(tmpdir(), 'quorvel-files-'));
 const windows: ShellWindow[] = [];
+let shared: ShellWindow | undefined;
 /** The machine may be busy with other tests. */
 const soon = { timeout: 10_000 };
 let web: Server;
@@ -59,6 +60,13 @@ async function open(options: Partial<WindowOptions> = {}, html = ''): Promise<Sh
   return window;
 }
 
+/** A new document in a window that tests share: each window costs a process. */
+async function visit(html = ''): Promise<ShellWindow> {
+  shared ??= await shell.createWindow(plainWindow);
+  await shared.load(`quorvel://app/?${encodeURIComponent(html)}`);
+  return shared;
+}
+
 async function click(window: ShellWindow): Promise<void> {
   const left = { x: 20, y: 15, button: 'left', clickCount: 1 };
   await window.devtools('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
@@ -73,7 +81,7 @@ describe('the bridge', () => {
       if (payload === 'fail') throw new Error('NAME_CONFLICT');
       return payload;
     });
-    const window = await open();
+    const window = await visit();
     const answer = await runInPage(
       window,
       `(async () => {
@@ -95,7 +103,7 @@ describe('the bridge', () => {
   it('offers exactly the object that the page knows, and refuses every other channel', async () => {
     const sent = vi.fn();
     for (const channel of ['quorvel:import_dropped_files', 'quorvel:api_event']) shell.handle(channel, sent);
-    const window = await open();
+    const window = await visit();
     const refusals = await runInPage(
       window,
       `(async () => [
@@ -118,7 +126,7 @@ describe('the bridge', () => {
     shell.handle('quorvel:api', ({ page, payload }) => {
       for (let count = 1; count <= 50; count++) page.send('quorvel:api_event', { count, payload });
     });
-    const window = await open();
+    const window = await visit();
     const counts = await runInPage<number[][]>(
       window,
       `(async () => {
@@ -137,7 +145,7 @@ describe('the bridge', () => {
 
   it('is there again when the page comes back from a crash', async () => {
     shell.handle('quorvel:fs', ({ payload }) => payload);
-    const window = await open();
+    const window = await visit();
     const crashed = new Promise<void>((resolve) => window.onCrashed(resolve));
     window.devtools('Page.crash').catch(() => {});
     await crashed;
@@ -148,7 +156,7 @@ describe('the bridge', () => {
   it('loses no save of a page that is being left, and takes none that comes late over another road', async () => {
     const saved: string[] = [];
     shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
-    const window = await open();
+    const window = await visit();
     const save = (name: string, bytes = 0) => `quorvelDesktop.invoke('quorvel:fs', '${name}' + ' '.repeat(${bytes}))`;
     await runInPage(window, `location.href = '/next'; void ${save('left', 5e6)}; 0`);
     await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'), soon);
@@ -173,7 +181,7 @@ describe('the bridge', () => {
       seen.push({ page, topFrame, documentUrl });
       throw new Error('Untrusted desktop IPC sender');
     });
-    const window = await open({}, '<iframe src="/inner"></iframe>');
+    const window = await visit('<iframe src="/inner"></iframe>');
     expect(await runInPage(window, 'typeof frames[0].quorvelDesktop')).toBe('undefined');
 
     // A frame that came into the bridge's world by force speaks through the same function as the top frame.
@@ -217,7 +225,7 @@ describe('the bridge', () => {
     const asked: unknown[] = [];
     for (const channel of ['quorvel:api', 'quorvel:import_dropped_files'])
       shell.handle(channel, ({ payload }) => asked.push(payload));
-    const window = await open({}, '<input type=file>');
+    const window = await visit('<input type=file>');
     const { result } = (await window.devtools('Runtime.evaluate', {
       expression: 'document.querySelector("input")',
     })) as {
@@ -367,7 +375,7 @@ describe('a window', () => {
   });
 
   it('lets its page copy a picture long after the click', async () => {
-    const window = await open();
+    const window = await visit();
     window.focus();
     const { result } = (await window.devtools('Runtime.evaluate', {
       awaitPromise: true,
@@ -383,7 +391,7 @@ describe('a window', () => {
 
   it('rejects a load that fails, or that finds no network, while the bridge works on', async () => {
     shell.handle('quorvel:fs', () => 'saved');
-    const window = await open();
+    const window = await visit();
     await expect(window.load('http://127.0.0.1:9/')).rejects.toThrow('ERR_');
     await expect(window.load(pathToFileURL(join(folder, 'missing.html')).href)).rejects.toThrow('ERR_FILE_NOT_FOUND');
     const network = { latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
@@ -430,7 +438,7 @@ describe('the session', () => {
   it('shares one jar between pages and requests', async () => {
     await request(setCookies('access_token=a=1%20; HttpOnly; Max-Age=1000', 'seen=2', 'deep=3; Path=/deep'));
     expect(await cookiesSent()).toBe('access_token=a=1%20; seen=2');
-    const window = await open();
+    const window = await visit();
     await window.load(`${webUrl}/cookies`);
     expect(await runInPage(window, '[document.body.textContent, document.cookie]')).toEqual([
       'access_token=a=1%20; seen=2',

@@ -68,11 +68,17 @@ it.skipIf(lacks.ownPipes)(
   },
 );
 
-it('gives an older profile the settings of today, and leaves it the rest', async () => {
+it('starts on an older profile that a power cut has left locked, with the settings of today and all the rest', async () => {
   const test = createTestShell();
-  const file = join(test.shell.userDataDir, 'browser/Default/Preferences');
+  const profile = join(test.shell.userDataDir, 'browser');
+  const file = join(profile, 'Default/Preferences');
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, '{"net":{"network_prediction_options":0,"kept":1},"kept":[2]}');
+  if (!lacks.browserLock) {
+    // The computer has another name since.
+    symlinkSync('former-name-4711', lockOf(test.shell.userDataDir));
+    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
+  }
   await test.shell.start({ selfCheck: true });
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     net: { network_prediction_options: 2, kept: 1 },
@@ -81,19 +87,6 @@ it('gives an older profile the settings of today, and leaves it the rest', async
   });
   await test.remove();
 });
-
-it.skipIf(lacks.browserLock)(
-  'starts on a profile that a power cut has left locked under another name of the computer',
-  async () => {
-    const test = createTestShell();
-    const profile = join(test.shell.userDataDir, 'browser');
-    mkdirSync(profile);
-    symlinkSync('former-name-4711', lockOf(test.shell.userDataDir));
-    symlinkSync(join(profile, 'gone'), join(profile, 'SingletonSocket'));
-    await test.shell.start({ selfCheck: true });
-    await test.remove();
-  },
-);
 
 it.skipIf(lacks.unixPrograms)('ends although a disk never answers', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-hanging-'));

@@ -19,9 +19,9 @@ const arrows = () => ['Previous', 'Next'].map((name) => screen.queryByRole('butt
 // A row of three choices, 100 px each; jsdom lays nothing out itself.
 let room = 120;
 Object.defineProperties(HTMLElement.prototype, {
-  clientWidth: { get: () => room },
-  scrollWidth: { get: () => 300 },
-  offsetWidth: { get: () => 100 },
+  clientWidth: { get: () => room, configurable: true },
+  scrollWidth: { get: () => 300, configurable: true },
+  offsetWidth: { get: () => 100, configurable: true },
   offsetLeft: {
     get(this: HTMLElement) {
       return 100 * [...(this.parentElement?.children ?? [])].indexOf(this);

@@ -73,7 +73,7 @@ async function settle(picture: Sharp): Promise<Sharp> {
 
 /** Nothing is blown up: the wanted proportions, as large as the art allows that fills `share` of them. */
 async function sizeWithin(wanted: Size, art: Sharp, fit: 'cover' | 'contain', share: number): Promise<Size> {
-  const { info } = await art.clone().toBuffer({ resolveWithObject: true });
+  const { info } = await art.clone().raw().toBuffer({ resolveWithObject: true });
   const scales = [(wanted.width * share) / info.width, (wanted.height * share) / info.height];
   const scale = Math.max(1, fit === 'cover' ? Math.max(...scales) : Math.min(...scales));
   return { width: Math.round(wanted.width / scale), height: Math.round(wanted.height / scale) };
@@ -102,7 +102,7 @@ async function scene(file: string, { width, height }: Size, repeats: number): Pr
 
 async function figure(file: string, size: Size): Promise<Sharp> {
   const inner = { width: Math.round(size.width * FIGURE_SHARE), height: Math.round(size.height * FIGURE_SHARE) };
-  const drawn = sharp(await sharp(artFile(file)).trim().toBuffer()).resize({
+  const drawn = sharp(await sharp(artFile(file)).trim().png(unpacked).toBuffer()).resize({
     ...inner,
     fit: 'contain',
     background: clear,

@@ -14,7 +14,8 @@ export function editorInNode(): Monaco {
   document.queryCommandSupported ??= () => false;
   globalThis.CSS ??= { escape: (text: string) => text } as typeof CSS;
   // It would look for what other browsers need.
-  Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} Chrome/141.0.0.0` });
+  const userAgent = { value: `${navigator.userAgent} Chrome/141.0.0.0`, configurable: true };
+  Object.defineProperty(navigator, 'userAgent', userAgent);
   // It paints its ruler without asking whether it may.
   const canvas = new Proxy({}, { get: () => () => ({ width: 0 }), set: () => true });
   HTMLCanvasElement.prototype.getContext = () => canvas as never;
