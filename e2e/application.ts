@@ -60,7 +60,13 @@ export class Application {
     mkdirSync(join(folder, 'control'));
     const service = await startService({ manner: options.manner ?? usualManner() });
     const application = new Application(service, folder, options.env ?? {}, options.preparesAhead ?? false);
-    if (options.start !== false) await application.start();
+    try {
+      if (options.start !== false) await application.start();
+    } catch (error) {
+      // Nobody else can end it.
+      await application.close();
+      throw error;
+    }
     return application;
   }
 
