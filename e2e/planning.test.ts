@@ -208,8 +208,6 @@ it('keeps what is read in its place while older messages come in', async () => {
   }));
   const { email, messages } = account;
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
-  // With less motion the place is still lost at times.
-  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.reload();
   await said('Seven eight nine.').waitFor();
   const places = (toStart = false) =>
