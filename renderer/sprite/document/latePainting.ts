@@ -4,7 +4,7 @@ import type { FrameCanvas } from './canvas';
 
 /** Of each bitmap in their order. */
 const due = new Map<FrameCanvas, (() => void)[]>();
-const AT_ONCE_MS = 8;
+const AT_ONCE_MS = 3;
 /** People first see what they have done. */
 const FIRST_AFTER_MS = 50;
 const TRY_AGAIN_AFTER_MS = 1000;

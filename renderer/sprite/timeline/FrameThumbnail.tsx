@@ -6,7 +6,7 @@ const SIDE = 56;
 
 /** Pictures that are due. Each screen frame draws a few: many at once would hold up the page. */
 const due = new Set<() => void>();
-const PAINTING_MS = 8;
+const PAINTING_MS = 3;
 
 function paintDue(): void {
   const end = performance.now() + PAINTING_MS;
