@@ -77,9 +77,9 @@ export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: 
   return areas.length > 0 ? { area: around(areas), before: changed } : null;
 }
 
-function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: Patch): void {
-  const context = contextOf(canvas);
-  const pixels = context.getImageData(x, y, w, h);
+/** Puts what was kept into a copy of the patch, and keeps what was there. */
+function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: Patch): ImageData {
+  const pixels = contextOf(canvas).getImageData(x, y, w, h);
   const there = asWords(pixels);
   // In place: for a hundred frames it would halt the page to throw the old ones away.
   for (const { kept, area } of squares) {
@@ -92,7 +92,7 @@ function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: 
       }
     }
   }
-  context.putImageData(pixels, x, y);
+  return pixels;
 }
 
 /**
@@ -133,22 +133,37 @@ export class PixelRecord {
    */
   exchange(): Rect {
     const patches = this.patches();
-    for (const patch of patches) paintLater(this.canvas, () => exchangePixels(this.canvas, patch));
+    const exchanged: { area: Rect; pixels: ImageData }[] = [];
+    for (const patch of patches) {
+      paintLater(this.canvas, () => exchanged.push({ area: patch.area, pixels: exchangePixels(this.canvas, patch) }));
+    }
+    // At the end: when a canvas is painted into that was just read, the browser first copies all of it.
+    paintLater(this.canvas, () => {
+      const context = contextOf(this.canvas);
+      for (const { area, pixels } of exchanged) context.putImageData(pixels, area.x, area.y);
+    });
     return around(patches.map(({ area }) => area));
   }
 
-  /** Squares that lie near each other: reading and writing cost more than the pixels between them. */
+  /** Whole rows of squares, so that none overlap: reading and writing cost more than the pixels between them. */
   private patches(): Patch[] {
-    const patches: Patch[] = [];
+    const rows = new Map<number, Patch['squares']>();
     for (const [tile, data] of [...this.tiles].toSorted(([one], [other]) => one - other)) {
-      const square = { kept: asWords({ data }), area: tileRect(tile, this.canvas) };
+      const area = tileRect(tile, this.canvas);
+      const row = rows.get(area.y) ?? [];
+      rows.set(area.y, row);
+      row.push({ kept: asWords({ data }), area });
+    }
+    const patches: Patch[] = [];
+    for (const squares of rows.values()) {
+      const row = around(squares.map(({ area }) => area));
       const last = patches.at(-1);
-      const area = around([square.area, last?.area ?? square.area]);
+      const area = around([row, last?.area ?? row]);
       if (last && area.w * area.h <= MOST_PIXELS) {
         last.area = area;
-        last.squares.push(square);
+        last.squares.push(...squares);
       } else {
-        patches.push({ area: square.area, squares: [square] });
+        patches.push({ area: row, squares });
       }
     }
     return patches;
