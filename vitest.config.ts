@@ -11,10 +11,7 @@ const wholeApplication = {
   hookTimeout: 120_000,
 };
 
-/**
- * What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. CI has ten
- * minutes on any machine, and leaves that to `npm test`.
- */
+/** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
 const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning'];
 
 const difficult = {
@@ -67,7 +64,7 @@ export default defineConfig({
       {
         test: { ...wholeApplication, name: 'e2e', include: ['e2e/**/*.test.ts'] },
       },
-      ...(process.env.QUORVEL_TEST_BRIEFLY ? [] : [difficult]),
+      difficult,
     ],
   },
 });

@@ -200,6 +200,10 @@ export async function measureSprites({ start, userDataDir, control, account }) {
     return milliseconds;
   });
 
+  // What it prepares for other workspaces while nobody does anything has a row of its own ("laptop").
+  await page.addInitScript(() => {
+    window.requestIdleCallback = () => 0;
+  });
   await page.goto(page.url());
   await page.getByRole('button', { name: 'File', exact: true }).waitFor();
   await open('large.png', drawFrames(1, LARGE_SIDE), 1);
