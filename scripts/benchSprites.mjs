@@ -111,15 +111,12 @@ async function timeWork([name, done, more = 0]) {
     name && [...document.querySelectorAll('main button')].find((each) => each.textContent.startsWith(name));
   const started = performance.now();
   let [last, longest, milliseconds] = [started, 0, null];
-  const { port1, port2 } = new MessageChannel();
   if (button) button.click();
   else document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
   while (milliseconds === null || last < started + milliseconds + more) {
-    // Tasks of their own, which any script that blocks the page holds up.
-    await new Promise((resolve) => {
-      port1.onmessage = resolve;
-      port2.postMessage(0);
-    });
+    // Tasks of their own, which any script that blocks the page holds up. Messages would come a hundred times as often, and
+    // halt the page themselves when the browser clears them away.
+    await new Promise((resolve) => setTimeout(resolve));
     const now = performance.now();
     longest = Math.max(longest, now - last);
     last = now;
