@@ -223,6 +223,27 @@ describe('file operations', () => {
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 
+  it('put what was sent ahead first, and write no file whose beginning has gone with its page', async () => {
+    const ops = await startWithProject();
+    const path = join(project, 'history.json');
+    let leave = () => {};
+    const sender = {
+      ...page,
+      onDestroyed: () => () => {},
+      onTopNavigation: (listener: () => void) => (leave = listener),
+    };
+    const send = (...parts: string[]) => {
+      for (const part of parts) ops.sendAhead({ ahead: 'a', part }, sender as PageSender);
+    };
+    send('[1,', '2,');
+    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, page);
+    expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
+    send('[4,');
+    leave();
+    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, page)).rejects.toThrow('is gone');
+    expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
+  });
+
   it.skipIf(lacks.links)('tell of many files at once, and of none that is out of reach', async () => {
     const ops = await startWithProject();
     mkdirSync(join(project, 'src'));

@@ -17,6 +17,7 @@ import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
+import { PartsAhead } from './partsAhead';
 import { openedPath, type PathScope, withPath } from './pathScope';
 import { replace, retryReading } from './retry';
 
@@ -66,6 +67,7 @@ export class ScopedFsManager {
   private readonly hiddenDirs: HiddenQuorvelDirs;
   private readonly leaveFolder: (path: string) => Promise<void>;
   private readonly turns = new DriveTurns();
+  private readonly ahead = new PartsAhead();
   /** Folders in which nothing of an earlier run is left. */
   private readonly tidied = new Set<string>();
   private readonly downloads = new Set<Promise<unknown>>();
@@ -100,15 +102,19 @@ export class ScopedFsManager {
       );
     }),
     readTextFile: this.reading(async (path) => ({ contents: (await this.read(path)).toString('utf8') })),
-    writeTextFile: this.inTurn((path, { contents }) => this.write(path, textArg(contents))),
+    sendAhead: ({ ahead, part }, page) => {
+      this.ahead.add(textArg(ahead), part, page);
+      return { held: true };
+    },
+    writeTextFile: this.inTurn((path, { contents, ahead }) => this.write(path, textArg(contents), ahead)),
     readFileBase64: this.reading(async (path) => ({
       contentsBase64: (await this.read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
     readFileBytes: this.reading(async (path) => ({ bytes: await this.read(path) })),
-    writeFileBytes: this.inTurn(async (path, { bytes }) => {
+    writeFileBytes: this.inTurn(async (path, { bytes, ahead }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
-      return this.write(path, bytes);
+      return this.write(path, bytes, ahead);
     }),
     copyFile: ({ sourcePath, targetPath }) => this.copy({ oldPath: sourcePath, newPath: targetPath }),
     downloadToFile: ({ url, path }) => {
@@ -257,10 +263,11 @@ export class ScopedFsManager {
     }
   }
 
-  private async write(path: string, contents: string | Uint8Array): Promise<FsPathResult> {
+  private async write(path: string, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
+    const parts = ahead === undefined ? [] : this.ahead.take(textArg(ahead));
     const partial = await this.begin(path);
     try {
-      await partial.append(contents);
+      for (const part of [...parts, contents]) await partial.append(part);
       await partial.place();
     } finally {
       await partial.end();

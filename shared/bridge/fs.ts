@@ -6,12 +6,20 @@ interface FsPathArgs {
 interface FsLocaleArgs {
   locale?: string;
 }
-interface FsWriteTextArgs {
+interface FsPartAheadArgs {
+  /** Names the contents that the part belongs to. */
+  ahead: string;
+  part: string | Uint8Array;
+}
+interface FsWriteArgs {
   path: string;
+  /** What was sent ahead under this name comes first in the file. */
+  ahead?: string;
+}
+interface FsWriteTextArgs extends FsWriteArgs {
   contents: string;
 }
-interface FsWriteBytesArgs {
-  path: string;
+interface FsWriteBytesArgs extends FsWriteArgs {
   bytes: Uint8Array;
 }
 /** Files below one folder, by their paths from it. */
@@ -79,6 +87,8 @@ export interface FsOps {
   createExplorerEntry: Op<FsExplorerEntryArgs, FsPathResult>;
   renameExplorerEntry: Op<FsRenameArgs, FsPathResult>;
   readTextFile: Op<FsPathArgs, FsTextContents>;
+  /** For contents that would hold up the page in one message: their parts in order, all but the last one. */
+  sendAhead: Op<FsPartAheadArgs, { held: true }>;
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
   readFileBytes: Op<FsPathArgs, FsBytes>;

@@ -52,6 +52,36 @@ describe('the page with a host', () => {
     ]);
   });
 
+  it('writes long files in parts, and cuts no character in two', async () => {
+    const sent = new Map<string, (string | Uint8Array)[]>();
+    const written = new Map<string, (string | Uint8Array)[]>();
+    installFakeBridge(({ op, args }) => {
+      const { ahead, part, path, contents, bytes } = args as Record<string, string>;
+      const before = sent.get(String(ahead)) ?? [];
+      if (op === 'sendAhead') sent.set(String(ahead), [...before, part ?? '']);
+      else written.set(String(path), [...before, contents ?? bytes ?? '']);
+      return { path };
+    });
+    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const text = `한${'😀'.repeat(600_000)}`;
+    const bytes = Uint8Array.from({ length: 1_100_000 }, (_, index) => index % 251);
+    await Promise.all([
+      scopedFs.writeTextFile('/long.json', text),
+      scopedFs.writeTextFile('/parts.json', ['[1,', '2,', '3]']),
+      scopedFs.writeTextFile('/none.json', []),
+      scopedFs.writeFileBytes('/long.glb', bytes),
+    ]);
+    const decoded = (path: string) => {
+      const parts = written.get(path) ?? [];
+      return Buffer.concat(parts.map((part) => Buffer.from(part as string)));
+    };
+    expect(decoded('/long.json').equals(Buffer.from(text))).toBe(true);
+    expect(decoded('/parts.json').toString()).toBe('[1,2,3]');
+    expect(decoded('/none.json').toString()).toBe('');
+    expect(decoded('/long.glb').equals(Buffer.from(bytes))).toBe(true);
+    for (const part of [...written.values()].flat()) expect(part.length).toBeLessThanOrEqual(250_000);
+  });
+
   it('fetches an address once for all who need it at the same time', async () => {
     const answers = new Map<string, (file: { path: string; bytes: number }) => void>();
     const host = installFakeBridge(({ op, args }) => {

@@ -3,7 +3,8 @@ import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
 import { errorCode } from '../errorCode';
-import type { ScopedFileSystem } from './scopedFileSystem';
+import type { ScopedFileSystem, TextContents } from './scopedFileSystem';
+import { writeBytes, writeText } from './writeFile';
 
 /** The host's file system. Scope checks, dialogs and failures are the host's. */
 export class DesktopScopedFileSystem implements ScopedFileSystem {
@@ -14,8 +15,8 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
     return (await invokeFs('readTextFile', { path })).contents;
   }
 
-  async writeTextFile(path: string, contents: string) {
-    return (await invokeFs('writeTextFile', { path, contents })).path;
+  writeTextFile(path: string, contents: TextContents) {
+    return writeText(path, contents);
   }
 
   readFileBase64(path: string) {
@@ -26,8 +27,8 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
     return (await invokeFs('readFileBytes', { path })).bytes;
   }
 
-  async writeFileBytes(path: string, bytes: Uint8Array) {
-    return (await invokeFs('writeFileBytes', { path, bytes })).path;
+  writeFileBytes(path: string, bytes: Uint8Array) {
+    return writeBytes(path, bytes);
   }
 
   async copyFile(sourcePath: string, targetPath: string) {

@@ -1,5 +1,5 @@
 import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../../shared/bridge';
-import type { ScopedFileSystem } from './scopedFileSystem';
+import type { ScopedFileSystem, TextContents } from './scopedFileSystem';
 
 const USER_DATA = '/mock/userData';
 const VAULT_CACHE = `${USER_DATA}/vault-cache`;
@@ -17,8 +17,8 @@ export class MockScopedFileSystem implements ScopedFileSystem {
     return new TextDecoder().decode(this.contentsOf(path));
   }
 
-  async writeTextFile(path: string, contents: string): Promise<string> {
-    this.files.set(path, new TextEncoder().encode(contents));
+  async writeTextFile(path: string, contents: TextContents): Promise<string> {
+    this.files.set(path, new TextEncoder().encode([contents].flat().join('')));
     return path;
   }
 

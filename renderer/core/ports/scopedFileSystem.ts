@@ -1,10 +1,13 @@
 import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../../shared/bridge';
 
+/** Long ones may come in parts: joining them would hold up the page. */
+export type TextContents = string | readonly string[];
+
 /** Files and folders inside the places that the host allows. Paths are absolute, in the host platform's form. */
 export interface ScopedFileSystem {
   readTextFile(path: string): Promise<string>;
   /** Creates missing parent folders; gives the written path. */
-  writeTextFile(path: string, contents: string): Promise<string>;
+  writeTextFile(path: string, contents: TextContents): Promise<string>;
   readFileBase64(path: string): Promise<FsBase64Contents>;
   readFileBytes(path: string): Promise<Uint8Array<ArrayBuffer>>;
   writeFileBytes(path: string, bytes: Uint8Array): Promise<string>;

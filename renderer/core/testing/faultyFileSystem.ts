@@ -1,5 +1,6 @@
 import type { FsDownloadResult } from '../../../shared/bridge';
 import { MockScopedFileSystem } from '../ports/mockScopedFileSystem';
+import type { TextContents } from '../ports/scopedFileSystem';
 
 const failure = (code: string, text: string) => Object.assign(new Error(`${code}: ${text}`), { code });
 
@@ -55,8 +56,8 @@ export class FaultyFileSystem extends MockScopedFileSystem {
     return Object.fromEntries([...this.files].map(([path, contents]) => [path, decoder.decode(contents)]));
   }
 
-  override writeTextFile(path: string, contents: string): Promise<string> {
-    return this.writeFile('writeTextFile', path, new TextEncoder().encode(contents));
+  override writeTextFile(path: string, contents: TextContents): Promise<string> {
+    return this.writeFile('writeTextFile', path, new TextEncoder().encode([contents].flat().join('')));
   }
 
   override writeFileBytes(path: string, bytes: Uint8Array): Promise<string> {

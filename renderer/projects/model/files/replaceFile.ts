@@ -1,4 +1,4 @@
-import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import type { ScopedFileSystem, TextContents } from '../../../core/ports/scopedFileSystem';
 
 let written = 0;
 
@@ -12,13 +12,13 @@ export function temporaryPath(path: string): string {
 }
 
 /** Wherever it is cut off, the file has its earlier or its new contents. */
-export function replaceFile(fs: ScopedFileSystem, path: string, contents: string): Promise<void> {
+export function replaceFile(fs: ScopedFileSystem, path: string, contents: TextContents): Promise<void> {
   return replaceFiles(fs, [{ path, contents }]);
 }
 
 interface NewContents {
   path: string;
-  contents: string;
+  contents: TextContents;
 }
 
 /** Writes all before it replaces the first: a disk that is full or can't be written changes none of them. */

@@ -5,6 +5,7 @@ import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { gate } from '../../../core/testing/gate';
 import { AtomicJsonStore } from './atomicJsonStore';
 import { StoredDocument } from './storedDocument';
+import { StoredList } from './storedList';
 import { TaskChains } from './taskChains';
 
 const schema = z.object({ n: z.number() });
@@ -166,4 +167,13 @@ describe('StoredDocument', () => {
     vi.spyOn(disk, 'readTextFile').mockRejectedValueOnce(new Error('EBUSY'));
     await expect(open(disk).read()).rejects.toThrow('EBUSY');
   });
+});
+
+it.each([0, 1, 5000])('writes a list of %i entries as one JSON text, and reads it again', async (length) => {
+  const disk = new FaultyFileSystem();
+  const open = () => new StoredList(disk, '/l', 'entries', z.object({ text: z.string() }));
+  const entries = Array.from({ length }, (_, index) => ({ text: `Line ${index}\n  "한"` }));
+  await open().write(entries);
+  expect(disk.texts()).toEqual({ '/l': JSON.stringify({ schemaVersion: 1, entries }, null, 2) });
+  expect(await open().read()).toEqual(entries);
 });

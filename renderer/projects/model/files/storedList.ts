@@ -20,6 +20,24 @@ export async function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
+const PART_LENGTH = 100_000;
+
+/** The text of the whole list, in parts and without holding up what moves on the page. */
+async function listText(list: string, entries: readonly unknown[]): Promise<string[]> {
+  const yieldToPage = yieldRegularly();
+  const parts: string[] = [];
+  let part = `{\n  "schemaVersion": 1,\n  "${list}": [`;
+  for (const [index, entry] of entries.entries()) {
+    const text = JSON.stringify(entry, null, 2).replaceAll('\n', '\n    ');
+    part += `${index === 0 ? '' : ','}\n    ${text}`;
+    if (part.length < PART_LENGTH) continue;
+    parts.push(part);
+    part = '';
+    await yieldToPage();
+  }
+  return [...parts, `${part}${entries.length === 0 ? '' : '\n  '}]\n}`];
+}
+
 /** What can't be understood counts as damaged once it has stayed as it is for so long. */
 const SETTLED_AFTER_MS = 250;
 
@@ -60,11 +78,7 @@ export class StoredList<T> {
   async write(entries: T[]): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    const yieldToPage = yieldRegularly();
-    const text = JSON.stringify({ schemaVersion: 1, [this.list]: entries }, null, 2);
-    // Sending a long one takes as long again.
-    await yieldToPage();
-    await replaceFile(this.fs, this.path, text);
+    await replaceFile(this.fs, this.path, await listText(this.list, entries));
     // Only saves the next reading.
     const version = await this.readVersion().catch(() => null);
     if (version !== null) this.remember(version, entries);

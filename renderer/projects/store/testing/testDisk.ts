@@ -1,3 +1,4 @@
+import type { TextContents } from '../../../core/ports/scopedFileSystem';
 import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { joinStorePath } from '../../model/files/paths';
 
@@ -52,7 +53,7 @@ export class TestDisk extends FaultyFileSystem {
     return super.listDir(this.allowed(path));
   }
 
-  override async writeTextFile(path: string, contents: string) {
+  override async writeTextFile(path: string, contents: TextContents) {
     return super.writeTextFile(this.allowed(path), contents);
   }
 
