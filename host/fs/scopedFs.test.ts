@@ -223,25 +223,40 @@ describe('file operations', () => {
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 
-  it('put what was sent ahead first, and write no file whose beginning has gone with its page', async () => {
+  it('pass long files in parts, and write none whose beginning has gone with its page', async () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');
-    let leave = () => {};
-    const sender = {
-      ...page,
-      onDestroyed: () => () => {},
-      onTopNavigation: (listener: () => void) => (leave = listener),
+    const watching = new Set<() => void>();
+    const watch = (listener: () => void) => {
+      watching.add(listener);
+      return () => watching.delete(listener);
     };
-    const send = (...parts: string[]) => {
-      for (const part of parts) ops.sendAhead({ ahead: 'a', part }, sender as PageSender);
-    };
-    send('[1,', '2,');
-    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, page);
+    const sender = { onDestroyed: watch, onTopNavigation: watch } as unknown as PageSender;
+    ops.sendAhead({ ahead: 'a', part: '[1,' }, sender);
+    ops.sendAhead({ ahead: 'a', part: '2,' }, sender);
+    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, sender);
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
-    send('[4,');
-    leave();
-    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, page)).rejects.toThrow('is gone');
+    ops.sendAhead({ ahead: 'a', part: '[4,' }, sender);
+    for (const leave of watching) leave();
+    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, sender)).rejects.toThrow('is gone');
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
+
+    const long = `한${'😀'.repeat(600_000)}`;
+    writeFileSync(path, long);
+    const text = await ops.readTextFile({ path }, sender);
+    const bytes = await ops.readFileBytes({ path }, sender);
+    const parts = { text: [text.contents], bytes: [bytes.bytes] as Uint8Array[] };
+    for (const [kind, { rest }] of Object.entries({ text, bytes })) {
+      for (let missing = rest?.length ?? 0; missing > 0; ) {
+        const { part } = await ops.readRest({ name: rest?.name }, sender);
+        parts[kind as 'text'].push(part as string);
+        missing -= part.length;
+      }
+    }
+    expect(parts.text.join('') === long).toBe(true);
+    expect(Buffer.concat(parts.bytes).equals(Buffer.from(long))).toBe(true);
+    expect(Math.max(...Object.values(parts).flatMap((all) => all.map(({ length }) => length)))).toBe(250_000);
+    expect(watching.size).toBe(0);
   });
 
   it.skipIf(lacks.links)('tell of many files at once, and of none that is out of reach', async () => {

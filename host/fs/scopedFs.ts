@@ -1,13 +1,15 @@
 // The page's file operations, confined to the folders that the scope allows.
+import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsStat } from '../../shared/bridge';
+import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsRest, FsStat } from '../../shared/bridge';
+import { partsOf } from '../../shared/contentParts';
 import { errorCode } from '../../shared/errorCode';
 import { Backoff } from '../backoff';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
-import type { Shell } from '../shell/shell';
+import type { PageSender, Shell } from '../shell/shell';
 import { systemError } from '../systemErrors';
 import { ConnectionLost, requestFile } from './arrivingFile';
 import { assertWhole, BrokenFile } from './brokenFile';
@@ -15,9 +17,9 @@ import { contentsOf, statusOf } from './drives';
 import { DriveTurns } from './driveTurns';
 import { createExplorerEntry, renameExplorerEntry } from './explorerEntries';
 import type { FsScopeRegistry } from './fsScopeRegistry';
+import { HeldParts } from './heldParts';
 import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { copyToNewFile, isPartial, PartialFile, removeOldPartials, removeWhole } from './partialFile';
-import { PartsAhead } from './partsAhead';
 import { openedPath, type PathScope, withPath } from './pathScope';
 import { replace, retryReading } from './retry';
 
@@ -67,7 +69,7 @@ export class ScopedFsManager {
   private readonly hiddenDirs: HiddenQuorvelDirs;
   private readonly leaveFolder: (path: string) => Promise<void>;
   private readonly turns = new DriveTurns();
-  private readonly ahead = new PartsAhead();
+  private readonly parts = new HeldParts();
   /** Folders in which nothing of an earlier run is left. */
   private readonly tidied = new Set<string>();
   private readonly downloads = new Set<Promise<unknown>>();
@@ -101,9 +103,12 @@ export class ScopedFsManager {
         renameExplorerEntry(source, target, { platform: this.platform, from, to }),
       );
     }),
-    readTextFile: this.reading(async (path) => ({ contents: (await this.read(path)).toString('utf8') })),
+    readTextFile: this.reading(async (path, _, page) => {
+      const { first, ...rest } = this.holdRest((await this.read(path)).toString('utf8'), page);
+      return { contents: first, ...rest };
+    }),
     sendAhead: ({ ahead, part }, page) => {
-      this.ahead.add(textArg(ahead), part, page);
+      this.parts.add(textArg(ahead), part, page);
       return { held: true };
     },
     writeTextFile: this.inTurn((path, { contents, ahead }) => this.write(path, textArg(contents), ahead)),
@@ -111,7 +116,11 @@ export class ScopedFsManager {
       contentsBase64: (await this.read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
-    readFileBytes: this.reading(async (path) => ({ bytes: await this.read(path) })),
+    readFileBytes: this.reading(async (path, _, page) => {
+      const { first, ...rest } = this.holdRest(await this.read(path), page);
+      return { bytes: first, ...rest };
+    }),
+    readRest: ({ name }) => ({ part: this.parts.takeNext(textArg(name)) as string | Uint8Array<ArrayBuffer> }),
     writeFileBytes: this.inTurn(async (path, { bytes, ahead }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
       return this.write(path, bytes, ahead);
@@ -179,17 +188,21 @@ export class ScopedFsManager {
   };
 
   /** An operation on one path; it gets it in its absolute form. */
-  private inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
-    return (args: Args): Promise<Result> => {
+  private inTurn<Args extends { path?: unknown }, Result>(
+    run: (path: string, args: Args, page: PageSender) => Promise<Result>,
+  ) {
+    return (args: Args, page: PageSender): Promise<Result> => {
       const path = resolve(textArg(args.path));
-      return this.turns.run([path], () => run(path, args));
+      return this.turns.run([path], () => run(path, args, page));
     };
   }
 
   /** An operation that changes nothing. It tries again outside its turn, so that nobody waits for what it waits for. */
-  private reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
+  private reading<Args extends { path?: unknown }, Result>(
+    read: (path: string, args: Args, page: PageSender) => Promise<Result>,
+  ) {
     const once = this.inTurn(read);
-    return (args: Args): Promise<Result> => retryReading(() => once(args));
+    return (args: Args, page: PageSender): Promise<Result> => retryReading(() => once(args, page));
   }
 
   /** An operation that brings something from one path to another, which it answers. */
@@ -263,8 +276,17 @@ export class ScopedFsManager {
     }
   }
 
+  /** The page asks for whatever doesn't fit into one answer. */
+  private holdRest<T extends string | Uint8Array>(contents: T, page: PageSender): { first: T; rest?: FsRest } {
+    const [first = contents, ...others] = partsOf(contents);
+    if (others.length === 0) return { first };
+    const name = randomUUID();
+    for (const part of others) this.parts.add(name, part, page);
+    return { first, rest: { name, length: contents.length - first.length } };
+  }
+
   private async write(path: string, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
-    const parts = ahead === undefined ? [] : this.ahead.take(textArg(ahead));
+    const parts = ahead === undefined ? [] : this.parts.takeAll(textArg(ahead));
     const partial = await this.begin(path);
     try {
       for (const part of [...parts, contents]) await partial.append(part);

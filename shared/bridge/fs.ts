@@ -50,8 +50,14 @@ export interface FsPathResult {
 export interface FsOptionalPathResult {
   path: string | null;
 }
+/** What follows of long contents, to be asked for part by part. */
+export interface FsRest {
+  name: string;
+  length: number;
+}
 interface FsTextContents {
   contents: string;
+  rest?: FsRest;
 }
 export interface FsBase64Contents {
   contentsBase64: string;
@@ -59,6 +65,7 @@ export interface FsBase64Contents {
 }
 interface FsBytes {
   bytes: Uint8Array<ArrayBuffer>;
+  rest?: FsRest;
 }
 export interface FsDownloadResult {
   path: string;
@@ -92,6 +99,7 @@ export interface FsOps {
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
   readFileBytes: Op<FsPathArgs, FsBytes>;
+  readRest: Op<Pick<FsRest, 'name'>, { part: string | Uint8Array<ArrayBuffer> }>;
   writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
   copyFile: Op<FsCopyArgs, FsPathResult>;
   downloadToFile: Op<FsDownloadArgs, FsDownloadResult>;

@@ -1,6 +1,6 @@
 import type { FsDirectoryEntry, FsStat } from '../../../shared/bridge';
 import { invokeFs } from '../../core/desktopBridge';
-import { writeBytes } from '../../core/ports/writeFile';
+import { writeFileBytes } from '../../core/ports/fileContents';
 import { isAbsoluteCodeRoot, separatorOf } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { decodeSource } from './readSourceFile';
@@ -49,7 +49,7 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
   }
 
   async writeBytes(path: string, bytes: Uint8Array): Promise<void> {
-    await writeBytes(await this.locate(path), bytes);
+    await writeFileBytes(await this.locate(path), bytes);
   }
 
   async listDir(path: string): Promise<FsDirectoryEntry[]> {

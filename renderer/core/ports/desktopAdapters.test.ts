@@ -82,6 +82,20 @@ describe('the page with a host', () => {
     for (const part of [...written.values()].flat()) expect(part.length).toBeLessThanOrEqual(250_000);
   });
 
+  it('reads long files in parts', async () => {
+    const rest = { text: ['한', '"]'], bytes: [Uint8Array.of(3, 4), Uint8Array.of(5)] };
+    installFakeBridge(({ op, args }) => {
+      if (op === 'readTextFile') return { contents: '["', rest: { name: 'text', length: 3 } };
+      if (op === 'readFileBytes') return { bytes: Uint8Array.of(1, 2), rest: { name: 'bytes', length: 3 } };
+      return { part: rest[args.name as 'text' | 'bytes'].shift() };
+    });
+    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    expect(await Promise.all([scopedFs.readTextFile('/a.json'), scopedFs.readFileBytes('/a.glb')])).toEqual([
+      '["한"]',
+      Uint8Array.of(1, 2, 3, 4, 5),
+    ]);
+  });
+
   it('fetches an address once for all who need it at the same time', async () => {
     const answers = new Map<string, (file: { path: string; bytes: number }) => void>();
     const host = installFakeBridge(({ op, args }) => {

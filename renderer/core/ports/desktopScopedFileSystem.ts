@@ -3,32 +3,20 @@ import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
 import { errorCode } from '../errorCode';
-import type { ScopedFileSystem, TextContents } from './scopedFileSystem';
-import { writeBytes, writeText } from './writeFile';
+import { readFileBytes, readTextFile, writeFileBytes, writeTextFile } from './fileContents';
+import type { ScopedFileSystem } from './scopedFileSystem';
 
 /** The host's file system. Scope checks, dialogs and failures are the host's. */
 export class DesktopScopedFileSystem implements ScopedFileSystem {
+  readonly readTextFile = readTextFile;
+  readonly writeTextFile = writeTextFile;
+  readonly readFileBytes = readFileBytes;
+  readonly writeFileBytes = writeFileBytes;
   /** Those that are on their way, by their addresses. */
   private readonly downloads = new Map<string, Promise<FsDownloadResult>>();
 
-  async readTextFile(path: string) {
-    return (await invokeFs('readTextFile', { path })).contents;
-  }
-
-  writeTextFile(path: string, contents: TextContents) {
-    return writeText(path, contents);
-  }
-
   readFileBase64(path: string) {
     return invokeFs('readFileBase64', { path });
-  }
-
-  async readFileBytes(path: string) {
-    return (await invokeFs('readFileBytes', { path })).bytes;
-  }
-
-  writeFileBytes(path: string, bytes: Uint8Array) {
-    return writeBytes(path, bytes);
   }
 
   async copyFile(sourcePath: string, targetPath: string) {

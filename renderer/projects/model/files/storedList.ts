@@ -70,8 +70,11 @@ export class StoredList<T> {
     if (version === null) return null;
     const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
     if (latest) return latest;
+    const yieldToPage = yieldRegularly();
     // Absent is no answer any more: it was there a moment ago.
     const text = await this.fs.readTextFile(this.path);
+    // A long one was just put together, and takes as long again to be understood.
+    await yieldToPage();
     return this.remember(version, await this.parse(text));
   }
 
