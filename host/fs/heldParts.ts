@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { PageSender } from '../shell/shell';
 
 type Part = string | Uint8Array;
@@ -7,19 +8,20 @@ interface Held {
   stopWatching: (() => void)[];
 }
 
-/** Parts of long files on their way between a page and the disk, by the name of their contents. They go with the page. */
+/** Parts of long files on their way between a page and the disk. They go with the page. */
 export class HeldParts {
   private readonly held = new Map<string, Held>();
 
-  add(name: string, part: unknown, page: PageSender): void {
-    if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('These are no contents of a file.');
-    let held = this.held.get(name);
-    if (!held) {
-      const forget = () => this.remove(name);
-      held = { parts: [], stopWatching: [page.onTopNavigation(forget), page.onDestroyed(forget)] };
-      this.held.set(name, held);
-    }
-    held.parts.push(part);
+  /** Gives the name under which they are asked for. */
+  hold(parts: Part[], page: PageSender): string {
+    const name = randomUUID();
+    const forget = () => this.remove(name);
+    this.held.set(name, { parts, stopWatching: [page.onTopNavigation(forget), page.onDestroyed(forget)] });
+    return name;
+  }
+
+  append(name: string, part: Part): void {
+    this.find(name).parts.push(part);
   }
 
   takeAll(name: string): Part[] {

@@ -232,13 +232,15 @@ describe('file operations', () => {
       return () => watching.delete(listener);
     };
     const sender = { onDestroyed: watch, onTopNavigation: watch } as unknown as PageSender;
-    ops.sendAhead({ ahead: 'a', part: '[1,' }, sender);
-    ops.sendAhead({ ahead: 'a', part: '2,' }, sender);
-    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, sender);
+    const first = await ops.sendAhead({ part: '[1,' }, sender);
+    await ops.sendAhead({ ...first, part: '2,' }, sender);
+    await ops.writeTextFile({ path, contents: '3]', ...first }, sender);
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
-    ops.sendAhead({ ahead: 'a', part: '[4,' }, sender);
+    const second = await ops.sendAhead({ part: '[4,' }, sender);
     for (const leave of watching) leave();
-    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, sender)).rejects.toThrow('is gone');
+    // The page may still be there for a moment.
+    expect(() => ops.sendAhead({ ...second, part: '5,' }, sender)).toThrow('is gone');
+    await expect(ops.writeTextFile({ path, contents: '6]', ...second }, sender)).rejects.toThrow('is gone');
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
 
     const long = `한${'😀'.repeat(600_000)}`;

@@ -1,5 +1,4 @@
 // The page's file operations, confined to the folders that the scope allows.
-import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
@@ -108,8 +107,10 @@ export class ScopedFsManager {
       return { contents: first, ...rest };
     }),
     sendAhead: ({ ahead, part }, page) => {
-      this.parts.add(textArg(ahead), part, page);
-      return { held: true };
+      if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('sendAhead requires contents.');
+      if (ahead === undefined) return { ahead: this.parts.hold([part], page) };
+      this.parts.append(textArg(ahead), part);
+      return { ahead: textArg(ahead) };
     },
     writeTextFile: this.inTurn((path, { contents, ahead }) => this.write(path, textArg(contents), ahead)),
     readFileBase64: this.reading(async (path) => ({
@@ -280,9 +281,7 @@ export class ScopedFsManager {
   private holdRest<T extends string | Uint8Array>(contents: T, page: PageSender): { first: T; rest?: FsRest } {
     const [first = contents, ...others] = partsOf(contents);
     if (others.length === 0) return { first };
-    const name = randomUUID();
-    for (const part of others) this.parts.add(name, part, page);
-    return { first, rest: { name, length: contents.length - first.length } };
+    return { first, rest: { name: this.parts.hold(others, page), length: contents.length - first.length } };
   }
 
   private async write(path: string, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {

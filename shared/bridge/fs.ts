@@ -6,15 +6,16 @@ interface FsPathArgs {
 interface FsLocaleArgs {
   locale?: string;
 }
-interface FsPartAheadArgs {
-  /** Names the contents that the part belongs to. */
-  ahead: string;
+interface FsAhead {
+  /** The host's name for what was sent ahead. */
+  ahead?: string;
+}
+interface FsPartAheadArgs extends FsAhead {
   part: string | Uint8Array;
 }
-interface FsWriteArgs {
+/** What was sent ahead comes first in the file. */
+interface FsWriteArgs extends FsAhead {
   path: string;
-  /** What was sent ahead under this name comes first in the file. */
-  ahead?: string;
 }
 interface FsWriteTextArgs extends FsWriteArgs {
   contents: string;
@@ -95,7 +96,7 @@ export interface FsOps {
   renameExplorerEntry: Op<FsRenameArgs, FsPathResult>;
   readTextFile: Op<FsPathArgs, FsTextContents>;
   /** For contents that would hold up the page in one message: their parts in order, all but the last one. */
-  sendAhead: Op<FsPartAheadArgs, { held: true }>;
+  sendAhead: Op<FsPartAheadArgs, Required<FsAhead>>;
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
   readFileBytes: Op<FsPathArgs, FsBytes>;

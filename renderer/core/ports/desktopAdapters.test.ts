@@ -56,11 +56,11 @@ describe('the page with a host', () => {
     const sent = new Map<string, (string | Uint8Array)[]>();
     const written = new Map<string, (string | Uint8Array)[]>();
     installFakeBridge(({ op, args }) => {
-      const { ahead, part, path, contents, bytes } = args as Record<string, string>;
-      const before = sent.get(String(ahead)) ?? [];
-      if (op === 'sendAhead') sent.set(String(ahead), [...before, part ?? '']);
-      else written.set(String(path), [...before, contents ?? bytes ?? '']);
-      return { path };
+      const { ahead = String(sent.size), part = '', path = '', contents, bytes } = args as Record<string, string>;
+      const before = (args.ahead === undefined ? undefined : sent.get(ahead)) ?? [];
+      if (op === 'sendAhead') sent.set(ahead, [...before, part]);
+      else written.set(path, [...before, contents ?? bytes ?? '']);
+      return { path, ahead };
     });
     const { scopedFs } = createDesktopAdapters({ useDesktop: true });
     const text = `한${'😀'.repeat(600_000)}`;

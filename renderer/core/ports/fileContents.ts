@@ -36,10 +36,7 @@ async function sendAhead<T extends string | Uint8Array>(parts: Iterable<T>): Pro
   let ahead: string | undefined;
   let last: T | undefined;
   for (const part of parts) {
-    if (last !== undefined) {
-      ahead ??= crypto.randomUUID();
-      await invokeFs('sendAhead', { ahead, part: last });
-    }
+    if (last !== undefined) ({ ahead } = await invokeFs('sendAhead', { ahead, part: last }));
     last = part;
   }
   return { last, ahead };
