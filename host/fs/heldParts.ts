@@ -14,14 +14,13 @@ interface Held {
 export class HeldParts {
   private readonly held = new Map<string, Held>();
 
-  add(name: string, part: unknown, page: PageSender): void {
-    if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('These are no contents of a file.');
+  add(name: string, parts: readonly Part[], page: PageSender): void {
     let held = this.held.get(name);
     if (!held) {
       held = { parts: [], stopWatching: page.onDocumentGone(() => this.remove(name)) };
       this.held.set(name, held);
     }
-    held.parts.push(part);
+    held.parts.push(...parts);
   }
 
   takeAll(name: string): Part[] {

@@ -111,7 +111,8 @@ export class ScopedFsManager {
       return { contents: first, ...rest };
     },
     sendAhead: ({ ahead, part }, page) => {
-      this.parts.add(textArg(ahead), part, page);
+      if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('sendAhead requires contents.');
+      this.parts.add(textArg(ahead), [part], page);
       return { held: true };
     },
     writeTextFile: ({ path, contents, ahead }) => this.write(path, textArg(contents), ahead),
@@ -288,7 +289,7 @@ export class ScopedFsManager {
     const [first = contents, ...others] = partsOf(contents);
     if (others.length === 0 || !isAwaited) return { first };
     const name = randomUUID();
-    for (const part of others) this.parts.add(name, part, page);
+    this.parts.add(name, others, page);
     return { first, rest: { name, length: contents.length - first.length } };
   }
 
