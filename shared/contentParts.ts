@@ -16,7 +16,10 @@ export function* partsOf<T extends string | Uint8Array>(contents: T): Generator<
   yield start === 0 ? contents : (contents.slice(start) as T);
 }
 
-/** Half of a surrogate pair would become another character on its way. */
+/**
+ * The second half of a surrogate pair would become another character on its way, and a byte order mark at the beginning of a
+ * message is left out.
+ */
 function wholeCharacters(contents: string | Uint8Array, end: number): number {
-  return typeof contents === 'string' && /[\uD800-\uDBFF]/.test(contents.charAt(end - 1)) ? end - 1 : end;
+  return typeof contents === 'string' && /[\uDC00-\uDFFF\uFEFF]/.test(contents.charAt(end)) ? end - 1 : end;
 }

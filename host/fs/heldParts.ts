@@ -4,22 +4,23 @@ type Part = string | Uint8Array;
 
 interface Held {
   parts: Part[];
-  stopWatching: (() => void)[];
+  stopWatching: () => void;
 }
 
-/** Parts of long files on their way between a page and the disk, by the name of their contents. They go with the page. */
+/**
+ * Parts of long files on their way between a page and the disk, by the name of their contents. They go with the document,
+ * and no sooner: while the next one is on its way, it may send the rest, which alone would be half a file.
+ */
 export class HeldParts {
   private readonly held = new Map<string, Held>();
 
-  add(name: string, part: unknown, page: PageSender): void {
-    if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('These are no contents of a file.');
+  add(name: string, parts: readonly Part[], page: PageSender): void {
     let held = this.held.get(name);
     if (!held) {
-      const forget = () => this.remove(name);
-      held = { parts: [], stopWatching: [page.onTopNavigation(forget), page.onDestroyed(forget)] };
+      held = { parts: [], stopWatching: page.onDocumentGone(() => this.remove(name)) };
       this.held.set(name, held);
     }
-    held.parts.push(part);
+    held.parts.push(...parts);
   }
 
   takeAll(name: string): Part[] {
@@ -28,11 +29,12 @@ export class HeldParts {
     return parts;
   }
 
-  takeNext(name: string): Part {
+  takeNext(name: string): { part: Part; isLast: boolean } {
     const { parts } = this.find(name);
-    const [next] = parts.splice(0, 1);
-    if (parts.length === 0) this.remove(name);
-    return next as Part;
+    const [part] = parts.splice(0, 1);
+    const isLast = parts.length === 0;
+    if (isLast) this.remove(name);
+    return { part: part as Part, isLast };
   }
 
   /** Fails when they are gone: without them it would be half a file. */
@@ -43,8 +45,7 @@ export class HeldParts {
   }
 
   private remove(name: string): void {
-    const held = this.held.get(name);
+    this.held.get(name)?.stopWatching();
     this.held.delete(name);
-    for (const stop of held?.stopWatching ?? []) stop();
   }
 }

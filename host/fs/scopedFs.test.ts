@@ -26,7 +26,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PageSender } from '../shell/shell';
+import { TestPage } from '../api/testing/testPage';
 import { readableError } from '../systemErrors';
 import { buildProgram } from '../testing/buildProgram';
 import { lacks } from '../testing/lacks';
@@ -35,7 +35,7 @@ import { HiddenQuorvelDirs } from './hiddenQuorvelDirs';
 import { isWithin } from './pathScope';
 import { ScopedFsManager, type ScopedFsOptions } from './scopedFs';
 
-const page = {} as PageSender;
+const page = new TestPage();
 let base: string;
 let userData: string;
 let project: string;
@@ -226,37 +226,39 @@ describe('file operations', () => {
   it('pass long files in parts, and write none whose beginning has gone with its page', async () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');
-    const watching = new Set<() => void>();
-    const watch = (listener: () => void) => {
-      watching.add(listener);
-      return () => watching.delete(listener);
-    };
-    const sender = { onDestroyed: watch, onTopNavigation: watch } as unknown as PageSender;
-    ops.sendAhead({ ahead: 'a', part: '[1,' }, sender);
-    ops.sendAhead({ ahead: 'a', part: '2,' }, sender);
-    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, sender);
+    ops.sendAhead({ ahead: 'a', part: '[1,' }, page);
+    // It goes on until the next document is there.
+    page.startNavigation();
+    ops.sendAhead({ ahead: 'a', part: '2,' }, page);
+    await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, page);
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
-    ops.sendAhead({ ahead: 'a', part: '[4,' }, sender);
-    for (const leave of watching) leave();
-    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, sender)).rejects.toThrow('is gone');
+    ops.sendAhead({ ahead: 'a', part: '[4,' }, page);
+    page.reload();
+    await expect(ops.writeTextFile({ path, contents: '5]', ahead: 'a' }, page)).rejects.toThrow('is gone');
     expect(readFileSync(path, 'utf8')).toBe('[1,2,3]');
 
-    const long = `한${'😀'.repeat(600_000)}`;
+    // With a byte order mark where a part would begin.
+    const long = `한${'😀'.repeat(124_999)}x\uFEFF${'😀'.repeat(500_000)}`;
     writeFileSync(path, long);
-    const text = await ops.readTextFile({ path }, sender);
-    const bytes = await ops.readFileBytes({ path }, sender);
+    const text = await ops.readTextFile({ path }, page);
+    const bytes = await ops.readFileBytes({ path }, page);
     const parts = { text: [text.contents], bytes: [bytes.bytes] as Uint8Array[] };
     for (const [kind, { rest }] of Object.entries({ text, bytes })) {
-      for (let missing = rest?.length ?? 0; missing > 0; ) {
-        const { part } = await ops.readRest({ name: rest?.name }, sender);
-        parts[kind as 'text'].push(part as string);
-        missing -= part.length;
+      for (let isLast = false; !isLast; ) {
+        const next = await ops.readRest({ name: rest?.name }, page);
+        parts[kind as 'text'].push(next.part as string);
+        isLast = next.isLast;
       }
     }
     expect(parts.text.join('') === long).toBe(true);
     expect(Buffer.concat(parts.bytes).equals(Buffer.from(long))).toBe(true);
     expect(Math.max(...Object.values(parts).flatMap((all) => all.map(({ length }) => length)))).toBe(250_000);
-    expect(watching.size).toBe(0);
+    expect(parts.text.filter((part) => part.startsWith('\uFEFF'))).toEqual([]);
+
+    const unread = ops.readTextFile({ path }, page);
+    page.reload();
+    expect(await unread).not.toHaveProperty('rest');
+    expect(page.isWatched).toBe(false);
   });
 
   it.skipIf(lacks.links)('tell of many files at once, and of none that is out of reach', async () => {

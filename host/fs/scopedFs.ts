@@ -91,6 +91,8 @@ export class ScopedFsManager {
     await this.turns.finish();
   }
 
+  private readonly readWhole = this.reading((path) => this.read(path));
+
   readonly ops: OpHandlers<FsOps> = {
     createExplorerEntry: this.inTurn(async (path, { kind }) => {
       await this.scope.reach(await this.scope.locateEntry(path), (entry) => createExplorerEntry(entry, kind));
@@ -103,28 +105,30 @@ export class ScopedFsManager {
         renameExplorerEntry(source, target, { platform: this.platform, from, to }),
       );
     }),
-    readTextFile: this.reading(async (path, _, page) => {
-      const { first, ...rest } = this.holdRest((await this.read(path)).toString('utf8'), page);
+    readTextFile: async (args, page) => {
+      const text = this.readWhole(args).then((bytes) => bytes.toString('utf8'));
+      const { first, ...rest } = await this.inParts(text, page);
       return { contents: first, ...rest };
-    }),
+    },
     sendAhead: ({ ahead, part }, page) => {
-      this.parts.add(textArg(ahead), part, page);
+      if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('sendAhead requires contents.');
+      this.parts.add(textArg(ahead), [part], page);
       return { held: true };
     },
-    writeTextFile: this.inTurn((path, { contents, ahead }) => this.write(path, textArg(contents), ahead)),
+    writeTextFile: ({ path, contents, ahead }) => this.write(path, textArg(contents), ahead),
     readFileBase64: this.reading(async (path) => ({
       contentsBase64: (await this.read(path)).toString('base64'),
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
-    readFileBytes: this.reading(async (path, _, page) => {
-      const { first, ...rest } = this.holdRest(await this.read(path), page);
+    readFileBytes: async (args, page) => {
+      const { first, ...rest } = await this.inParts(this.readWhole(args), page);
       return { bytes: first, ...rest };
-    }),
-    readRest: ({ name }) => ({ part: this.parts.takeNext(textArg(name)) as string | Uint8Array<ArrayBuffer> }),
-    writeFileBytes: this.inTurn(async (path, { bytes, ahead }) => {
+    },
+    readRest: ({ name }) => this.parts.takeNext(textArg(name)),
+    writeFileBytes: async ({ path, bytes, ahead }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
       return this.write(path, bytes, ahead);
-    }),
+    },
     copyFile: ({ sourcePath, targetPath }) => this.copy({ oldPath: sourcePath, newPath: targetPath }),
     downloadToFile: ({ url, path }) => {
       const download = this.download(new URL(textArg(url)), resolve(textArg(path)));
@@ -188,21 +192,17 @@ export class ScopedFsManager {
   };
 
   /** An operation on one path; it gets it in its absolute form. */
-  private inTurn<Args extends { path?: unknown }, Result>(
-    run: (path: string, args: Args, page: PageSender) => Promise<Result>,
-  ) {
-    return (args: Args, page: PageSender): Promise<Result> => {
+  private inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
+    return (args: Args): Promise<Result> => {
       const path = resolve(textArg(args.path));
-      return this.turns.run([path], () => run(path, args, page));
+      return this.turns.run([path], () => run(path, args));
     };
   }
 
   /** An operation that changes nothing. It tries again outside its turn, so that nobody waits for what it waits for. */
-  private reading<Args extends { path?: unknown }, Result>(
-    read: (path: string, args: Args, page: PageSender) => Promise<Result>,
-  ) {
+  private reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
     const once = this.inTurn(read);
-    return (args: Args, page: PageSender): Promise<Result> => retryReading(() => once(args, page));
+    return (args: Args): Promise<Result> => retryReading(() => once(args));
   }
 
   /** An operation that brings something from one path to another, which it answers. */
@@ -276,25 +276,37 @@ export class ScopedFsManager {
     }
   }
 
-  /** The page asks for whatever doesn't fit into one answer. */
-  private holdRest<T extends string | Uint8Array>(contents: T, page: PageSender): { first: T; rest?: FsRest } {
+  /** The page asks for whatever doesn't fit into one answer, unless it goes before it has got that. */
+  private async inParts<T extends string | Uint8Array>(
+    reading: Promise<T>,
+    page: PageSender,
+  ): Promise<{ first: T; rest?: FsRest }> {
+    let isAwaited = true;
+    const stopWatching = page.onDocumentGone(() => {
+      isAwaited = false;
+    });
+    const contents = await reading.finally(stopWatching);
     const [first = contents, ...others] = partsOf(contents);
-    if (others.length === 0) return { first };
+    if (others.length === 0 || !isAwaited) return { first };
     const name = randomUUID();
-    for (const part of others) this.parts.add(name, part, page);
+    this.parts.add(name, others, page);
     return { first, rest: { name, length: contents.length - first.length } };
   }
 
-  private async write(path: string, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
+  private async write(to: unknown, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
+    // Taken also when it gets no turn, because its drive has stopped answering.
     const parts = ahead === undefined ? [] : this.parts.takeAll(textArg(ahead));
-    const partial = await this.begin(path);
-    try {
-      for (const part of [...parts, contents]) await partial.append(part);
-      await partial.place();
-    } finally {
-      await partial.end();
-    }
-    return { path };
+    const path = resolve(textArg(to));
+    return this.turns.run([path], async () => {
+      const partial = await this.begin(path);
+      try {
+        for (const part of [...parts, contents]) await partial.append(part);
+        await partial.place();
+      } finally {
+        await partial.end();
+      }
+      return { path };
+    });
   }
 
   private async begin(path: string): Promise<PartialFile> {

@@ -158,9 +158,11 @@ describe('the bridge', () => {
     shell.handle('quorvel:fs', ({ payload }) => saved.push((payload as string).trim()));
     const window = await visit();
     const save = (name: string, bytes = 0) => `quorvelDesktop.invoke('quorvel:fs', '${name}' + ' '.repeat(${bytes}))`;
+    const stopWatching = window.page.onDocumentGone(() => saved.push('gone'));
     await runInPage(window, `location.href = '/next'; void ${save('left', 5e6)}; 0`);
     await vi.waitFor(() => expect(window.url()).toBe('quorvel://app/next'), soon);
-    expect(saved.splice(0)).toEqual(['left']);
+    stopWatching();
+    expect(saved.splice(0)).toEqual(['left', 'gone']);
 
     await runInPage(window, `${save('older')}.then(() => ${save('newer')}).then(() => 0)`);
     const { frameTree } = (await window.devtools('Page.getFrameTree')) as { frameTree: { frame: { id: string } } };

@@ -47,6 +47,7 @@ export class ChromiumWindow implements ShellWindow {
   private readonly documentUrls = new Map<string, string>();
   private readonly closedListeners = new Set<() => void>();
   private readonly topNavigationListeners = new Set<() => void>();
+  private readonly documentGoneListeners = new Set<() => void>();
   private readonly unloadConfirmedListeners = new Set<() => void>();
   private readonly navigatedListeners: Array<(url: string) => void> = [];
   private readonly readyListeners: Array<() => void> = [];
@@ -74,6 +75,7 @@ export class ChromiumWindow implements ShellWindow {
       isDestroyed: () => this.closed,
       onDestroyed: (listener) => subscribe(this.closedListeners, listener),
       onTopNavigation: (listener) => subscribe(this.topNavigationListeners, listener),
+      onDocumentGone: (listener) => subscribe(this.documentGoneListeners, listener),
       onUnloadConfirmed: (listener) => subscribe(this.unloadConfirmedListeners, listener),
       send: (channel, payload) => {
         if (parts.options.isTrusted?.(this.url()) ?? true) this.bridge.send(channel, payload);
@@ -87,6 +89,9 @@ export class ChromiumWindow implements ShellWindow {
       page: this.page,
       topFrameId: parts.targetId,
       documentUrl: (frameId) => this.documentUrls.get(frameId) ?? '',
+      onTopGone: () => {
+        for (const listener of [...this.documentGoneListeners]) listener();
+      },
       onNavigate: (url) => {
         if (this.allows(url)) this.client.tell('Page.navigate', { url: toBrowserUrl(url) });
       },

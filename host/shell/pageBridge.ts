@@ -40,6 +40,8 @@ interface PageBridgeOptions {
   topFrameId: string;
   /** The address of the document that a frame shows, as the browser has it. */
   documentUrl(frameId: string): string;
+  /** The document in the top frame is gone. */
+  onTopGone(): void;
   onNavigate(url: string): void;
   onOpenWindow(url: string): void;
 }
@@ -107,6 +109,7 @@ export class PageBridge {
     document?.revoke?.();
     document?.socket?.close();
     document?.onSettled?.();
+    if (document && this.isTop(document)) this.options.onTopGone();
   }
 
   private hear(document: BridgeDocument, message: WorldMessage): void {

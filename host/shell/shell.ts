@@ -95,6 +95,8 @@ export interface PageSender {
   onDestroyed(listener: () => void): () => void;
   /** Another document begins to load in the top frame, a reload included. */
   onTopNavigation(listener: () => void): () => void;
+  /** The document in the top frame is gone, its page closed or crashed included: nothing that it has sent comes later. */
+  onDocumentGone(listener: () => void): () => void;
   /** The page goes: it has asked about what isn't saved, and the person has said yes. */
   onUnloadConfirmed(listener: () => void): () => void;
   /** Ordered; dropped when destroyed or between documents. */

@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
+import { TestPage } from '../../host/api/testing/testPage';
 import { FsScopeRegistry } from '../../host/fs/fsScopeRegistry';
 import { ScopedFsManager } from '../../host/fs/scopedFs';
 import { UnsavedCopies } from '../../host/fs/unsavedCopies';
@@ -33,7 +34,7 @@ import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
 import { createPaymentFile } from './createPaymentFile';
 import { createLocalRepositories } from './projects/createLocalRepositories';
 
-const page = { onUnloadConfirmed: () => {}, onTopNavigation: () => {}, onDestroyed: () => {} } as unknown as PageSender;
+const page = new TestPage();
 
 let folder: string;
 let games: string;

@@ -99,7 +99,7 @@ export interface FsOps {
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
   readFileBytes: Op<FsPathArgs, FsBytes>;
-  readRest: Op<Pick<FsRest, 'name'>, { part: string | Uint8Array<ArrayBuffer> }>;
+  readRest: Op<Pick<FsRest, 'name'>, { part: string | Uint8Array; isLast: boolean }>;
   writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
   copyFile: Op<FsCopyArgs, FsPathResult>;
   downloadToFile: Op<FsDownloadArgs, FsDownloadResult>;

@@ -11,6 +11,7 @@ export class TestPage implements PageSender {
   private pace = Promise.resolve();
   private readonly destroyedListeners = new Set<() => void>();
   private readonly onNavigation = new Set<() => void>();
+  private readonly onGone = new Set<() => void>();
   private readonly onConfirmation = new Set<() => void>();
 
   /** What came since the last call: channels with their payloads. */
@@ -32,9 +33,19 @@ export class TestPage implements PageSender {
     return () => this.onNavigation.delete(listener);
   }
 
+  onDocumentGone(listener: () => void): () => void {
+    this.onGone.add(listener);
+    return () => this.onGone.delete(listener);
+  }
+
   onUnloadConfirmed(listener: () => void): () => void {
     this.onConfirmation.add(listener);
     return () => this.onConfirmation.delete(listener);
+  }
+
+  /** Whether somebody waits for its document to go. */
+  get isWatched(): boolean {
+    return this.onGone.size > 0;
   }
 
   send(channel: string, payload: unknown): void {
@@ -53,6 +64,12 @@ export class TestPage implements PageSender {
   }
 
   reload(): void {
+    this.startNavigation();
+    for (const listener of [...this.onGone]) listener();
+  }
+
+  /** The document stays until the next one is there. */
+  startNavigation(): void {
     for (const listener of [...this.onNavigation]) listener();
   }
 
@@ -63,6 +80,7 @@ export class TestPage implements PageSender {
 
   destroy(): void {
     this.destroyed = true;
+    for (const listener of [...this.onGone]) listener();
     for (const listener of [...this.destroyedListeners]) listener();
   }
 }

@@ -82,12 +82,22 @@ describe('the page with a host', () => {
     for (const part of [...written.values()].flat()) expect(part.length).toBeLessThanOrEqual(250_000);
   });
 
+  it('sends all that is left of a long file when the page goes', async () => {
+    const host = installFakeBridge(() => new Promise(() => {}));
+    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    void scopedFs.writeTextFile('/parts.json', ['[1,', '2,', '3,', '4]']);
+    expect(host.calls.map(({ op }) => op)).toEqual(['sendAhead']);
+    window.dispatchEvent(new Event('beforeunload'));
+    expect(host.calls.map(({ args }) => args.part ?? args.contents)).toEqual(['[1,', '2,', '3,', '4]']);
+  });
+
   it('reads long files in parts', async () => {
     const rest = { text: ['한', '"]'], bytes: [Uint8Array.of(3, 4), Uint8Array.of(5)] };
     installFakeBridge(({ op, args }) => {
       if (op === 'readTextFile') return { contents: '["', rest: { name: 'text', length: 3 } };
       if (op === 'readFileBytes') return { bytes: Uint8Array.of(1, 2), rest: { name: 'bytes', length: 3 } };
-      return { part: rest[args.name as 'text' | 'bytes'].shift() };
+      const left = rest[args.name as 'text' | 'bytes'];
+      return { part: left.shift(), isLast: left.length === 0 };
     });
     const { scopedFs } = createDesktopAdapters({ useDesktop: true });
     expect(await Promise.all([scopedFs.readTextFile('/a.json'), scopedFs.readFileBytes('/a.glb')])).toEqual([

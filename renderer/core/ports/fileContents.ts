@@ -1,17 +1,16 @@
 // Contents of files on their way between the page and the host: long ones travel in parts.
-import type { FsRest } from '../../../shared/bridge';
+import type { FsPathResult, FsRest } from '../../../shared/bridge';
 import { partsOf } from '../../../shared/contentParts';
 import { invokeFs } from '../desktopBridge';
 import type { TextContents } from './scopedFileSystem';
 
-export async function writeTextFile(path: string, text: TextContents): Promise<string> {
-  const { last, ...ahead } = await sendAhead(typeof text === 'string' ? partsOf(text) : text);
-  return (await invokeFs('writeTextFile', { path, contents: last ?? '', ...ahead })).path;
+export function writeTextFile(path: string, text: TextContents): Promise<string> {
+  const parts = typeof text === 'string' ? partsOf(text) : text;
+  return send(parts, (last = '', ahead) => invokeFs('writeTextFile', { path, contents: last, ahead }));
 }
 
-export async function writeFileBytes(path: string, bytes: Uint8Array): Promise<string> {
-  const { last, ...ahead } = await sendAhead(partsOf(bytes));
-  return (await invokeFs('writeFileBytes', { path, bytes: last ?? bytes, ...ahead })).path;
+export function writeFileBytes(path: string, bytes: Uint8Array): Promise<string> {
+  return send(partsOf(bytes), (last = bytes, ahead) => invokeFs('writeFileBytes', { path, bytes: last, ahead }));
 }
 
 export async function readTextFile(path: string): Promise<string> {
@@ -27,31 +26,53 @@ export async function readFileBytes(path: string): Promise<Uint8Array<ArrayBuffe
   if (!rest) return bytes;
   const all = new Uint8Array(bytes.length + rest.length);
   all.set(bytes);
-  await receiveRest(rest, (part, at) => all.set(part as Uint8Array, bytes.length + at));
+  let at = bytes.length;
+  await receiveRest(rest, (part) => {
+    all.set(part as Uint8Array, at);
+    at += part.length;
+  });
   return all;
 }
 
+type Write<T> = (last: T | undefined, ahead?: string) => Promise<FsPathResult>;
+
+/** One part after the other, so that the page moves between them. A page that goes sends all that is left at once. */
+async function send<T>(parts: Iterable<T>, write: Write<T>): Promise<string> {
+  const requests = requestsFor(parts, write);
+  let next = requests.next();
+  const hurry = () => {
+    while (!next.done) next = requests.next();
+  };
+  globalThis.addEventListener?.('beforeunload', hurry);
+  try {
+    while (!next.done) {
+      await next.value;
+      if (!next.done) next = requests.next();
+    }
+    return (await next.value).path;
+  } finally {
+    globalThis.removeEventListener?.('beforeunload', hurry);
+  }
+}
+
 /** Leaves the last part to the write that names the others: the host keeps them for it. */
-async function sendAhead<T extends string | Uint8Array>(parts: Iterable<T>): Promise<{ last?: T; ahead?: string }> {
+function* requestsFor<T>(parts: Iterable<T>, write: Write<T>): Generator<Promise<unknown>, Promise<FsPathResult>> {
   let ahead: string | undefined;
   let last: T | undefined;
   for (const part of parts) {
     if (last !== undefined) {
       ahead ??= crypto.randomUUID();
-      await invokeFs('sendAhead', { ahead, part: last });
+      yield invokeFs('sendAhead', { ahead, part: last as string | Uint8Array });
     }
     last = part;
   }
-  return { last, ahead };
+  return write(last, ahead);
 }
 
-async function receiveRest(
-  { name, length }: FsRest,
-  take: (part: string | Uint8Array, at: number) => void,
-): Promise<void> {
-  for (let at = 0; at < length; ) {
-    const { part } = await invokeFs('readRest', { name });
-    take(part, at);
-    at += part.length;
+async function receiveRest({ name }: FsRest, take: (part: string | Uint8Array) => void): Promise<void> {
+  for (let isLast = false; !isLast; ) {
+    const next = await invokeFs('readRest', { name });
+    take(next.part);
+    isLast = next.isLast;
   }
 }
