@@ -201,8 +201,8 @@ describe('a job of the service', () => {
     ['failed', { status: 'failed', errorMessage: 'No arms were found.' }],
     ['queued', { status: 'result_unconfirmed' }],
     ['succeeded', { status: 'succeeded', progress: 100 }, null],
-  ])('that has %s while the application was closed', async (jobStatus, expected, workChannelMessageId = 70) => {
-    app.server.on('POST', ROOT, () => ({ ...accepted, workChannelMessageId }));
+  ])('that has %s while the application was closed', async (jobStatus, expected, named?: null) => {
+    app.server.on('POST', ROOT, () => ({ ...accepted, workChannelMessageId: named === null ? null : 70 }));
     app.server.on('GET', JOB, () => statusOf(jobStatus));
     const content = { result: url, error: { message: 'No arms were found.' } };
     app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));
