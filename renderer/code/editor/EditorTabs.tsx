@@ -131,7 +131,7 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
         ) : (
           warnings > 0 && <Dot tone="warning" label={t('code.sevWarning')} />
         )}
-        <span className={classNames('max-w-48 overflow-hidden text-ellipsis', isFileDirty(file) && 'italic')}>
+        <span className={classNames('min-w-0 overflow-hidden text-ellipsis', isFileDirty(file) && 'italic')}>
           {name}
         </span>
         {missingFileIds.has(id) && <span className="text-danger"> ({t('code.explorerMissing')})</span>}
