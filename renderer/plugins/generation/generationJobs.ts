@@ -199,10 +199,16 @@ export class RunningJob {
     const { accountId } = this.session;
     this.log.keepOnly(workChannelId);
     this.followed = this.log.events.length;
-    const { sent: _, ...known } = this.record.result ?? {};
-    const requestMessageId = workChannelMessageId ?? undefined;
-    const result = { ...known, workChannelId, ...(requestMessageId !== undefined && { requestMessageId }) };
     const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
+    const { sent, ...known } = this.record.result ?? {};
+    const isNamed = workChannelMessageId != null;
+    const result = {
+      ...known,
+      workChannelId,
+      ...(isNamed && { requestMessageId: workChannelMessageId }),
+      // Without a message, the result can only be found by what was sent.
+      ...(!isNamed && !isJob && sent !== undefined && { sent }),
+    };
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
     // At once: an application that ends now must leave as much as it can.
     await Promise.all([
