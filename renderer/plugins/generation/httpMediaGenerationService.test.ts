@@ -285,6 +285,17 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
+  it('is found, though the service could not list anything before it', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => 503);
+    app.server.on('POST', ART, () => {
+      app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero')] }));
+      return lost();
+    });
+    void generate();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
+  });
+
   it('is never sent while the service gives no answers', async () => {
     app.server.on('GET', PROJECT_HISTORY, lost);
     await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
