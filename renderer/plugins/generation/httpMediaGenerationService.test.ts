@@ -368,6 +368,16 @@ describe('a request whose answer is lost', () => {
     ]);
   });
 
+  it('is not taken for what another plugin makes of the same words', async () => {
+    const panel = listed(41, 'a hero', { pluginKey: 'CURATION_UI_GENERATOR' });
+    const { done } = await lose(lost, panel);
+    await expect(done).rejects.toThrow('No answer came');
+    const own = listed(40, 'a hero', { pluginKey: 'ART_GENERATOR' });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [panel, own, before] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ result: { requestMessageId: 40 } });
+  });
+
   it('finds its own message beside that of another one like it after a restart, in whatever order they are looked for', async () => {
     await expect((await lose(lost)).done).rejects.toThrow('No answer came');
     await expect((await lose(lost)).done).rejects.toThrow('No answer came');
