@@ -285,6 +285,13 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
+  it('is never sent while the service gives no answers', async () => {
+    app.server.on('GET', PROJECT_HISTORY, lost);
+    await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
+    expect(app.server.to(ART)).toEqual([]);
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+  });
+
   it('is found by the next look where the reply names no message', async () => {
     const { done } = await lose(() => ({ workChannelId: 5 }), listed(40, 'a hero'));
     app.stream.emit('completed', 40, { result: url });
