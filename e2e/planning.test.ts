@@ -210,24 +210,31 @@ it('keeps what is read in its place while older messages come in', async () => {
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
   await page.reload();
   await said('Seven eight nine.').waitFor();
-  const places = (toStart = false) =>
-    page.evaluate(async (toStart) => {
-      const viewport = document.getElementsByClassName('quorvel-chat-viewport')[0]!;
-      if (toStart) viewport.scrollTo({ top: 0 });
-      await new Promise(requestAnimationFrame);
-      const { top } = viewport.getBoundingClientRect();
-      const shown = [...document.getElementsByClassName('quorvel-from-user')];
-      const first = shown.find((message) => message.getBoundingClientRect().top >= top);
-      return { count: shown.length, text: first?.textContent, place: first && first.getBoundingClientRect().top - top };
-    }, toStart);
   // The first page is there as soon as nothing stands in for its messages.
   await page.locator('.quorvel-messages > [aria-hidden]').waitFor({ state: 'detached' });
-  const start = await places(true);
-  expect(start.count).toBeLessThan(150);
-  const end = await waitFor(async () => {
-    const now = await places();
-    return now.count > 150 ? now : null;
-  }, 'the older messages');
-  expect(end.text).toBe(start.text);
-  expect(Math.abs(end.place! - start.place!)).toBeLessThan(2);
+  const viewport = page.locator('.quorvel-chat-viewport');
+  const reading = viewport.evaluate(async (viewport) => {
+    const shown = document.getElementsByClassName('quorvel-from-user');
+    viewport.scrollTo({ top: 0 });
+    const before = shown.length;
+    const { textContent: read } = shown[0]!;
+    let place = shown[0]!.getBoundingClientRect().top;
+    let furthest = 0;
+    for (const end = Date.now() + 30_000; shown.length <= 150 && Date.now() < end; ) {
+      await new Promise(requestAnimationFrame);
+      const now = [...shown].find(({ textContent }) => textContent === read)!.getBoundingClientRect().top;
+      furthest = Math.max(furthest, Math.abs(now - place));
+      place = now;
+    }
+    return { before, after: shown.length, furthest };
+  });
+  // Somebody goes on turning the wheel: in such a frame the browser itself holds nothing in place.
+  await viewport.hover();
+  let isRead = false;
+  void reading.finally(() => (isRead = true)).catch(() => {});
+  while (!isRead) await page.mouse.wheel(0, -1);
+  const { before, after, furthest } = await reading;
+  expect(before).toBeLessThan(150);
+  expect(after).toBeGreaterThan(150);
+  expect(furthest).toBeLessThan(50);
 });

@@ -1,4 +1,5 @@
 import { onlineManager, QueryClient, type QueryKey } from '@tanstack/react-query';
+import { ApiError } from './api/apiError';
 
 export function createQueryClient(): QueryClient {
   // The library learns of changes only, and takes a start without a connection for one with it: then it would miss the
@@ -19,6 +20,15 @@ export function createQueryClient(): QueryClient {
       mutations: { retry: false, networkMode: 'always' },
     },
   });
+}
+
+const ASK_AGAIN_MS = 10_000;
+
+/** A `refetchInterval` for what people can't work without: it is there soon after the service is. */
+export function untilAnswered({ state }: { state: { error: Error | null } }): number | false {
+  const { error } = state;
+  const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
+  return error !== null && !isRefused && ASK_AGAIN_MS;
 }
 
 /** The query keys that several rooms share. Invalidation is by prefix: `['account']` reaches the credit usage too. */

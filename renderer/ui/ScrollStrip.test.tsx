@@ -48,6 +48,14 @@ it('keeps the active choice in the middle and offers to scroll where more choice
   expect(row().scrollLeft).toBe(before + 50);
 });
 
+it('shows all of the choice that the keyboard goes to', async () => {
+  render(strip('a'));
+  await userEvent.tab();
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe('b');
+  expect(row().scrollLeft).toBe(90);
+});
+
 it('keeps the active choice in the middle of the room that is left beside the buttons', () => {
   const resized: (() => void)[] = [];
   vi.stubGlobal(

@@ -33,11 +33,11 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
     setHidden((known) => (known.before === before && known.after === after ? known : { before, after }));
   };
 
-  const showActive = () => {
-    const active = row.current?.children[activeIndex];
-    if (!row.current || !(active instanceof HTMLElement)) return;
-    row.current.scrollLeft = active.offsetLeft - (row.current.clientWidth - active.offsetWidth) / 2;
+  const show = (choice: Element | undefined) => {
+    if (!row.current || !(choice instanceof HTMLElement)) return;
+    row.current.scrollLeft = choice.offsetLeft - (row.current.clientWidth - choice.offsetWidth) / 2;
   };
+  const showActive = () => show(row.current?.children[activeIndex]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: both functions only look at the elements.
   useEffect(() => {
@@ -70,12 +70,15 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
           <ChevronLeft aria-hidden size={18} />
         </button>
       )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the choices in it take the keys; it only follows them. */}
       <div
         ref={row}
         className="quorvel-strip__row"
         data-before={hidden.before || undefined}
         data-after={hidden.after || undefined}
         onScroll={measure}
+        // The key that has brought the focus here ends here. The browser is content when a part of the choice is in view.
+        onKeyUp={({ target }) => show(target as Element)}
       >
         {children}
       </div>

@@ -5,7 +5,7 @@ import type { MessageActions } from './ChatMessageView';
 import { GeneratingResponseBubble } from './GeneratingResponseBubble';
 import { MessageGroup } from './MessageGroup';
 import { SteadyList } from './SteadyList';
-import { useGradualList } from './useGradualList';
+import { AT_A_TIME, useGradualList } from './useGradualList';
 import { useMessageGroups } from './useMessageGroups';
 import { useStableCallback } from './useStableCallback';
 
@@ -55,7 +55,8 @@ export function ChatMessageList({ messages, busy = false, streaming = false, ...
       message,
       growing: streaming && index === shown.length - 1,
       closed: isClosed(message, index),
-      far: shown.length - index > TRUE_HEIGHTS,
+      // Nor may those grow that have just come in above: the browser loses the place of somebody who scrolls meanwhile.
+      far: shown.length - index > TRUE_HEIGHTS && index >= AT_A_TIME,
     })),
   );
   return (

@@ -14,7 +14,8 @@ interface GradualList<Item> {
   top: string;
 }
 
-const AT_A_TIME = 8;
+/** So many come in above at a time. */
+export const AT_A_TIME = 8;
 
 /** A guess that keeps the scroll bar from jumping about. */
 const heightOf = ({ text }: ListItem) => 60 + 21 * Math.ceil(text.length / 80);

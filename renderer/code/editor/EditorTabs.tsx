@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useEffect, useId, useRef } from 'react';
 import { useTranslation, useUiText } from '../../text';
-import { IconButton, matchesShortcut, useRovingFocus } from '../../ui';
+import { classNames, IconButton, matchesShortcut, useRovingFocus } from '../../ui';
 import { codeShortcuts } from '../model/codeShortcuts';
 import { EDITOR_TAB_DRAG } from '../model/dragTypes';
 import { isFileDirty, type OpenFile } from '../model/openFile';
@@ -131,7 +131,9 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
         ) : (
           warnings > 0 && <Dot tone="warning" label={t('code.sevWarning')} />
         )}
-        <span className={isFileDirty(file) ? 'italic' : undefined}>{name}</span>
+        <span className={classNames('min-w-0 overflow-hidden text-ellipsis', isFileDirty(file) && 'italic')}>
+          {name}
+        </span>
         {missingFileIds.has(id) && <span className="text-danger"> ({t('code.explorerMissing')})</span>}
       </button>
       <IconButton

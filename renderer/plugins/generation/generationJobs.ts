@@ -1,4 +1,5 @@
 import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { presentAccountId } from '../../core/sessionStore';
 import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces';
@@ -159,8 +160,11 @@ export class RunningJob {
   async traceMessage(remoteProjectId: number | null, fields: SentRequest['fields']): Promise<Trace | null> {
     if (remoteProjectId === null) return null;
     const category = serverCategoryOf(this.context);
-    // Whoever gets no answer here gets none to the request either, most likely.
-    const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch(() => null);
+    const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
+      // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
+      if (failure instanceof ApiError && failure.code !== undefined) throw failure;
+      return null;
+    });
     if (after === null) return null;
     return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
   }
@@ -199,10 +203,16 @@ export class RunningJob {
     const { accountId } = this.session;
     this.log.keepOnly(workChannelId);
     this.followed = this.log.events.length;
-    const { sent: _, ...known } = this.record.result ?? {};
-    const requestMessageId = workChannelMessageId ?? undefined;
-    const result = { ...known, workChannelId, ...(requestMessageId !== undefined && { requestMessageId }) };
     const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
+    const { sent, ...known } = this.record.result ?? {};
+    const isNamed = workChannelMessageId != null;
+    const result = {
+      ...known,
+      workChannelId,
+      ...(isNamed && { requestMessageId: workChannelMessageId }),
+      // Without a message, the result can only be found by what was sent.
+      ...(!isNamed && !isJob && sent !== undefined && { sent }),
+    };
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
     // At once: an application that ends now must leave as much as it can.
     await Promise.all([

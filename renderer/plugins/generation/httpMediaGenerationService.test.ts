@@ -285,6 +285,23 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
+  it('is never sent while the service gives no answers', async () => {
+    app.server.on('GET', PROJECT_HISTORY, lost);
+    await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
+    expect(app.server.to(ART)).toEqual([]);
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
+  });
+
+  it('is found by the next look where the reply names no message', async () => {
+    const { done } = await lose(() => ({ workChannelId: 5 }), listed(40, 'a hero'));
+    app.stream.emit('completed', 40, { result: url });
+    await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+    expect(app.results()).toHaveLength(1);
+  });
+
   it('is no failure while it may have arrived, and is looked for as long as it may take', async () => {
     // This service lists work once it has ended.
     await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'GenerationUnanswered' });

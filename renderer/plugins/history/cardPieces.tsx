@@ -22,7 +22,7 @@ export function CardFrame({ selected = false, className, ...rest }: CardFramePro
   );
 }
 
-const MARK = 'absolute right-2 grid size-6 place-items-center rounded-full text-caption font-bold';
+const MARK = 'absolute right-2 grid size-6 place-items-center rounded-full';
 
 /** Only shows what the card itself says to assistive technology. */
 export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
@@ -35,7 +35,7 @@ export function SelectionCheckBadge({ isSelected }: { isSelected: boolean }) {
         isSelected ? 'bg-accent-button text-white' : 'border border-white/70 bg-black/40',
       )}
     >
-      {isSelected && '✓'}
+      {isSelected && <Check size={14} className="stroke-3" />}
     </span>
   );
 }

@@ -85,7 +85,10 @@ export class ModelSearch {
     const outcome = await this.findOutcome(operation);
     if (!outcome) return null;
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };
-    const { made } = await this.readResult(operation, null, { prompt: job.label, referenceCount: 0, creditCost: 0 });
+    // The reply may have named no message.
+    const workChannelMessageId = outcome.work_channel_message_id ?? identity.workChannelMessageId;
+    const note = { prompt: job.label, referenceCount: 0, creditCost: 0 };
+    const { made } = await this.readResult({ ...operation, workChannelMessageId }, null, note);
     return { made };
   }
 

@@ -200,7 +200,9 @@ describe('a job of the service', () => {
     ['canceled', { status: 'canceled', progress: 10 }],
     ['failed', { status: 'failed', errorMessage: 'No arms were found.' }],
     ['queued', { status: 'result_unconfirmed' }],
-  ])('that has %s while the application was closed', async (jobStatus, expected) => {
+    ['succeeded', { status: 'succeeded', progress: 100 }, null],
+  ])('that has %s while the application was closed', async (jobStatus, expected, named?: null) => {
+    app.server.on('POST', ROOT, () => ({ ...accepted, workChannelMessageId: named === null ? null : 70 }));
     app.server.on('GET', JOB, () => statusOf(jobStatus));
     const content = { result: url, error: { message: 'No arms were found.' } };
     app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));

@@ -29,6 +29,23 @@ it('shows the types of the plugins while their names load in another language', 
   await waitFor(() => expect(names()).toEqual(['아트워크']));
 });
 
+it('has the plugins soon after a service that was out of reach answers', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  let isThere = false;
+  const listCatalog = async () => (isThere ? [] : Promise.reject(new Error('No connection.')));
+  const services = { plugins: { list: async () => [pluginIn('Artwork')], listCatalog } } as unknown as AppServices;
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ServicesProvider services={services}>{children}</ServicesProvider>
+  );
+  const { result } = renderHook(usePluginMetadata, { wrapper });
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(result.current).toMatchObject({ isUnanswered: true, data: undefined });
+  isThere = true;
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(result.current).toMatchObject({ isUnanswered: false, data: [{ displayName: 'Artwork' }] });
+  vi.useRealTimers();
+});
+
 it('carries nothing into another scope, and nothing past a refusal', () => {
   const fallback = (text: string) => text.toUpperCase();
   const { result, rerender } = renderHook(useScopedFallbackData<string>, {

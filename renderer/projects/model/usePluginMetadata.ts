@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { untilAnswered } from '../../core/queryClient';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { useUiLanguage } from '../../text';
@@ -22,6 +23,7 @@ export function usePluginMetadata() {
       await plugins.listCatalog?.(language);
       return plugins.list(language);
     },
+    refetchInterval: untilAnswered,
   });
   const { data, error, isPending, refetch } = catalog;
   const builtin = useQuery({

@@ -165,6 +165,7 @@ export function Viewport3D(props: Viewport3DProps) {
             options={CAMERA_VIEWS.map((value) => ({ value, label: capitalised(value) }))}
             value={view}
             fitContent
+            className="h-control-sm text-label"
             onChange={(next) => {
               setView(next);
               engine?.setCameraView(next);

@@ -44,7 +44,7 @@ export function MediaOutputStage({
       icon: <Download aria-hidden />,
       onClick: () => output && onDownload(output),
     };
-    return <MediaActionBar actions={[action]} />;
+    return <MediaActionBar actions={[action]} size={isSound ? 'sm' : 'md'} />;
   };
 
   return (

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
+import { untilAnswered } from '../../../core/queryClient';
 import { useServices } from '../../../core/services';
 import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import type { PluginDefinition } from '../../model/pluginDefinition';
@@ -72,6 +73,7 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
         remoteProjectId === null ? null : await fetchProjectWorkspaces(apiClient, remoteProjectId, { language }),
       ),
     enabled: remoteProjectId !== null,
+    refetchInterval: untilAnswered,
   });
   const serverTabs = useScopedFallbackData({
     data: tabs.data,

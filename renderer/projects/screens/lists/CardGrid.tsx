@@ -27,4 +27,5 @@ export function CardGrid({ children }: CardGridProps) {
 const GRID =
   'grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(min(100%,340px),1fr))] gap-4 @max-[696px]/cards:gap-3';
 
-const LYING_CARDS = String.raw`@max-[696px]/cards:[&_.quorvel-project-card\_\_content]:flex-row @max-[696px]/cards:[&_.quorvel-project-card\_\_cover]:h-auto @max-[696px]/cards:[&_.quorvel-project-card\_\_cover]:w-40`;
+/** Where even they are narrow, the cover leaves the room to the name. */
+const LYING_CARDS = String.raw`@max-[696px]/cards:[&_.quorvel-project-card\_\_content]:flex-row @max-[696px]/cards:[&_.quorvel-project-card\_\_cover]:h-auto @max-[696px]/cards:[&_.quorvel-project-card\_\_cover]:w-40 @max-[480px]/cards:[&_.quorvel-project-card\_\_cover]:w-16`;

@@ -29,6 +29,8 @@ interface ProjectListPageProps<T, Sort extends string> {
     retry: string;
   };
   loading: boolean;
+  /** Further cards may follow those that are shown. */
+  loadingMore?: boolean;
   error: boolean;
   onRetry: () => void;
   onCreate: () => void;
@@ -52,6 +54,7 @@ export function ProjectListPage<T, Sort extends string>({
   sorts,
   labels,
   loading,
+  loadingMore = false,
   error,
   onRetry,
   onCreate,
@@ -98,7 +101,8 @@ export function ProjectListPage<T, Sort extends string>({
             <Fragment key={itemKey(item)}>{renderCard(item)}</Fragment>
           ))}
           {extraCards}
-          <CreateProjectTile label={labels.create} onClick={onCreate} />
+          {/* It comes last, and must not move away from whoever is about to press it. */}
+          {loadingMore ? <SkeletonCard /> : <CreateProjectTile label={labels.create} onClick={onCreate} />}
         </CardGrid>
       )}
       {isEmpty && !loading && !error && <ContentState state="empty" message={labels.empty} />}

@@ -92,6 +92,19 @@ it('shows local projects in the chosen order, then what is only on the server in
   await waitFor(() => expect(cards()).toEqual(['Zoo', 'Level2', 'Level10', 'Sky', 'Ash']));
 });
 
+it('holds back the card for a new project until it has its place', async () => {
+  projects.list.mockResolvedValue([project('Zoo', '2026-02-01T00:00:00Z')]);
+  const listed = gate<RemoteProjectSummary[]>();
+  projectImport.listRemoteProjects.mockReturnValue(listed.passed);
+  open();
+  await waitFor(() => expect(cards()).toEqual(['Zoo']));
+  const buttons = () => screen.getAllByRole('button', { name: 'New Project' });
+  expect(buttons()).toHaveLength(1);
+  await act(async () => listed.open([remote(2, 'Sky')]));
+  await waitFor(() => expect(cards()).toEqual(['Zoo', 'Sky']));
+  expect(buttons()).toHaveLength(2);
+});
+
 it('keeps the cards in sight while everything is read again', async () => {
   const zoo = project('Zoo', '2026-02-01T00:00:00Z');
   projects.list.mockResolvedValueOnce([zoo]);

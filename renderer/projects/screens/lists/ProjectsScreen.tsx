@@ -29,6 +29,7 @@ export function ProjectsScreen() {
   const folder = useOpenProjectFolder();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const closeDialog = () => setDialog(null);
+  const waitsForRemote = projectImport !== undefined && remote.isPending;
 
   const retryCleanup = async (remoteProjectId: number) => {
     // Whether it worked shows in the list.
@@ -57,7 +58,8 @@ export function ProjectsScreen() {
         error: t(local.error ? 'projects.loadFailed' : 'projects.cloudLoadFailed'),
         retry: t('projects.retry'),
       }}
-      loading={local.loading || (local.data.length === 0 && projectImport !== undefined && remote.isPending)}
+      loading={local.loading || (local.data.length === 0 && waitsForRemote)}
+      loadingMore={waitsForRemote}
       error={Boolean(local.error ?? remote.error)}
       onRetry={() => {
         void local.retry();
