@@ -2,13 +2,18 @@
 const LONGEST_PART = 250_000;
 /** What a page writes while it is being left goes in one message, unless it is very long. */
 const LONGEST_MESSAGE = 1_000_000;
+/** Entries cost more than characters. */
+const LONGEST_LIST = 2_000;
 
-/** Contents of a file as they travel between the page and the host. Mostly they are one part. */
-export function* partsOf<T extends string | Uint8Array>(contents: T): Generator<T, void> {
+/** What travels between the page and the host: the contents of a file, or a list. Mostly it is one part. */
+export function* partsOf<T extends string | Uint8Array | readonly unknown[]>(contents: T): Generator<T, void> {
+  const [longestMessage, longestPart] = Array.isArray(contents)
+    ? [LONGEST_LIST, LONGEST_LIST]
+    : [LONGEST_MESSAGE, LONGEST_PART];
   let start = 0;
-  if (contents.length > LONGEST_MESSAGE) {
-    while (contents.length - start > LONGEST_PART) {
-      const end = wholeCharacters(contents, start + LONGEST_PART);
+  if (contents.length > longestMessage) {
+    while (contents.length - start > longestPart) {
+      const end = start + longestPart - (splitsCharacter(contents, start + longestPart) ? 1 : 0);
       yield contents.slice(start, end) as T;
       start = end;
     }
@@ -20,6 +25,5 @@ export function* partsOf<T extends string | Uint8Array>(contents: T): Generator<
  * The second half of a surrogate pair would become another character on its way, and a byte order mark at the beginning of a
  * message is left out.
  */
-function wholeCharacters(contents: string | Uint8Array, end: number): number {
-  return typeof contents === 'string' && /[\uDC00-\uDFFF\uFEFF]/.test(contents.charAt(end)) ? end - 1 : end;
-}
+const splitsCharacter = (contents: unknown, end: number): boolean =>
+  typeof contents === 'string' && /[\uDC00-\uDFFF\uFEFF]/.test(contents.charAt(end));

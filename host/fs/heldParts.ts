@@ -1,18 +1,16 @@
 import type { PageSender } from '../shell/shell';
 
-type Part = string | Uint8Array;
-
-interface Held {
+interface Held<Part> {
   parts: Part[];
   stopWatching: () => void;
 }
 
 /**
- * Parts of long files on their way between a page and the disk, by the name of their contents. They go with the document,
- * and no sooner: while the next one is on its way, it may send the rest, which alone would be half a file.
+ * Parts of long contents on their way between a page and the disk, by the name of the whole. They go with the document, and
+ * no sooner: while the next one is on its way, it may send the rest, which alone would be half a file.
  */
-export class HeldParts {
-  private readonly held = new Map<string, Held>();
+export class HeldParts<Part> {
+  private readonly held = new Map<string, Held<Part>>();
 
   add(name: string, parts: readonly Part[], page: PageSender): void {
     let held = this.held.get(name);
@@ -38,7 +36,7 @@ export class HeldParts {
   }
 
   /** Fails when they are gone: without them it would be half a file. */
-  private find(name: string): Held {
+  private find(name: string): Held<Part> {
     const held = this.held.get(name);
     if (!held) throw new Error('A part of these contents is gone.');
     return held;

@@ -223,7 +223,7 @@ describe('file operations', () => {
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 
-  it('pass long files in parts, and write none whose beginning has gone with its page', async () => {
+  it('pass long files and full folders in parts, and write none whose beginning has gone with its page', async () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');
     ops.sendAhead({ ahead: 'a', part: '[1,' }, page);
@@ -254,6 +254,15 @@ describe('file operations', () => {
     expect(Buffer.concat(parts.bytes).equals(Buffer.from(long))).toBe(true);
     expect(Math.max(...Object.values(parts).flatMap((all) => all.map(({ length }) => length)))).toBe(250_000);
     expect(parts.text.filter((part) => part.startsWith('\uFEFF'))).toEqual([]);
+
+    const names = Array.from({ length: 2_500 }, (_, index) => `${index}.png`);
+    mkdirSync(join(project, '2d'));
+    for (const name of names) writeFileSync(join(project, '2d', name), '');
+    const { entries, rest } = await ops.listDir({ path: join(project, '2d') }, page);
+    const { part, isLast } = await ops.readRest({ name: rest?.name }, page);
+    expect([entries.length, isLast]).toEqual([2_000, true]);
+    const listed = [...entries, ...(part as typeof entries)].map(({ name }) => name);
+    expect(listed.sort()).toEqual(names.sort());
 
     const unread = ops.readTextFile({ path }, page);
     page.reload();

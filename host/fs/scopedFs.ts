@@ -3,7 +3,16 @@ import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import type { FsDownloadResult, FsOps, FsOptionalPathResult, FsPathResult, FsRest, FsStat } from '../../shared/bridge';
+import type {
+  FsDirectoryEntry,
+  FsDownloadResult,
+  FsOps,
+  FsOptionalPathResult,
+  FsPart,
+  FsPathResult,
+  FsRest,
+  FsStat,
+} from '../../shared/bridge';
 import { partsOf } from '../../shared/contentParts';
 import { errorCode } from '../../shared/errorCode';
 import { Backoff } from '../backoff';
@@ -69,7 +78,9 @@ export class ScopedFsManager {
   private readonly hiddenDirs: HiddenQuorvelDirs;
   private readonly leaveFolder: (path: string) => Promise<void>;
   private readonly turns = new DriveTurns();
-  private readonly parts = new HeldParts();
+  /** What a page has sent of files that it is about to write, and what is left of those that it reads. */
+  private readonly ahead = new HeldParts<string | Uint8Array>();
+  private readonly rest = new HeldParts<FsPart>();
   /** Folders in which nothing of an earlier run is left. */
   private readonly tidied = new Set<string>();
   private readonly downloads = new Set<Promise<unknown>>();
@@ -92,6 +103,20 @@ export class ScopedFsManager {
   }
 
   private readonly readWhole = this.reading((path) => this.read(path));
+  private readonly entriesIn = this.reading(async (path) => {
+    const inside = join(await this.scope.locate(path), 'any');
+    const list = (entry: string) => readdir(dirname(entry), { withFileTypes: true });
+    const children = await this.scope.reach(inside, list).catch(unlessMissing([]));
+    return children
+      .filter(({ name }) => !isPartial(name))
+      .map(
+        (child): FsDirectoryEntry => ({
+          path: join(path, child.name),
+          name: child.name,
+          kind: child.isDirectory() ? 'directory' : 'file',
+        }),
+      );
+  });
 
   readonly ops: OpHandlers<FsOps> = {
     createExplorerEntry: this.inTurn(async (path, { kind }) => {
@@ -112,7 +137,7 @@ export class ScopedFsManager {
     },
     sendAhead: ({ ahead, part }, page) => {
       if (typeof part !== 'string' && !(part instanceof Uint8Array)) throw new Error('sendAhead requires contents.');
-      this.parts.add(textArg(ahead), [part], page);
+      this.ahead.add(textArg(ahead), [part], page);
       return { held: true };
     },
     writeTextFile: ({ path, contents, ahead }) => this.write(path, textArg(contents), ahead),
@@ -124,7 +149,7 @@ export class ScopedFsManager {
       const { first, ...rest } = await this.inParts(this.readWhole(args), page);
       return { bytes: first, ...rest };
     },
-    readRest: ({ name }) => this.parts.takeNext(textArg(name)),
+    readRest: ({ name }) => this.rest.takeNext(textArg(name)),
     writeFileBytes: async ({ path, bytes, ahead }) => {
       if (!(bytes instanceof Uint8Array)) throw new Error('writeFileBytes requires a byte array.');
       return this.write(path, bytes, ahead);
@@ -152,20 +177,10 @@ export class ScopedFsManager {
     }),
     exists: this.reading(async (path) => ({ exists: (await this.stat(path)) !== null })),
     stat: this.reading((path) => this.describe(path)),
-    listDir: this.reading(async (path) => {
-      const inside = join(await this.scope.locate(path), 'any');
-      const list = (entry: string) => readdir(dirname(entry), { withFileTypes: true });
-      const children = await this.scope.reach(inside, list).catch(unlessMissing([]));
-      return {
-        entries: children
-          .filter(({ name }) => !isPartial(name))
-          .map((child) => ({
-            path: join(path, child.name),
-            name: child.name,
-            kind: child.isDirectory() ? 'directory' : 'file',
-          })),
-      };
-    }),
+    listDir: async (args, page) => {
+      const { first, ...rest } = await this.inParts(this.entriesIn(args), page);
+      return { entries: first, ...rest };
+    },
     statFiles: this.inTurn(async (folder, { names }) => ({
       stats: await forEachBelow(folder, names, (path) => this.describe(path).catch(() => MISSING)),
     })),
@@ -277,10 +292,7 @@ export class ScopedFsManager {
   }
 
   /** The page asks for whatever doesn't fit into one answer, unless it goes before it has got that. */
-  private async inParts<T extends string | Uint8Array>(
-    reading: Promise<T>,
-    page: PageSender,
-  ): Promise<{ first: T; rest?: FsRest }> {
+  private async inParts<T extends FsPart>(reading: Promise<T>, page: PageSender): Promise<{ first: T; rest?: FsRest }> {
     let isAwaited = true;
     const stopWatching = page.onDocumentGone(() => {
       isAwaited = false;
@@ -289,13 +301,13 @@ export class ScopedFsManager {
     const [first = contents, ...others] = partsOf(contents);
     if (others.length === 0 || !isAwaited) return { first };
     const name = randomUUID();
-    this.parts.add(name, others, page);
+    this.rest.add(name, others, page);
     return { first, rest: { name, length: contents.length - first.length } };
   }
 
   private async write(to: unknown, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
     // Taken also when it gets no turn, because its drive has stopped answering.
-    const parts = ahead === undefined ? [] : this.parts.takeAll(textArg(ahead));
+    const parts = ahead === undefined ? [] : this.ahead.takeAll(textArg(ahead));
     const path = resolve(textArg(to));
     return this.turns.run([path], async () => {
       const partial = await this.begin(path);

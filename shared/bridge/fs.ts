@@ -55,6 +55,8 @@ export interface FsRest {
   name: string;
   length: number;
 }
+/** Of a text, a file or a folder. */
+export type FsPart = string | Uint8Array | FsDirectoryEntry[];
 interface FsTextContents {
   contents: string;
   rest?: FsRest;
@@ -88,6 +90,7 @@ export interface FsDirectoryEntry {
 }
 interface FsDirectoryListing {
   entries: FsDirectoryEntry[];
+  rest?: FsRest;
 }
 
 export interface FsOps {
@@ -99,7 +102,7 @@ export interface FsOps {
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
   readFileBytes: Op<FsPathArgs, FsBytes>;
-  readRest: Op<Pick<FsRest, 'name'>, { part: string | Uint8Array; isLast: boolean }>;
+  readRest: Op<Pick<FsRest, 'name'>, { part: FsPart; isLast: boolean }>;
   writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
   copyFile: Op<FsCopyArgs, FsPathResult>;
   downloadToFile: Op<FsDownloadArgs, FsDownloadResult>;

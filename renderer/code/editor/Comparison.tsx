@@ -65,6 +65,8 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
   const element = useRef<HTMLDivElement>(null);
   const tone = useEditorTheme();
   useLayoutEffect(() => applyEditorTheme(monaco, tone), [monaco, tone]);
+  const ui = useUiText();
+  const [before, after] = [ui('Before the change'), ui('After the change')];
 
   useLayoutEffect(() => {
     if (!element.current) return;
@@ -85,6 +87,11 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
       monaco.keepHints();
     };
   }, [monaco, comparison]);
+
+  useLayoutEffect(() => {
+    comparison.current?.getOriginalEditor().updateOptions({ ariaLabel: before });
+    comparison.current?.getModifiedEditor().updateOptions({ ariaLabel: after });
+  }, [comparison, before, after]);
 
   useLayoutEffect(() => {
     const language = languageForFileName(path);

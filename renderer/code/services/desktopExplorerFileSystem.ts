@@ -1,6 +1,6 @@
 import type { FsDirectoryEntry, FsStat } from '../../../shared/bridge';
 import { invokeFs } from '../../core/desktopBridge';
-import { writeFileBytes } from '../../core/ports/fileContents';
+import { listDir, writeFileBytes } from '../../core/ports/fileContents';
 import { isAbsoluteCodeRoot, separatorOf } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { decodeSource } from './readSourceFile';
@@ -53,7 +53,7 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
   }
 
   async listDir(path: string): Promise<FsDirectoryEntry[]> {
-    return (await invokeFs('listDir', { path: await this.locate(path) })).entries;
+    return listDir(await this.locate(path));
   }
 
   async mkdir(path: string): Promise<void> {

@@ -91,18 +91,21 @@ describe('the page with a host', () => {
     expect(host.calls.map(({ args }) => args.part ?? args.contents)).toEqual(['[1,', '2,', '3,', '4]']);
   });
 
-  it('reads long files in parts', async () => {
-    const rest = { text: ['한', '"]'], bytes: [Uint8Array.of(3, 4), Uint8Array.of(5)] };
+  it('reads long files and full folders in parts', async () => {
+    const rest = { text: ['한', '"]'], bytes: [Uint8Array.of(3, 4), Uint8Array.of(5)], folder: [['b'], ['c']] };
     installFakeBridge(({ op, args }) => {
       if (op === 'readTextFile') return { contents: '["', rest: { name: 'text', length: 3 } };
       if (op === 'readFileBytes') return { bytes: Uint8Array.of(1, 2), rest: { name: 'bytes', length: 3 } };
-      const left = rest[args.name as 'text' | 'bytes'];
+      if (op === 'listDir') return { entries: ['a'], rest: { name: 'folder', length: 2 } };
+      const left = rest[args.name as keyof typeof rest];
       return { part: left.shift(), isLast: left.length === 0 };
     });
     const { scopedFs } = createDesktopAdapters({ useDesktop: true });
-    expect(await Promise.all([scopedFs.readTextFile('/a.json'), scopedFs.readFileBytes('/a.glb')])).toEqual([
+    const { readTextFile, readFileBytes, listDir } = scopedFs;
+    expect(await Promise.all([readTextFile('/a.json'), readFileBytes('/a.glb'), listDir('/')])).toEqual([
       '["한"]',
       Uint8Array.of(1, 2, 3, 4, 5),
+      ['a', 'b', 'c'],
     ]);
   });
 

@@ -3,7 +3,7 @@ import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
 import { errorCode } from '../errorCode';
-import { readFileBytes, readTextFile, writeFileBytes, writeTextFile } from './fileContents';
+import { listDir, readFileBytes, readTextFile, writeFileBytes, writeTextFile } from './fileContents';
 import type { ScopedFileSystem } from './scopedFileSystem';
 
 /** The host's file system. Scope checks, dialogs and failures are the host's. */
@@ -12,6 +12,7 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
   readonly writeTextFile = writeTextFile;
   readonly readFileBytes = readFileBytes;
   readonly writeFileBytes = writeFileBytes;
+  readonly listDir = listDir;
   /** Those that are on their way, by their addresses. */
   private readonly downloads = new Map<string, Promise<FsDownloadResult>>();
 
@@ -57,10 +58,6 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
 
   stat(path: string) {
     return invokeFs('stat', { path });
-  }
-
-  async listDir(path: string) {
-    return (await invokeFs('listDir', { path })).entries;
   }
 
   async delete(path: string) {

@@ -1,5 +1,5 @@
-// Contents of files on their way between the page and the host: long ones travel in parts.
-import type { FsPathResult, FsRest } from '../../../shared/bridge';
+// What files and folders hold, on its way between the page and the host: long contents travel in parts.
+import type { FsDirectoryEntry, FsPart, FsPathResult, FsRest } from '../../../shared/bridge';
 import { partsOf } from '../../../shared/contentParts';
 import { invokeFs } from '../desktopBridge';
 import type { TextContents } from './scopedFileSystem';
@@ -15,9 +15,8 @@ export function writeFileBytes(path: string, bytes: Uint8Array): Promise<string>
 
 export async function readTextFile(path: string): Promise<string> {
   const { contents, rest } = await invokeFs('readTextFile', { path });
-  if (!rest) return contents;
   const parts = [contents];
-  await receiveRest(rest, (part) => parts.push(part as string));
+  await receive<string>(rest, (part) => parts.push(part));
   return parts.join('');
 }
 
@@ -27,11 +26,17 @@ export async function readFileBytes(path: string): Promise<Uint8Array<ArrayBuffe
   const all = new Uint8Array(bytes.length + rest.length);
   all.set(bytes);
   let at = bytes.length;
-  await receiveRest(rest, (part) => {
-    all.set(part as Uint8Array, at);
+  await receive<Uint8Array>(rest, (part) => {
+    all.set(part, at);
     at += part.length;
   });
   return all;
+}
+
+export async function listDir(path: string): Promise<FsDirectoryEntry[]> {
+  const { entries, rest } = await invokeFs('listDir', { path });
+  await receive<FsDirectoryEntry[]>(rest, (part) => entries.push(...part));
+  return entries;
 }
 
 type Write<T> = (last: T | undefined, ahead?: string) => Promise<FsPathResult>;
@@ -69,10 +74,11 @@ function* requestsFor<T>(parts: Iterable<T>, write: Write<T>): Generator<Promise
   return write(last, ahead);
 }
 
-async function receiveRest({ name }: FsRest, take: (part: string | Uint8Array) => void): Promise<void> {
-  for (let isLast = false; !isLast; ) {
-    const next = await invokeFs('readRest', { name });
-    take(next.part);
-    isLast = next.isLast;
+async function receive<T extends FsPart>(rest: FsRest | undefined, take: (part: T) => void): Promise<void> {
+  if (!rest) return;
+  for (let isWhole = false; !isWhole; ) {
+    const { part, isLast } = await invokeFs('readRest', { name: rest.name });
+    take(part as T);
+    isWhole = isLast;
   }
 }

@@ -94,7 +94,7 @@ async function existingFiles(paths: readonly string[], files: Files): Promise<Re
   await Promise.all(
     [...folders].map(async ([folder, inFolder]) => {
       const listed = inFolder.length < LIST_FROM ? [] : await files.listDir(folder).catch(() => []);
-      const known = new Set(listed.map(({ path }) => plain(path)));
+      const known = new Set(await mapInSlices(listed, ({ path }) => plain(path)));
       for (const path of inFolder) if (known.has(plain(path))) existing.add(path);
       const others = new Set(inFolder.filter((path) => !existing.has(path)));
       await Promise.all(

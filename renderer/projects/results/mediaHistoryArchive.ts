@@ -1,5 +1,6 @@
 import { errorCode } from '../../core/errorCode';
 import { ProjectId } from '../../core/ids';
+import { mapInSlices } from '../../core/mapInSlices';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { workspaceTabOf } from '../../core/routes/workspaceTabs';
@@ -305,7 +306,8 @@ function withOutput(outputs: readonly MediaHistoryOutput[], saved: MediaHistoryO
 
 async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
   const stored = await manifest.read();
-  const entries = stored.map((entry) => withMovedFiles(entry, root, fileNameOf(resultsFolder)));
+  const folderName = fileNameOf(resultsFolder);
+  const entries = await mapInSlices(stored, (entry) => withMovedFiles(entry, root, folderName));
   // The manifest remembers its own list as long as somebody shows it.
   return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }

@@ -29,6 +29,8 @@ export const code: FeatureLiterals = {
     ['Previous change', '이전 변경', 'Modification précédente'],
     ['Next change', '다음 변경', 'Modification suivante'],
     ['Close comparison', '비교 닫기', 'Fermer la comparaison'],
+    ['Before the change', '변경 전', 'Avant la modification'],
+    ['After the change', '변경 후', 'Après la modification'],
     [
       'Select a file from the project tree, or ask the agent to generate one.',
       '프로젝트 트리에서 파일을 선택하거나 에이전트에게 생성을 요청하세요.',

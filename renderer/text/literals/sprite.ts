@@ -265,7 +265,7 @@ export const sprite = {
     ['Compare', '비교', 'Comparer'],
     ['Overlay opacity ·', '오버레이 불투명도 ·', 'Opacité de la superposition ·'],
     ['Batch', '일괄 작업', 'Traitement par lot'],
-    ['Propagate region to selected frames', '선택한 프레임에 영역 복사', 'Propager la zone aux images sélectionnées'],
+    ['Propagate region to selected frames', '선택한 프레임에 영역 복사', 'Propager aux images sélectionnées'],
     [
       'Copy the marquee region of the current frame into every selected frame at the same coordinates',
       '현재 프레임의 선택 영역을 선택한 모든 프레임의 같은 위치에 복사',
@@ -431,7 +431,7 @@ export const sprite = {
     ['Alpha fix', '알파 보정', 'Correction alpha'],
     ['Harden the semi-transparent fringe', '반투명 가장자리 정리', 'Durcir la frange semi-transparente'],
     ['Erase below ·', '이 값 미만 지우기 ·', 'Effacer en dessous de ·'],
-    ['Force opaque above ·', '이 값 초과 불투명 처리 ·', 'Rendre opaque au-dessus de ·'],
+    ['Force opaque above ·', '이 값 초과 불투명 처리 ·', 'Opaque au-dessus de ·'],
     ['% alpha', '% 알파', '% alpha'],
     ['Recolor surviving fringe pixels', '남은 가장자리 픽셀 색 바꾸기', 'Recolorer les pixels de frange restants'],
     ['Outline color', '외곽선 색', 'Couleur du contour'],
