@@ -186,6 +186,7 @@ export class RunningJob {
 
   /** Saves the result. With that the job has succeeded, unless its owner has gone: then it is saved when they are back. */
   async keep(made: Made): Promise<Kept> {
+    if (made.kind === 'entry') await this.remember({ madeAt: made.entry.createdAt });
     const kept = this.isOwnerHere()
       ? await keepResult(this.ports.mediaHistory, this.context, made)
       : ({ isKept: false, failure: null, willRetry: true } as const);

@@ -82,7 +82,8 @@ it('follows a request from its form to its outputs, and keeps the channel for th
   expect(app.results()).toHaveLength(2);
   expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url }, label: 'Maker' });
   const progress = save.mock.calls.map(([job]) => job.progress);
-  expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 100]);
+  // Noted once more before its files are saved.
+  expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 90, 100]);
   expect(app.stream.listenerCount).toBe(0);
 
   void generate();
@@ -611,6 +612,25 @@ describe('after the application was killed', () => {
       if (job?.status === 'result_unconfirmed') {
         expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url } });
       }
+    }
+  });
+
+  it('has one file of a result, whatever was saved of it by then', async () => {
+    for (let changes = 0, wasCutOff = true; wasCutOff; changes += 1) {
+      app = await startGenerationApp();
+      app.server.on('POST', ART, () => accepted).on('GET', HISTORY, () => ({ items: [message(40)] }));
+      service = new HttpMediaGenerationService(app.ports);
+      const done = generate();
+      await whenRunning();
+      app.disk.stopAfter(changes);
+      app.stream.emit('completed', 40, { result: url });
+      await (await done).kept;
+      wasCutOff = app.disk.hasStopped;
+      app.restart();
+      await new HttpMediaGenerationService(app.ports).recoverPendingResults();
+      expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+      // What had begun to arrive has no name yet.
+      expect(app.results().filter((path) => !path.includes('/.'))).toHaveLength(1);
     }
   });
 

@@ -15,6 +15,8 @@ const JobRequest = z.object({
   /** What the service is still to be told about its last question. */
   openReply: QuestionReply.nullish().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),
+  /** The time that its files are called after: what was saved when the application ended is found by its name. */
+  madeAt: z.string().optional().catch(undefined),
 });
 export type JobRequest = z.infer<typeof JobRequest>;
 
