@@ -285,6 +285,17 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
+  it('is found, though the service could not list anything before it', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => 503);
+    app.server.on('POST', ART, () => {
+      app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero')] }));
+      return lost();
+    });
+    void generate();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
+  });
+
   it('is never sent while the service gives no answers', async () => {
     app.server.on('GET', PROJECT_HISTORY, lost);
     await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
@@ -355,6 +366,16 @@ describe('a request whose answer is lost', () => {
       ['succeeded', 41],
       ['succeeded', 40],
     ]);
+  });
+
+  it('is not taken for what another plugin makes of the same words', async () => {
+    const panel = listed(41, 'a hero', { pluginKey: 'CURATION_UI_GENERATOR' });
+    const { done } = await lose(lost, panel);
+    await expect(done).rejects.toThrow('No answer came');
+    const own = listed(40, 'a hero', { pluginKey: 'ART_GENERATOR' });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [panel, own, before] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ result: { requestMessageId: 40 } });
   });
 
   it('finds its own message beside that of another one like it after a restart, in whatever order they are looked for', async () => {

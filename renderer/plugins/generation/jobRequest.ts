@@ -56,13 +56,13 @@ export async function findRequest(
   if (!sent || project?.remoteProjectId === undefined) return null;
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
-  const found = await findMessages(api, project.remoteProjectId, sent, taken);
+  const found = await findMessages(api, project.remoteProjectId, job.pluginType, sent, taken);
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
   const alike = others.flatMap((other): Asked | [] => {
     const { sent: request } = requestOf(other);
     // What has failed was never taken.
     const isOpen = request && other.status !== 'failed' && ageOf(other) < LONGEST_WAY_MS;
-    return isOpen && askedFor(request) === askedFor(sent)
+    return isOpen && other.pluginType === job.pluginType && askedFor(request) === askedFor(sent)
       ? { after: request.after, createdAt: other.audit.createdAt }
       : [];
   });

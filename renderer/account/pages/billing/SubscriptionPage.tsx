@@ -39,7 +39,7 @@ export function SubscriptionPage() {
       <div className="grid gap-4 @3xl:grid-cols-2">
         <FormPanel title={t('account.subscription')}>
           <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} retry={refreshAccount} />
-          {overview.isPending && <SkeletonList label={t('common.loading')} kind="fields" />}
+          {overview.isPending && <SkeletonList label={t('common.loading')} kind="table" columns={2} />}
           {subscription === null && (
             <FactList items={[{ label: t('account.currentPlan'), value: t('account.planFree') }]} />
           )}
