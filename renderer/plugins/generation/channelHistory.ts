@@ -94,8 +94,8 @@ function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: numbe
 }
 
 /**
- * What a finished request has made: its own message, or the newest that has no id at all. Without either there is nothing:
- * the next best result is another request's.
+ * What a finished request has made: its own message, or the newest that has no id at all. Fails without either: the next
+ * best result is another request's.
  */
 export async function findResult(
   api: ApiClient,
@@ -110,7 +110,9 @@ export async function findResult(
     wanted == null
       ? results[0]
       : (results.find(isMessage(wanted)) ?? results.find((message) => messageIdOf(message) == null));
-  return (own && readContent(own)) ?? {};
+  // The list may be late.
+  if (!own) throw new Error('The history does not list the result.');
+  return readContent(own) ?? {};
 }
 
 /** The message that is the answer to a request. */

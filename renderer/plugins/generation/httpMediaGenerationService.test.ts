@@ -128,7 +128,6 @@ describe('whose result it is', () => {
   it.each([
     ['its own message', [message(41), message(40, { content: { result: 'https://x/own.png' } })], 'https://x/own.png'],
     ['one without an id', [message(41), { ...message(0), id: undefined }], url],
-    ['no other', [message(41), message(39)], undefined],
   ])('is read from the history where the event has none: %s', async (_what, items, expected) => {
     app.server.on('GET', HISTORY, () => ({ items }));
     const done = generate();
@@ -137,12 +136,18 @@ describe('whose result it is', () => {
     expect((await done).outputs[0]?.url).toBe(expected);
   });
 
-  it('stays open when the history can not be read', async () => {
-    app.server.on('GET', HISTORY, () => 502);
+  it.each([
+    ['can not be read', 502],
+    ['does not list it yet', { items: [message(41), message(39)] }],
+  ])('stays open when the history %s, and is saved later', async (_what, answer) => {
+    app.server.on('GET', HISTORY, () => answer);
     const done = generate();
     await whenRunning();
     app.stream.emit('completed', 40);
     await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(app.results()).toHaveLength(1);
   });
 });
 

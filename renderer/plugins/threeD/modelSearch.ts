@@ -114,6 +114,8 @@ export class ModelSearch {
       console.warn('Could not read what the history tells of a model.', failure);
       return null;
     });
+    // The list may be late.
+    if (told === null && isSaved && known === null) throw new GenerationResultUnconfirmed(operation);
     const resultUrl = told ?? known?.url ?? null;
     // Only the service's history shows animations.
     if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };

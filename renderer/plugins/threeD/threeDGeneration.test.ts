@@ -165,6 +165,18 @@ describe('a job of the service', () => {
     expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url });
   });
 
+  it('stays open until the history lists its model', async () => {
+    app.server.on('GET', CHANNEL, () => ({ items: [] }));
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 70, {}, 9);
+    await expect(done).rejects.toMatchObject({ name: 'GenerationResultUnconfirmed' });
+    app.server.on('GET', JOB, () => statusOf('succeeded'));
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content: { result: url } })] }));
+    await service.recoverPendingOperations();
+    expect(app.results()).toHaveLength(1);
+  });
+
   it('is told apart from others that are written into the same model', async () => {
     const states = new Map([
       ['walk', 'running'],
