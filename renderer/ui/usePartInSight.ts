@@ -15,7 +15,8 @@ const STEP = 300;
 
 /** For long lists, which draw only what is near: follows what an element's scrolling surroundings show of it. */
 export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSight {
-  const [part, setPart] = useState<PartInSight>({ width: 0, from: 0, to: 2 * AROUND });
+  // Before it is measured, next to nothing: what is drawn then is never seen.
+  const [part, setPart] = useState<PartInSight>({ width: 0, from: 0, to: 0 });
 
   useLayoutEffect(() => {
     const list = element.current;

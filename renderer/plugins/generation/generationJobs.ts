@@ -17,7 +17,7 @@ import { createGenerationJob, saveJobAndNotify } from '../../projects/results/qu
 import { isOutcome } from './correlation';
 import { OutcomeUnknown } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
-import { findRequest } from './jobRequest';
+import { findRequest, requestOf } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
 import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
 import type { PluginRequestAccepted } from './serviceReplies';
@@ -161,12 +161,18 @@ export class RunningJob {
     if (remoteProjectId === null) return null;
     const category = serverCategoryOf(this.context);
     const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
+      if (!(failure instanceof ApiError) || failure.status === 404) return null;
       // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
-      if (failure instanceof ApiError && failure.code !== undefined) throw failure;
-      return null;
+      if (failure.code !== undefined) throw failure;
+      return this.newestKnownMessageId();
     });
     if (after === null) return null;
     return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
+  }
+
+  private async newestKnownMessageId(): Promise<number> {
+    const jobs = await this.ports.queue.listByProject(this.context.projectId);
+    return Math.max(0, ...jobs.map((job) => requestOf(job).requestMessageId ?? 0));
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */
@@ -180,6 +186,7 @@ export class RunningJob {
 
   /** Saves the result. With that the job has succeeded, unless its owner has gone: then it is saved when they are back. */
   async keep(made: Made): Promise<Kept> {
+    if (made.kind === 'entry') await this.remember({ madeAt: made.entry.createdAt });
     const kept = this.isOwnerHere()
       ? await keepResult(this.ports.mediaHistory, this.context, made)
       : ({ isKept: false, failure: null, willRetry: true } as const);

@@ -82,7 +82,8 @@ it('follows a request from its form to its outputs, and keeps the channel for th
   expect(app.results()).toHaveLength(2);
   expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url }, label: 'Maker' });
   const progress = save.mock.calls.map(([job]) => job.progress);
-  expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 100]);
+  // Noted once more before its files are saved.
+  expect(progress).toEqual([0, ...Array.from({ length: 17 }, (_, step) => 10 + step * 5), 90, 100]);
   expect(app.stream.listenerCount).toBe(0);
 
   void generate();
@@ -285,6 +286,17 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
+  it('is found, though the service could not list anything before it', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => 503);
+    app.server.on('POST', ART, () => {
+      app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero')] }));
+      return lost();
+    });
+    void generate();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
+  });
+
   it('is never sent while the service gives no answers', async () => {
     app.server.on('GET', PROJECT_HISTORY, lost);
     await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
@@ -355,6 +367,16 @@ describe('a request whose answer is lost', () => {
       ['succeeded', 41],
       ['succeeded', 40],
     ]);
+  });
+
+  it('is not taken for what another plugin makes of the same words', async () => {
+    const panel = listed(41, 'a hero', { pluginKey: 'CURATION_UI_GENERATOR' });
+    const { done } = await lose(lost, panel);
+    await expect(done).rejects.toThrow('No answer came');
+    const own = listed(40, 'a hero', { pluginKey: 'ART_GENERATOR' });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [panel, own, before] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ result: { requestMessageId: 40 } });
   });
 
   it('finds its own message beside that of another one like it after a restart, in whatever order they are looked for', async () => {
@@ -590,6 +612,25 @@ describe('after the application was killed', () => {
       if (job?.status === 'result_unconfirmed') {
         expect(await latestJob()).toMatchObject({ status: 'succeeded', progress: 100, result: { url } });
       }
+    }
+  });
+
+  it('has one file of a result, whatever was saved of it by then', async () => {
+    for (let changes = 0, wasCutOff = true; wasCutOff; changes += 1) {
+      app = await startGenerationApp();
+      app.server.on('POST', ART, () => accepted).on('GET', HISTORY, () => ({ items: [message(40)] }));
+      service = new HttpMediaGenerationService(app.ports);
+      const done = generate();
+      await whenRunning();
+      app.disk.stopAfter(changes);
+      app.stream.emit('completed', 40, { result: url });
+      await (await done).kept;
+      wasCutOff = app.disk.hasStopped;
+      app.restart();
+      await new HttpMediaGenerationService(app.ports).recoverPendingResults();
+      expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+      // What had begun to arrive has no name yet.
+      expect(app.results().filter((path) => !path.includes('/.'))).toHaveLength(1);
     }
   });
 

@@ -105,11 +105,12 @@ export class JobRecovery {
     if ('known' in news) {
       return this.change(job, session, (latest) => ({ ...latest, result: { ...latest.result, ...news.known } }));
     }
+    const made = withTimeOf(job, news.made);
     // Before the job has ended: an application that is closed meanwhile looks for it again.
-    const kept = await keepResult(this.ports.mediaHistory, context, news.made);
+    const kept = await keepResult(this.ports.mediaHistory, context, made);
     // A connection may be back at any moment; a disk takes its time.
     if (!kept.isKept && kept.willRetry && errorCode(kept.failure) !== undefined) this.rest(job);
-    return this.change(job, session, (latest) => afterKeeping(latest, news.made, kept));
+    return this.change(job, session, (latest) => afterKeeping(latest, made, kept));
   }
 
   /** The job with the ids of the message that its request became; null while nobody knows it. */
@@ -145,6 +146,12 @@ export class JobRecovery {
     const isOpen = ['queued', 'running', 'result_unconfirmed'].includes(job.status);
     return isOpen && accountId !== null && !this.jobs.isRunning(job.id) && this.search.isWanted(job, accountId);
   }
+}
+
+/** At every look the same, so that no file is saved under a second name. */
+function withTimeOf(job: QueueJob, made: Made): Made {
+  if (made.kind !== 'entry') return made;
+  return { ...made, entry: { ...made.entry, createdAt: requestOf(job).madeAt ?? job.audit.createdAt } };
 }
 
 /** What the job tells of the plugin that it works for. */

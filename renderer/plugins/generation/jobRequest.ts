@@ -15,6 +15,8 @@ const JobRequest = z.object({
   /** What the service is still to be told about its last question. */
   openReply: QuestionReply.nullish().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),
+  /** The time that its files are called after: what was saved when the application ended is found by its name. */
+  madeAt: z.string().optional().catch(undefined),
 });
 export type JobRequest = z.infer<typeof JobRequest>;
 
@@ -56,13 +58,13 @@ export async function findRequest(
   if (!sent || project?.remoteProjectId === undefined) return null;
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
-  const found = await findMessages(api, project.remoteProjectId, sent, taken);
+  const found = await findMessages(api, project.remoteProjectId, job.pluginType, sent, taken);
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
   const alike = others.flatMap((other): Asked | [] => {
     const { sent: request } = requestOf(other);
     // What has failed was never taken.
     const isOpen = request && other.status !== 'failed' && ageOf(other) < LONGEST_WAY_MS;
-    return isOpen && askedFor(request) === askedFor(sent)
+    return isOpen && other.pluginType === job.pluginType && askedFor(request) === askedFor(sent)
       ? { after: request.after, createdAt: other.audit.createdAt }
       : [];
   });

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
+import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
 import { GenerationUnanswered, mayHaveArrived, type RequestIdentity } from './generationErrors';
 
@@ -79,10 +80,11 @@ export interface SentMessage extends RequestIdentity {
   workChannelMessageId: number;
 }
 
-/** The messages that the request may have become, the oldest first. Those of other requests are `taken`. */
+/** The messages that the plugin's request may have become, the oldest first. Those of other requests are `taken`. */
 export async function findMessages(
   api: ApiClient,
   remoteProjectId: number,
+  pluginType: string | undefined,
   { category, after, fields }: SentRequest,
   taken: ReadonlySet<number>,
 ): Promise<SentMessage[]> {
@@ -96,8 +98,9 @@ export async function findMessages(
     const isMore = hasNext && items.length > 0 && items.every(isNewer) && nextCursor !== cursor;
     cursor = (isMore && nextCursor) || undefined;
   } while (cursor);
-  const isLikeIt = ({ id, role, content }: ProjectHistoryItem) =>
+  const isLikeIt = ({ id, role, content, pluginKey }: ProjectHistoryItem) =>
     role === 'assistant' &&
+    (pluginTypeForServerKey(pluginKey ?? '') ?? pluginType) === pluginType &&
     !taken.has(Number(id)) &&
     Object.entries(fields).every(([field, sent]) => plain(content[field]) === plain(sent));
   return candidates
