@@ -171,10 +171,11 @@ describe('PtyTerminalPanel', () => {
     await waitFor(() => expect(argsOf('ptyAck')).toHaveLength(1));
     const view = container.querySelector('.terminal-view__screen')!;
     expect(view.hasAttribute('data-covered')).toBe(true);
-    const send = (event: object) => emit(BRIDGE_CHANNELS.codeTerminalEvent, { sessionId: 's1', ...event });
-    send({ kind: 'ptyStatus', cwd: '/game', commandExitCode: 0 });
+    const { codeTerminalEvent } = BRIDGE_CHANNELS;
+    emit(codeTerminalEvent, { sessionId: 's1', kind: 'ptyStatus', cwd: '/game', commandExitCode: 0 });
     // A prompt of two lines.
-    send({ kind: 'ptyData', data: 'set up\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ', sequence: 6 });
+    const data = 'set up\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ';
+    emit(codeTerminalEvent, { sessionId: 's1', kind: 'ptyData', data, sequence: 6 });
     await waitFor(() => expect(view.hasAttribute('data-covered')).toBe(false));
     fireEvent(view, new Event('selectall', { cancelable: true }));
     fireEvent.keyDown(view.querySelector('textarea')!, { key: 'C', code: 'KeyC', ctrlKey: true, shiftKey: true });
