@@ -105,7 +105,8 @@ interface DecisionProps {
 function Decision({ subject, onDecide }: DecisionProps) {
   const small = 'h-7 rounded-md px-2.5 text-caption';
   return (
-    <>
+    // Side by side, also where only one of them would fit beside the link.
+    <div className="flex flex-none gap-1.5">
       <Button size="sm" className={small} aria-label={subject && `Approve ${subject}`} onClick={() => onDecide(true)}>
         <UiText source="Approve" />
       </Button>
@@ -117,6 +118,6 @@ function Decision({ subject, onDecide }: DecisionProps) {
       >
         <UiText source="Reject" />
       </BaseButton>
-    </>
+    </div>
   );
 }

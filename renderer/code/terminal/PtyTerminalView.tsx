@@ -47,11 +47,25 @@ function themeOf(element: HTMLElement): ITheme {
 /** Of the line that says how to leave it with the keyboard. */
 export const LEAVE_HINT_ID = 'terminal-leave-hint';
 
+/** The number of the control sequence with which a prompt begins. */
+const PROMPT_OSC = 633;
+
+interface Emulator {
+  terminal: Terminal;
+  fitScreen(): void;
+  /** The screen that the session had stands. */
+  opened: Promise<void>;
+  /** What the application has typed to set the shell up: it goes as soon as the first prompt begins. */
+  setUp: 'shown' | 'gone' | null;
+}
+
 /** One emulator for one session of the host, which stays when the view goes. */
 export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
-  const emulator = useRef<{ terminal: Terminal; fitScreen(): void } | null>(null);
+  const emulator = useRef<Emulator | null>(null);
+  const [isReadable, setIsReadable] = useState(!covered);
+  const startsCovered = useRef(covered);
   const [detached, setDetached] = useState(false);
   const report = useRef(onError);
   report.current = onError;
@@ -80,7 +94,18 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
       if (element.clientWidth > 0 && element.clientHeight > 0) fitter.fit();
     };
     fitScreen();
-    emulator.current = { terminal, fitScreen };
+    let open = () => {};
+    const opened = new Promise<void>((resolve) => (open = resolve));
+    const shown: Emulator = { terminal, fitScreen, opened, setUp: startsCovered.current ? 'shown' : null };
+    emulator.current = shown;
+    terminal.parser.registerOscHandler(PROMPT_OSC, () => {
+      if (shown.setUp === 'shown') {
+        // Here nothing of the prompt is there yet, which may take several rows.
+        terminal.clear();
+        shown.setUp = 'gone';
+      }
+      return true;
+    });
 
     const fail = (failure: unknown) => report.current(failureText(failure));
     const releaseOutput = takeOutput(id);
@@ -114,6 +139,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
         waiting = null;
         for (const event of events) handle(event);
         fitScreen();
+        open();
       });
     }, fail);
 
@@ -171,12 +197,25 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     if (activeElement === body || isNear) emulator.current?.terminal.focus();
   }, [active]);
   useEffect(() => {
-    if (clearSignal > 0 && emulator.current) clearTerminal(emulator.current.terminal);
+    const shown = emulator.current;
+    if (clearSignal === 0 || !shown) return;
+    void shown.opened.then(() =>
+      shown.terminal.write('', () => {
+        if (shown.setUp !== 'gone') clearTerminal(shown.terminal);
+        shown.setUp = null;
+      }),
+    );
   }, [clearSignal]);
+  useEffect(() => {
+    const shown = emulator.current;
+    if (covered || isReadable || !shown) return;
+    // Once it has drawn what came until now.
+    void shown.opened.then(() => shown.terminal.write('', () => setIsReadable(true)));
+  }, [covered, isReadable]);
 
   return (
     <div hidden={!active} className="terminal-view">
-      <div ref={container} className="terminal-view__screen" data-covered={covered || undefined} />
+      <div ref={container} className="terminal-view__screen" data-covered={!isReadable || undefined} />
       {detached && (
         <button
           type="button"
