@@ -210,6 +210,16 @@ describe('PtyManager', () => {
     expect(page.events).toEqual(status ? [{ sessionId: id, kind: 'ptyStatus', ...status }, data] : [data]);
   });
 
+  it('clears how the shell was set up, and leaves all of a first prompt of two lines', async () => {
+    const { pty, ops, id } = await setUp();
+    pty.print('set up\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ');
+    await ops.ptyClear({ id }, page);
+    expect((await ops.ptySnapshot({ id }, page)).data).toBe('~/game\r\n$ ');
+    pty.print('ls\r\na\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ');
+    await ops.ptyClear({ id }, page);
+    expect((await ops.ptySnapshot({ id }, page)).data).toBe('$ ');
+  });
+
   it('never types the answers of its own screen model', async () => {
     const { pty, ops, id } = await setUp('linux', 'cmd');
     pty.print('\x1b[6n\x1b[c');
