@@ -15,7 +15,7 @@ import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
-import { OutcomeUnknown } from './generationErrors';
+import { OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest, requestOf } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
@@ -173,6 +173,12 @@ export class RunningJob {
   private async newestKnownMessageId(): Promise<number> {
     const jobs = await this.ports.queue.listByProject(this.context.projectId);
     return Math.max(0, ...jobs.map((job) => requestOf(job).requestMessageId ?? 0));
+  }
+
+  /** With the message that the request became. Where the reply named none, it is looked for by what was sent. */
+  async identify<Request extends RequestIdentity>(request: Request): Promise<Request> {
+    if (request.workChannelMessageId != null) return request;
+    return { ...request, ...(await findRequest(this.ports, this.record)) };
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */

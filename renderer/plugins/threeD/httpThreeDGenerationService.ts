@@ -265,7 +265,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
       recheck: async () => {
-        const outcome = job.isOwnerHere() ? await this.search.findOutcome(operation) : null;
+        const outcome = job.isOwnerHere() ? await this.search.findOutcome(await job.identify(operation)) : null;
         // Nobody has reported what the histories lack.
         if (outcome) {
           const { work_channel_id, work_channel_message_id } = outcome;
