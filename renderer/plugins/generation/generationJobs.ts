@@ -158,16 +158,21 @@ export class RunningJob {
 
   /** For a request that becomes a message of its own, which will tell these fields of it. */
   async traceMessage(remoteProjectId: number | null, fields: SentRequest['fields']): Promise<Trace | null> {
-    if (remoteProjectId === null) return null;
+    const after = remoteProjectId === null ? null : await this.findNewestMessageId(remoteProjectId);
+    if (after === null) return null;
     const category = serverCategoryOf(this.context);
-    const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
+    return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
+  }
+
+  /** The newest message before the request is sent; null where the service has no history. */
+  async findNewestMessageId(remoteProjectId: number): Promise<number | null> {
+    const category = serverCategoryOf(this.context);
+    return newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
       if (!(failure instanceof ApiError) || failure.status === 404) return null;
       // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
       if (failure.code !== undefined) throw failure;
       return this.newestKnownMessageId();
     });
-    if (after === null) return null;
-    return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
   }
 
   private async newestKnownMessageId(): Promise<number> {
