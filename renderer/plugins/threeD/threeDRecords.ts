@@ -2,6 +2,7 @@
 // as far as it can be understood, so that one odd field never hides a model that people have paid for.
 import { z } from 'zod';
 import { fieldOr, optionalField } from '../../core/api/optionalField';
+import { isOutcome } from '../generation/correlation';
 
 const text = z.string().catch('');
 const optionalText = z.string().optional().catch(undefined);
@@ -87,11 +88,18 @@ const ThreeDContentFields = z.object({
 export const ThreeDHistoryContent = ThreeDContentFields.catch(() => ThreeDContentFields.parse({}));
 export type ThreeDHistoryContent = z.infer<typeof ThreeDHistoryContent>;
 
+/** A job that was cancelled has made nothing, like one that has failed. What can't be understood may still run. */
+const HistoryStatus = z
+  .string()
+  .transform((status): string => (isOutcome(status) && status !== 'completed' ? 'failed' : status))
+  .pipe(z.enum(['pending', 'completed', 'failed', 'error']))
+  .catch('pending');
+
 export const ThreeDHistoryItem = z
   .object({
     id: optionalField(z.number()),
     work_channel_message_id: optionalField(z.number()),
-    status: z.enum(['pending', 'completed', 'failed', 'error']).catch('pending'),
+    status: HistoryStatus,
     createdAt: z.string(),
     role: z.enum(['user', 'assistant']).catch('assistant'),
     content: ThreeDHistoryContent,

@@ -91,3 +91,10 @@ it('shows what the project holds where no server knows it, and what was made bef
   // The number was another server project's.
   expect([old?.messageId, whyNot('rig', old)]).toEqual([null, expect.stringContaining('연결되지 않은')]);
 });
+
+it('shows nothing as running that has ended', async () => {
+  const statuses = ['pending', 'cancelled', 'timeout', 'error', 'something new'];
+  const items = statuses.map((status, id) => ThreeDHistoryItem.parse({ ...message(30 - id, {}), status }));
+  const { entries } = await read(items);
+  expect(entries.map(({ status }) => status)).toEqual(['pending', 'failed', 'failed', 'error', 'pending']);
+});
