@@ -15,7 +15,7 @@ import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
-import { OutcomeUnknown, type RequestIdentity } from './generationErrors';
+import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest, requestOf } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
@@ -184,6 +184,22 @@ export class RunningJob {
   async identify<Request extends RequestIdentity>(request: Request): Promise<Request> {
     if (request.workChannelMessageId != null) return request;
     return { ...request, ...(await findRequest(this.ports, this.record)) };
+  }
+
+  /** Where the reply named no message, no event can be told to be the request's, until the history says which it is. */
+  async follow<Request extends RequestIdentity, Outcome>(
+    accepted: Request,
+    toEnd: (request: Request) => Promise<Outcome>,
+  ): Promise<Outcome> {
+    try {
+      return await toEnd(accepted);
+    } catch (failure) {
+      if (!(failure instanceof GenerationResultUnconfirmed && failure.identity.workChannelMessageId == null))
+        throw failure;
+      const known = await this.identify(accepted).catch(() => accepted);
+      if (known.workChannelMessageId == null) throw failure;
+      return toEnd(known);
+    }
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */

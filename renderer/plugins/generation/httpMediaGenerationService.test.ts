@@ -310,13 +310,20 @@ describe('a request whose answer is lost', () => {
   });
 
   it('is found by the next look where the reply names no message', async () => {
-    const { done } = await lose(() => ({ workChannelId: 5 }), listed(40, 'a hero'));
+    const { done } = await lose(() => ({ workChannelId: 5 }));
     app.stream.emit('completed', 40, { result: url });
     await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await service.recoverPendingResults();
     expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
     expect(app.results()).toHaveLength(1);
+  });
+
+  it('is followed as soon as the history tells which message it is, where the reply names none', async () => {
+    const { done } = await lose(() => ({ workChannelId: 5 }), listed(40, 'a hero'));
+    app.stream.emit('completed', 40, { result: url });
+    expect((await done).historyEntry).toMatchObject({ id: 'msg_40', outputs: [{ url }] });
   });
 
   it('is found while people wait where the reply names no message, and the stream tells nothing', async () => {
@@ -475,6 +482,30 @@ describe('a sprite sheet', () => {
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     app.stream.reopen();
     expect((await done).outputs[0]?.url).toBe(url);
+  });
+
+  it('asks its questions also when no reply names its message', async () => {
+    const listed = {
+      id: 40,
+      role: 'assistant',
+      workChannelId: 5,
+      status: 'pending',
+      createdAt: '2026-06-18T12:00:00Z',
+    };
+    let items: object[] = [];
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items }));
+    app.server.on('POST', SPRITE, () => {
+      items = [{ ...listed, categoryCode: 'IMAGE_GENERATION', content: { prompt: 'a hero' } }];
+      return { workChannelId: 5 };
+    });
+    const onSpriteCuration = vi.fn(async () => answers);
+    const done = generate('sprite.sprite', { onSpriteCuration });
+    await whenRunning();
+    app.stream.emit('streaming', 40, questions('i1'));
+    await vi.waitFor(() => expect(app.server.to(SPRITE)).toHaveLength(2));
+    app.stream.emit('completed', 40, { result: url });
+    expect((await done).outputs[0]?.url).toBe(url);
+    expect(onSpriteCuration).toHaveBeenCalledOnce();
   });
 
   it('sends the same answer until the service takes it, however long the connection is away', async () => {

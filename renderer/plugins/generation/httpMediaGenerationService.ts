@@ -55,7 +55,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
       });
       if (accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
 
-      const outcome = await this.followToEnd(job, accepted, request);
+      const outcome = await job.follow(accepted, (known) => this.followToEnd(job, known, request));
       if (outcome.status !== 'completed') throw new GenerationEnded(outcome);
 
       const media = await this.readResult(accepted, outcome);

@@ -219,7 +219,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
         });
         if (!part && accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
         const sent = { ...accepted, part };
-        const outcome = await this.followToEnd(job, sent);
+        const outcome = await job.follow(sent, (known) => this.followToEnd(job, known));
         const { status, work_channel_message_id, data } = outcome;
         const workChannelMessageId = work_channel_message_id ?? accepted.workChannelMessageId ?? null;
         if (status !== 'completed') {
