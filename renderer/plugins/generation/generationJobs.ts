@@ -15,7 +15,7 @@ import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
-import { OutcomeUnknown } from './generationErrors';
+import { OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping } from './jobEnding';
 import { findRequest, requestOf } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
@@ -158,21 +158,32 @@ export class RunningJob {
 
   /** For a request that becomes a message of its own, which will tell these fields of it. */
   async traceMessage(remoteProjectId: number | null, fields: SentRequest['fields']): Promise<Trace | null> {
-    if (remoteProjectId === null) return null;
+    const after = remoteProjectId === null ? null : await this.findNewestMessageId(remoteProjectId);
+    if (after === null) return null;
     const category = serverCategoryOf(this.context);
-    const after = await newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
+    return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
+  }
+
+  /** The newest message before the request is sent; null where the service has no history. */
+  async findNewestMessageId(remoteProjectId: number): Promise<number | null> {
+    const category = serverCategoryOf(this.context);
+    return newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
       if (!(failure instanceof ApiError) || failure.status === 404) return null;
       // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
       if (failure.code !== undefined) throw failure;
       return this.newestKnownMessageId();
     });
-    if (after === null) return null;
-    return { note: { sent: { category, after, fields } }, find: () => findRequest(this.ports, this.record) };
   }
 
   private async newestKnownMessageId(): Promise<number> {
     const jobs = await this.ports.queue.listByProject(this.context.projectId);
     return Math.max(0, ...jobs.map((job) => requestOf(job).requestMessageId ?? 0));
+  }
+
+  /** With the message that the request became. Where the reply named none, it is looked for by what was sent. */
+  async identify<Request extends RequestIdentity>(request: Request): Promise<Request> {
+    if (request.workChannelMessageId != null) return request;
+    return { ...request, ...(await findRequest(this.ports, this.record)) };
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */

@@ -319,6 +319,13 @@ describe('a request whose answer is lost', () => {
     expect(app.results()).toHaveLength(1);
   });
 
+  it('is found while people wait where the reply names no message, and the stream tells nothing', async () => {
+    const { done } = await lose(() => ({ workChannelId: 5 }), listed(40, 'a hero'));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect((await done).historyEntry).toMatchObject({ id: 'msg_40', outputs: [{ url }] });
+  });
+
   it('is no failure while it may have arrived, and is looked for as long as it may take', async () => {
     // This service lists work once it has ended.
     await expect((await lose(lost)).done).rejects.toMatchObject({ name: 'GenerationUnanswered' });

@@ -111,7 +111,8 @@ export class HttpMediaGenerationService implements MediaGeneration {
     { context, onSpriteCuration }: MediaGenerateRequest,
   ): Promise<PluginStreamEvent> {
     const { api, stream } = this.ports;
-    const recheck = async (identity: RequestIdentity) => (job.isOwnerHere() ? lookUpEvent(api, identity) : null);
+    const recheck = async (identity: RequestIdentity) =>
+      job.isOwnerHere() ? lookUpEvent(api, await job.identify(identity)) : null;
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
     const keepReply = (openReply: QuestionReply | null, requestMessageId: number) =>

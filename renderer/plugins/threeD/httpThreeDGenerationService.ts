@@ -6,7 +6,6 @@ import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import type { GenerationContext } from '../../projects/model/generationContext';
-import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import { readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { formatLocaleNumber } from '../../text';
@@ -16,7 +15,6 @@ import { GenerationEnded } from '../generation/generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from '../generation/generationJobs';
 import { JobRecovery } from '../generation/jobRecovery';
 import { buildPluginForm, type PluginFormFields, postPluginForm } from '../generation/pluginForm';
-import { newestMessageId } from '../generation/sentRequest';
 import { PluginRequestAccepted, PluginStreamEventData } from '../generation/serviceReplies';
 import { projectHistories } from '../history/projectHistories';
 import { historyBindingsStore } from '../historyBindingsStore';
@@ -215,10 +213,8 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           const post = await prepare(projectId);
           if (!part) return { post, trace: await job.traceMessage(projectId, fields) };
           const { workChannelId } = await this.placeOfResult(context, projectId, part.of);
-          const after = await newestMessageId(this.ports.api, projectId, serverCategoryOf(context)).catch(
-            () => undefined,
-          );
-          part = { ...part, ...(after !== undefined && { after }) };
+          const after = await job.findNewestMessageId(projectId);
+          part = { ...part, ...(after !== null && { after: Math.max(after, part.of) }) };
           return { post, trace: this.tracePart(workChannelId, part) };
         });
         if (!part && accepted.workChannelMessageId != null) onAccepted?.(accepted.workChannelMessageId);
@@ -265,7 +261,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
       recheck: async () => {
-        const outcome = job.isOwnerHere() ? await this.search.findOutcome(operation) : null;
+        const outcome = job.isOwnerHere() ? await this.search.findOutcome(await job.identify(operation)) : null;
         // Nobody has reported what the histories lack.
         if (outcome) {
           const { work_channel_id, work_channel_message_id } = outcome;

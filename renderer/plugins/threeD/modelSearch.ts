@@ -114,8 +114,9 @@ export class ModelSearch {
       console.warn('Could not read what the history tells of a model.', failure);
       return null;
     });
-    // The list may be late.
-    if (told === null && isSaved && known === null) throw new GenerationResultUnconfirmed(operation);
+    // The list may be late, and still have it as running.
+    const isListed = known !== null && (known.url !== null || isOutcome(known.status));
+    if (told === null && isSaved && !isListed) throw new GenerationResultUnconfirmed(operation);
     const resultUrl = told ?? known?.url ?? null;
     // Only the service's history shows animations.
     if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };

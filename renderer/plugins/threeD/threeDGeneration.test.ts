@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ApiError } from '../../core/api/apiError';
 import { startGenerationApp } from '../testing/generationApp';
 import { HttpThreeDGenerationService } from './httpThreeDGenerationService';
 import { MockThreeDGenerationService } from './mockThreeDGenerationService';
@@ -165,8 +166,11 @@ describe('a job of the service', () => {
     expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url });
   });
 
-  it('stays open until the history lists its model', async () => {
-    app.server.on('GET', CHANNEL, () => ({ items: [] }));
+  it.each([
+    ['nothing', []],
+    ['it as running', [historyItem(70, { status: 'pending' })]],
+  ])('stays open while the history still lists %s', async (_what, items) => {
+    app.server.on('GET', CHANNEL, () => ({ items }));
     const done = generate();
     await whenRunning();
     app.stream.emit('completed', 70, {}, 9);
@@ -286,6 +290,16 @@ it('pays once for a file whose request was answered with nothing, also when the 
 });
 
 describe('a conversion', () => {
+  it('is never sent while the service gives no answers', async () => {
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+    app.server.on('GET', '/ai-workspace/projects/7/history', () => {
+      throw new ApiError('NETWORK_ERROR', 0, { networkCode: 'ERR_CONNECTION_RESET' }, 'NETWORK_ERROR');
+    });
+    const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj' });
+    await expect(done).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
+    expect(app.server.to(`${ROOT}/convert`)).toEqual([]);
+  });
+
   const obj = 'https://x/robot.obj';
   const status = 'completed';
   const inModel = { converted_results: { obj: { status, requested_format: 'obj', result: obj } } };

@@ -220,3 +220,21 @@ it('has nobody pay again for a file that was being converted when the applicatio
   queueRevisionStore.getState().bump();
   await vi.waitFor(() => expect(isAwaited()).toEqual([false, false]));
 });
+
+it('still warns after a new start of a conversion that nobody has answered', async () => {
+  const model = await generate(70, 'robot.glb');
+  app.server.on('POST', `${ROOT}/convert`, () => new Promise(() => {}));
+  void work.provideFile(offer(), { model, animationId: null, format: 'obj' });
+  await vi.waitFor(() => expect(app.server.to(`${ROOT}/convert`)).toHaveLength(1));
+  app.restart();
+  start();
+  await work.takeUp(offer().context);
+  expect(run()).toMatchObject({ phase: 'failed', failure: { name: 'GenerationUnanswered' } });
+  await work.history.read(offer().context);
+  expect(known().entry.id).toBe('msg_3d_70');
+
+  messages.unshift({ id: 71, content: { mode: 'convert', source_message_id: 70, result: urlOf('robot.obj') } });
+  await service.recoverPendingOperations();
+  queueRevisionStore.getState().bump();
+  await vi.waitFor(() => expect([run().phase, work.state.getState().entries]).toEqual(['idle', []]));
+});

@@ -143,11 +143,10 @@ export class ThreeDWork {
   async takeUp(place: Place): Promise<void> {
     for (const job of await listOpenJobs(this.services, place)) {
       const part = ModelPart.safeParse(job.result?.part).data;
-      if (part) {
-        if (job.progress > 0) this.awaitPart(part, job.id);
-        continue;
-      }
-      this.listOpen(job);
+      if (!part) this.listOpen(job);
+      else if (job.progress > 0) this.awaitPart(part, job.id);
+      // Nobody knows whether the service has taken it. The message that it names is that of the model.
+      else this.listOpen({ ...job, result: undefined });
     }
   }
 
