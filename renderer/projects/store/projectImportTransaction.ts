@@ -153,7 +153,7 @@ export class ProjectImportTransaction implements ImportTransaction {
     const marker = projectPaths.importOwner(folder);
     const owner = await new StoredDocument(this.fs, marker, ImportOwnerMarker).read();
     const isOwn = owner.state === 'ready' && owner.value.token === token;
-    if (await this.index.holdsProject(folder)) {
+    if ((await this.index.projectsIn(folder)).length > 0) {
       if (isOwn) await this.fs.delete(marker).catch(() => {});
       return;
     }
