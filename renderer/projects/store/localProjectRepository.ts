@@ -136,7 +136,9 @@ export class LocalProjectRepository implements ProjectRepository {
     const isManaged = project.managedRoot && stored?.managedRoot !== false;
     if (!isManaged) return false;
     const others = (await this.index.projectsIn(rootPath)).filter((other) => other.project.id !== project.id);
-    return !(await Promise.all(others.map((other) => this.liesIn(rootPath, other)))).includes(true);
+    if ((await Promise.all(others.map((other) => this.liesIn(rootPath, other)))).includes(true)) return false;
+    // One that was disconnected keeps its files.
+    return !(await this.store.holdsOtherProject(rootPath, project.id));
   }
 
   /** "Sky" and "sky" are two folders on some disks. Then the other one's projects aren't found on the way through this one. */
