@@ -52,15 +52,20 @@ export class ProjectFolderStore {
     return records.length === 0 && files.every(({ name }) => name === METADATA_FOLDER);
   }
 
-  /** Whether a project other than the given one lies in the folder or anywhere below it, in the list or not. */
-  async holdsOtherProject(folder: string, projectId: string): Promise<boolean> {
+  /**
+   * Whether a project other than the given one lies in the folder, in the list or not. It looks as deep as people put
+   * projects: folders of code can hold tens of thousands.
+   */
+  async holdsOtherProject(folder: string, projectId: string, levelsBelow = 3): Promise<boolean> {
     const entries = await this.fs.listDir(folder);
     const mayBeProject = entries.some(({ name }) => name === METADATA_FOLDER || name === LEGACY_PROJECT_FILE);
     if (mayBeProject && (await this.isReachable(folder)) && (await this.readProject(folder))?.id !== projectId) {
       return true;
     }
+    if (levelsBelow === 0) return false;
     const below = entries.filter(({ kind, name }) => kind === 'directory' && !name.startsWith('.'));
-    return (await Promise.all(below.map(({ path }) => this.holdsOtherProject(path, projectId)))).includes(true);
+    const found = below.map(({ path }) => this.holdsOtherProject(path, projectId, levelsBelow - 1));
+    return (await Promise.all(found)).includes(true);
   }
 
   async readProject(root: string): Promise<Project | null> {
