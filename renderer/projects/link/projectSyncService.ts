@@ -142,7 +142,9 @@ export class ProjectSyncService implements ProjectSync {
     signal?.throwIfAborted();
     const { projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    const creation = safely(() => createServerProject(this.parts, details, session));
+    // One that people have made before this may have been under way to the server when the application ended.
+    const isFirstAttempt = signal !== undefined || earlierId !== undefined;
+    const creation = safely(() => createServerProject(this.parts, details, session, isFirstAttempt));
     const created = await unlessAborted(creation, signal, (late) => {
       if (late) this.withdraw(late);
     });
