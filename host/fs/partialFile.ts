@@ -210,8 +210,14 @@ export async function removeWhole(entry: string): Promise<void> {
   } catch (error) {
     // What may not be removed isn't hidden from the person either.
     await replace(aside, entry).catch(() => {});
-    throw error;
+    throw withPath(refusalOf(error), aside, entry);
   }
+}
+
+/** What may not be removed is looked into as if it were a folder, and a file then says no more than that it is none. */
+function refusalOf(error: unknown): unknown {
+  const { code, path = '' } = error as NodeJS.ErrnoException;
+  return code === 'ENOTDIR' ? systemError('EPERM', 'unlink', path) : error;
 }
 
 /** Never overwrites: fails with `EEXIST` when there is anything at the target. */

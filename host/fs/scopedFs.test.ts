@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
@@ -335,6 +335,22 @@ describe('file operations', () => {
       expect(lstatSync(link).isSymbolicLink()).toBe(true);
     },
   );
+
+  it('say which file keeps a folder from being removed, and leave it in its place', async ({ skip }) => {
+    const ops = await startWithProject();
+    const [folder, file] = [join(project, 'art'), join(project, 'art/hero.png')];
+    mkdirSync(folder);
+    writeFileSync(file, 'x');
+    // Not every disk can lock a file against everybody, and not everybody may.
+    if (spawnSync('chattr', ['+i', file]).status !== 0) skip();
+    try {
+      const failure = await Promise.resolve(ops.delete({ path: folder }, page)).catch(readableError);
+      expect((failure as Error).message).toBe(`The system does not allow this: ${file} (EPERM)`);
+      expect(readFileSync(file, 'utf8')).toBe('x');
+    } finally {
+      spawnSync('chattr', ['-i', file]);
+    }
+  });
 
   it('leave a file whole when the application is killed in the middle', async () => {
     const path = join(userData, 'state.txt');

@@ -17,6 +17,7 @@ const channel = (id: number, pluginKey = 'CURATION_SOUND_BGM_GENERATOR', name?: 
 const sky = {
   id: 7,
   name: 'Sky',
+  description: 'Islands',
   workChannels: [channel(70, undefined, 'Themes'), channel(71, 'UNKNOWN')],
   projects: [
     {
@@ -62,7 +63,11 @@ it('makes a project with a folder for each child, which takes the channels of it
   const { project, ...counts } = await service.importProject(7, '/games');
   expect(counts).toEqual({ importedFolders: 1, importedChannels: 3, skippedChannels: 1 });
   expect(app.onProjectsChanged).toHaveBeenCalledTimes(1);
-  expect(await app.projects.getById(project.id)).toMatchObject({ remoteProjectId: 7, remoteAccountId: 'ann' });
+  expect(await app.projects.getById(project.id)).toMatchObject({
+    description: 'Islands',
+    remoteProjectId: 7,
+    remoteAccountId: 'ann',
+  });
   const folders = await app.stored.folders.listByProject(project.id);
   expect(folders).toMatchObject([{ name: 'Folder 8', remoteProjectId: 8, parentFolderId: null }]);
   const channels = await app.workChannels.listByProject(project.id);

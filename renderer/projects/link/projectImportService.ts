@@ -95,7 +95,7 @@ export class ProjectImportService implements ProjectImport {
       parentFolder,
       projectName(node),
       (staged) => this.fill(staged, node, assertActive, onProgress),
-      { accountId, assertActive },
+      { accountId, description: node.description, assertActive },
     );
     onProjectsChanged();
     // Too late to stop, but still for this account only.

@@ -9,8 +9,8 @@ import { changeProject, changeWorkChannel } from '../model/projectChanges';
 import type { ProjectSync } from '../model/projectServices';
 import { assertProjectRemoteAccess } from '../model/remoteAccess';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
-import { CreatedServerProject } from '../model/serverProjects';
 import { type WorkChannel, withoutRemoteWorkspace } from '../model/workChannel';
+import { createServerProject } from './createServerProject';
 import { sendForProject } from './sendForProject';
 import { fetchServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
@@ -18,7 +18,7 @@ import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 interface Parts {
   api: ApiClient;
   /** The guarded ones. */
-  projects: Pick<ProjectRepository, 'getById' | 'save'>;
+  projects: Pick<ProjectRepository, 'getById' | 'list' | 'save'>;
   folders: Pick<FolderRepository, 'listByProject'>;
   /** As they are stored: the guarded ones never lose a link. */
   storedWorkChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
@@ -140,9 +140,11 @@ export class ProjectSyncService implements ProjectSync {
     signal?: AbortSignal,
   ): Promise<number | null> {
     signal?.throwIfAborted();
-    const { api, projects, onProjectsChanged } = this.parts;
+    const { projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    const creation = safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
+    // One that people have made before this may have been under way to the server when the application ended.
+    const isFirstAttempt = signal !== undefined || earlierId !== undefined;
+    const creation = safely(() => createServerProject(this.parts, details, session, isFirstAttempt));
     const created = await unlessAborted(creation, signal, (late) => {
       if (late) this.withdraw(late);
     });

@@ -11,6 +11,8 @@ export interface StagedProject {
 export interface ImportOptions {
   /** The account that will own the project's server link. */
   accountId?: string;
+  /** The project's own. The next change of its details is sent with it, and would empty the server's otherwise. */
+  description?: string;
   /** Throws when the import must stop. */
   assertActive?: () => void;
 }

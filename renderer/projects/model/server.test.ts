@@ -25,6 +25,7 @@ it('reads a tree of projects with everything optional left out or null', () => {
   expect(project.projects[0]).toEqual({
     id: 2,
     name: 'Child',
+    description: '',
     workChannels: [{ id: 11, name: 'Art', pluginKey: 'ART_GENERATOR' }],
     projects: [],
   });

@@ -23,13 +23,20 @@ export type ServerWorkChannel = z.infer<typeof ServerWorkChannel>;
 export interface ServerProjectNode {
   id: number;
   name: string;
+  description: string;
   workChannels: ServerWorkChannel[];
   /** Nested to any depth. */
   projects: ServerProjectNode[];
 }
 
 const ServerProjectNode: z.ZodType<ServerProjectNode> = z.lazy(() =>
-  z.object({ id: z.int(), name: text, workChannels: listOf(ServerWorkChannel), projects: listOf(ServerProjectNode) }),
+  z.object({
+    id: z.int(),
+    name: text,
+    description: text,
+    workChannels: listOf(ServerWorkChannel),
+    projects: listOf(ServerProjectNode),
+  }),
 );
 
 function listOf<T>(item: z.ZodType<T>) {

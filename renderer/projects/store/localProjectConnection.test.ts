@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
 import type { ApiClient } from '../../core/api/apiClient';
+import { ApiError } from '../../core/api/apiError';
 import { gate } from '../../core/testing/gate';
 import { createFolder, type Folder, withFolderRemoteProject } from '../model/folder';
 import { createProject, type Project, withRemoteProject } from '../model/project';
@@ -233,5 +234,8 @@ describe('deleting a project from the server', () => {
     requests.mockRejectedValueOnce(new Error('offline'));
     await expect(service().deleteRemote(7)).rejects.toThrow('offline');
     expect(onProjectsChanged).toHaveBeenCalledTimes(2);
+    requests.mockRejectedValueOnce(new ApiError('There is no such project.', 404));
+    await service().deleteRemote(7);
+    expect(onProjectsChanged).toHaveBeenCalledTimes(3);
   });
 });

@@ -134,6 +134,17 @@ export class LocalProjectRepository implements ProjectRepository {
         await this.store.isEmpty(rootPath);
     if (!isVerified) throw new Error('Project ownership could not be verified. The folder was not deleted.');
     const isManaged = project.managedRoot && stored?.managedRoot !== false;
-    return isManaged && !(await this.index.holdsProject(rootPath, project.id));
+    if (!isManaged) return false;
+    const others = (await this.index.projectsIn(rootPath)).filter((other) => other.project.id !== project.id);
+    if ((await Promise.all(others.map((other) => this.liesIn(rootPath, other)))).includes(true)) return false;
+    // One that was disconnected keeps its files.
+    return !(await this.store.holdsOtherProject(rootPath, project.id));
+  }
+
+  /** "Sky" and "sky" are two folders on some disks. Then the other one's projects aren't found on the way through this one. */
+  private async liesIn(folder: string, { project, rootPath }: ProjectIndexEntry): Promise<boolean> {
+    if (rootPath.startsWith(folder)) return true;
+    const stored = await this.store.readProject(folder + rootPath.slice(folder.length));
+    return stored?.id === project.id;
   }
 }

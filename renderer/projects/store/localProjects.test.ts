@@ -265,6 +265,20 @@ describe('a project', () => {
     expect(await names()).toEqual(['Inner']);
   });
 
+  it('is deleted without its folder while that holds a project that was disconnected', async () => {
+    const inner = await app.projects.save(localProject('/games/Sky/levels/Inner'));
+    await app.localProjectConnection.unlinkLocal(inner.id);
+    await app.projects.delete(sky.id);
+    expect(Object.keys(disk.below('/games/Sky'))).toEqual(['levels/Inner/.quorvel/project.json']);
+  });
+
+  it('is deleted with its folder beside one whose name differs in case only', async () => {
+    await app.projects.save(localProject('/games/SKY/Moon'));
+    await app.projects.delete(sky.id);
+    expect(disk.below('/games/Sky')).toEqual({});
+    expect(Object.keys(disk.below('/games/SKY'))).toEqual(['Moon/.quorvel/project.json']);
+  });
+
   it('leaves the list alone when its folder is gone', async () => {
     await disk.delete('/games/Sky');
     await app.projects.delete(sky.id);

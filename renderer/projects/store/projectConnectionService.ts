@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
+import { unlessNotFound } from '../../core/api/apiError';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import type { ImportTransaction } from '../model/importTransaction';
@@ -37,7 +38,8 @@ export class ProjectConnectionService implements ProjectConnection {
     if (await imports.hasImportRecord(remoteProjectId)) {
       throw new Error('Resolve the project import before deleting it from the server.');
     }
-    await sendApiRequest(api, projectRequests.delete(remoteProjectId), z.null());
+    // An earlier try may have deleted it, though its answer was lost.
+    await sendApiRequest(api, projectRequests.delete(remoteProjectId), z.null()).catch(unlessNotFound);
     onProjectsChanged();
   }
 }

@@ -1,5 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
+import { LEGACY_PROJECT_FILE, METADATA_FOLDER, safeFolderName } from '../model/files/fileNames';
 import { takenNames, uniqueMirrorName } from '../model/files/freeNames';
 import { joinStorePath } from '../model/files/paths';
 import { assertProjectFolder, holdsProjectRecord, ProjectFolderMissingError } from '../model/files/projectFolder';
@@ -50,6 +50,22 @@ export class ProjectFolderStore {
     await this.ensureScoped(root);
     const [files, records] = await Promise.all([this.fs.listDir(root), this.fs.listDir(projectPaths.metadata(root))]);
     return records.length === 0 && files.every(({ name }) => name === METADATA_FOLDER);
+  }
+
+  /**
+   * Whether a project other than the given one lies in the folder, in the list or not. It looks as deep as people put
+   * projects: folders of code can hold tens of thousands.
+   */
+  async holdsOtherProject(folder: string, projectId: string, levelsBelow = 3): Promise<boolean> {
+    const entries = await this.fs.listDir(folder);
+    const mayBeProject = entries.some(({ name }) => name === METADATA_FOLDER || name === LEGACY_PROJECT_FILE);
+    if (mayBeProject && (await this.isReachable(folder)) && (await this.readProject(folder))?.id !== projectId) {
+      return true;
+    }
+    if (levelsBelow === 0) return false;
+    const below = entries.filter(({ kind, name }) => kind === 'directory' && !name.startsWith('.'));
+    const found = below.map(({ path }) => this.holdsOtherProject(path, projectId, levelsBelow - 1));
+    return (await Promise.all(found)).includes(true);
   }
 
   async readProject(root: string): Promise<Project | null> {

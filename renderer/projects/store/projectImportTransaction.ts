@@ -89,13 +89,13 @@ export class ProjectImportTransaction implements ImportTransaction {
     parentFolder: string,
     name: string,
     fill: (staged: StagedProject) => Promise<T>,
-    { accountId, assertActive = () => {} }: ImportOptions,
+    { accountId, description, assertActive = () => {} }: ImportOptions,
   ): Promise<T> {
     const finalPath = await uniqueFolderPath((path) => this.fs.exists(path), parentFolder, safeFolderName(name));
     const token = crypto.randomUUID();
     const stagePath = joinStorePath(parentFolder, stagedFolderName(token));
     const project = withRemoteProject(
-      createProject({ name, storageMode: 'local', quorvelRootPath: finalPath }),
+      createProject({ name, description, storageMode: 'local', quorvelRootPath: finalPath }),
       remoteProjectId,
       accountId,
     );
@@ -153,7 +153,7 @@ export class ProjectImportTransaction implements ImportTransaction {
     const marker = projectPaths.importOwner(folder);
     const owner = await new StoredDocument(this.fs, marker, ImportOwnerMarker).read();
     const isOwn = owner.state === 'ready' && owner.value.token === token;
-    if (await this.index.holdsProject(folder)) {
+    if ((await this.index.projectsIn(folder)).length > 0) {
       if (isOwn) await this.fs.delete(marker).catch(() => {});
       return;
     }

@@ -34,10 +34,9 @@ export class ProjectIndex implements ProjectRoots {
     return (await this.find(projectId))?.rootPath ?? null;
   }
 
-  /** Whether a project of the list, other than the given one, lies in the folder. */
-  async holdsProject(folder: string, exceptId?: string): Promise<boolean> {
-    const entries = await this.load();
-    return entries.some(({ project, rootPath }) => project.id !== exceptId && isAtOrBelow(rootPath, folder));
+  /** The projects of the list that lie in the folder, or would on a disk that ignores the case of letters. */
+  async projectsIn(folder: string): Promise<ProjectIndexEntry[]> {
+    return (await this.load()).filter(({ rootPath }) => isAtOrBelow(rootPath, folder));
   }
 
   /** Whether the project was taken out of the list while the application runs. */

@@ -8,6 +8,7 @@ import { gate } from '../../../core/testing/gate';
 import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import { loadUploadedCovers } from '../../model/projectCovers';
+import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { NewProjectDialog } from './NewProjectDialog';
 
 const POST = 'POST /ai-workspace/projects';
@@ -117,8 +118,12 @@ it('can be cancelled while the server is silent, and takes back what it creates 
   await browse();
   await create();
   await waitFor(() => expect(creations()).toHaveLength(1));
+  // A list that is read now shows it.
+  expect(await app.projects.list()).toHaveLength(1);
+  const { revision } = ProjectDataRevisionStore.getState();
   await user.click(button('Cancel'));
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  expect(ProjectDataRevisionStore.getState().revision).toBeGreaterThan(revision);
   expect(app.disk.below('/games')).toEqual({});
   expect(await app.projects.list()).toEqual([]);
   open({ id: 7, name: 'Sky', createdAt: '', updatedAt: '' });

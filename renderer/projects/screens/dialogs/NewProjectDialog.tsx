@@ -68,15 +68,17 @@ function OpenNewProjectDialog() {
     if (cover) await setProjectCoverImage(services, { projectId, file: cover.file });
   };
 
+  const make = async (details: ProjectDetails): Promise<Project> => {
+    const project = created ?? (await create(details));
+    setCreated(project);
+    await saveCover(project);
+    return project;
+  };
+
   const { submit, busy, error, reset } = useProjectDetailsSubmit(async (valid, isMounted) => {
     try {
-      const project = created ?? (await create(valid));
-      setCreated(project);
-      try {
-        await saveCover(project);
-      } finally {
-        ProjectDataRevisionStore.getState().bump();
-      }
+      // Also after a failure: lists may have shown what is gone again.
+      const project = await make(valid).finally(ProjectDataRevisionStore.getState().bump);
       if (isMounted()) openCreated(project.id);
     } catch (failure) {
       const { signal } = creation.current ?? {};

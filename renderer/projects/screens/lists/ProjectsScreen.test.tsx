@@ -274,8 +274,13 @@ it('offers the ways out for a project whose folder has gone', async () => {
   await user.click(screen.getByRole('button', { name: 'Open project folder: Sky' }));
   expect((await screen.findByRole('alert')).textContent).toBe('No project here.');
 
+  const remove = () => user.click(screen.getByRole('button', { name: 'Remove from the list: Sky' }));
+  removeFromList.mockRejectedValueOnce(new Error('The disk is full.'));
+  await remove();
+  await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('The disk is full.'));
+
   projects.list.mockResolvedValue([]);
-  await user.click(screen.getByRole('button', { name: 'Remove from the list: Sky' }));
-  expect(removeFromList).toHaveBeenCalledExactlyOnceWith('prj_Sky');
+  await remove();
+  expect(removeFromList).toHaveBeenLastCalledWith('prj_Sky');
   await waitFor(() => expect(screen.queryByText('Folder not found')).toBeNull());
 });

@@ -1,7 +1,8 @@
 import { FolderX, ListX, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
-import { Button } from '../../../ui';
+import { Button, failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import type { ProjectObstacle } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
@@ -25,20 +26,31 @@ export function UnreachableProjectCard({ project, obstacle }: UnreachableProject
   const folder = useOpenProjectFolder();
   const { id, name } = project;
   const { badge, hint } = TEXT_KEYS[obstacle];
+  const [removalError, setRemovalError] = useState<string | null>(null);
+  const error = removalError ?? folder.error;
+  const open = () => {
+    setRemovalError(null);
+    void folder.open();
+  };
   const remove = async () => {
-    await projectFolders?.removeFromList(id);
-    ProjectDataRevisionStore.getState().bump();
+    setRemovalError(null);
+    try {
+      await projectFolders?.removeFromList(id);
+      ProjectDataRevisionStore.getState().bump();
+    } catch (failure) {
+      setRemovalError(failureText(failure));
+    }
   };
   return (
     <StandInProjectCard
       name={name}
       icon={<FolderX aria-hidden />}
       description={
-        folder.error === null ? (
+        error === null ? (
           t(hint)
         ) : (
           <span role="alert" className="text-danger">
-            {folder.error}
+            {error}
           </span>
         )
       }
@@ -51,7 +63,7 @@ export function UnreachableProjectCard({ project, obstacle }: UnreachableProject
             size="sm"
             busy={folder.busy}
             aria-label={`${t('home.openProjectFolder')}: ${name}`}
-            onClick={() => void folder.open()}
+            onClick={open}
           >
             {t('home.openProjectFolder')}
           </Button>
