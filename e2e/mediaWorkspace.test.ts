@@ -80,6 +80,7 @@ it('shows its own result, also when it is there before the reply or while nobody
     const src = await picture().getAttribute('src');
     return src !== before && src;
   }, 'the early picture on the stage');
+  await waitFor(() => media.jobs()[0]?.status === 'succeeded', 'the end of its job');
 
   await control.planGeneration({ hold: true, events: { lost: true } });
   await media.generate('A dragon that is late');
