@@ -13,29 +13,21 @@ interface Parts {
 }
 
 /**
- * Creates a project on the server. Without an answer it may be there all the same, as after an attempt that the end of the
- * application has cut off: it is looked for then, since another attempt would leave a second one beside it.
+ * Creates a project on the server. Without an answer it may be there all the same: it is looked for then, since the next
+ * attempt would leave a second one beside it.
  */
 export async function createServerProject(
   parts: Parts,
   details: { name: string; description?: string },
   session: SessionSnapshot,
-  isFirstAttempt: boolean,
 ): Promise<{ id: number }> {
-  const find = async () => {
-    const found = await findUnclaimed(parts, details.name).catch(() => undefined);
-    // The list may be that of the next account.
-    return session.isCurrent() ? found : undefined;
-  };
-  const earlier = isFirstAttempt ? undefined : await find();
-  if (earlier) return earlier;
-  session.assertActive();
   try {
     return await sendApiRequest(parts.api, projectRequests.create(details), CreatedServerProject);
   } catch (failure) {
     const isRefused = failure instanceof ApiError && failure.status >= 400 && failure.status < 500;
-    const created = isRefused ? undefined : await find();
-    if (!created) throw failure;
+    const created = isRefused ? undefined : await findUnclaimed(parts, details.name).catch(() => undefined);
+    // The list may be that of the next account.
+    if (!created || !session.isCurrent()) throw failure;
     return created;
   }
 }

@@ -15,13 +15,9 @@ import {
 
 const CREATE = 'POST /ai-workspace/projects';
 const UPDATE = 'PATCH /ai-workspace/projects/7';
-const LIST = 'GET /ai-workspace/projects';
 const created = { id: 7, name: '', createdAt: '', updatedAt: '' };
 
 let app: Awaited<ReturnType<typeof startLinkedApp>>;
-
-/** The requests that change something. */
-const changes = () => app.server.requests.filter(([request]) => request !== LIST);
 
 const rename = (id: string, name: string) =>
   changeProject(app.projects, id, (project) => withProjectDetails(project, { name }));
@@ -36,7 +32,7 @@ describe('linking', () => {
     const { id } = await app.addStored('Sky');
     expect(await Promise.all([app.sync.ensureProjectLinked(id), app.sync.ensureProjectLinked(id)])).toEqual([7, 7]);
     expect(await app.sync.ensureProjectLinked(id)).toBe(7);
-    expect(changes()).toEqual([[CREATE, { name: 'Sky' }]]);
+    expect(app.server.requests).toEqual([[CREATE, { name: 'Sky' }]]);
     expect(await app.projects.getById(id)).toMatchObject({ remoteProjectId: 7, remoteAccountId: 'ann' });
     expect(app.onProjectsChanged).toHaveBeenCalledTimes(1);
     expect(await app.sync.ensureProjectLinked('prj_unknown')).toBeNull();
@@ -47,11 +43,11 @@ describe('linking', () => {
     const { passed, open } = gate<object>();
     app.server.answers[CREATE] = () => passed;
     const link = app.sync.ensureProjectLinked(id);
-    await expect.poll(changes).toEqual([[CREATE, { name: 'Sky', description: 'Up' }]]);
+    await expect.poll(() => app.server.requests).toEqual([[CREATE, { name: 'Sky', description: 'Up' }]]);
     await rename(id, 'Moon');
     open(created);
     expect(await link).toBe(7);
-    await expect.poll(() => changes()[1]).toEqual([UPDATE, { name: 'Moon', description: 'Up' }]);
+    await expect.poll(() => app.server.requests[1]).toEqual([UPDATE, { name: 'Moon', description: 'Up' }]);
     expect(await app.projects.getById(id)).toMatchObject({ name: 'Moon', remoteProjectId: 7 });
   });
 
@@ -66,20 +62,17 @@ describe('linking', () => {
     expect(await app.sync.ensureProjectLinked(id)).toBe(7);
   });
 
-  const { signal } = new AbortController();
   it.each([
-    ['takes the one that an unanswered request has created', signal, { id: 9, name: 'Sky' }, 9, 1],
-    ['or an attempt before the last end of the application', undefined, { id: 9, name: 'Sky' }, 9, 0],
-    ["doesn't take one that is in use", undefined, { id: 9, name: 'Sky', workChannels: [{ id: 1 }] }, null, 1],
-    ['nor one of another project here', undefined, { id: 8, name: 'Sky' }, null, 1],
-  ])('%s', async (_, creating, found, linked, attempts) => {
+    ['takes the one that an unanswered request has created', { id: 9, name: 'Sky' }, 9],
+    ["doesn't take one that is in use", { id: 9, name: 'Sky', workChannels: [{ id: 1 }] }, null],
+    ['nor one of another project here', { id: 8, name: 'Sky' }, null],
+  ])('%s', async (_, found, linked) => {
     await app.addStored('Earlier Sky', { remoteProjectId: 8, remoteAccountId: 'ann' });
     const { id } = await app.addStored('Sky');
     app.server.answers[CREATE] = () => 502;
-    app.server.answers[LIST] = () => ({ projects: [{ id: 6, name: 'Moon' }, found] });
-    expect(await app.sync.ensureProjectLinked(id, creating)).toBe(linked);
+    app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [{ id: 6, name: 'Moon' }, found] });
+    expect(await app.sync.ensureProjectLinked(id)).toBe(linked);
     expect((await app.projects.getById(id))?.remoteProjectId ?? null).toBe(linked);
-    expect(changes()).toHaveLength(attempts);
   });
 
   it('leaves no project on the server that could not be noted here', async () => {
@@ -98,10 +91,10 @@ describe('linking', () => {
     };
     await expect(app.sync.ensureProjectLinked(project.id)).rejects.toThrow(ProjectRemoteAccessError);
     expect(await app.projects.getById(project.id)).toEqual(project);
-    expect(changes()).toHaveLength(1);
+    expect(app.server.requests).toHaveLength(1);
     app.signIn(null);
     await expect(app.sync.ensureProjectLinked(project.id)).rejects.toThrow(ProjectRemoteAccessError);
-    expect(changes()).toHaveLength(1);
+    expect(app.server.requests).toHaveLength(1);
   });
 });
 
@@ -111,7 +104,7 @@ describe('sending the details', () => {
     const updates = [app.sync.syncRemoteProjectDetails(id), rename(id, 'Moon')] as const;
     await Promise.all(updates);
     expect(await app.sync.syncRemoteProjectDetails(id)).toBe(true);
-    expect(changes()[0]).toMatchObject([CREATE, {}]);
+    expect(app.server.requests[0]).toMatchObject([CREATE, {}]);
     expect(app.server.requests.at(-1)).toEqual([UPDATE, { name: 'Moon', description: null }]);
   });
 
@@ -135,7 +128,7 @@ describe('sending the details', () => {
     await rename(id, 'Moon');
     app.keepHistory.mockClear();
     app.server.answers[UPDATE] = () => 404;
-    app.server.answers[LIST] = () => ({ projects: [] });
+    app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [] });
     app.server.answers[CREATE] = () => ({ ...created, id: 8 });
     expect(await app.sync.syncRemoteProjectDetails(id)).toBe(true);
     expect(await app.projects.getById(id)).toMatchObject({ name: 'Moon', remoteProjectId: 8 });

@@ -142,9 +142,7 @@ export class ProjectSyncService implements ProjectSync {
     signal?.throwIfAborted();
     const { projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    // One that people have made before this may have been under way to the server when the application ended.
-    const isFirstAttempt = signal !== undefined || earlierId !== undefined;
-    const creation = safely(() => createServerProject(this.parts, details, session, isFirstAttempt));
+    const creation = safely(() => createServerProject(this.parts, details, session));
     const created = await unlessAborted(creation, signal, (late) => {
       if (late) this.withdraw(late);
     });
