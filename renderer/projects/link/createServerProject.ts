@@ -12,35 +12,42 @@ interface Parts {
   projects: Pick<ProjectRepository, 'list'>;
 }
 
+export interface CreatedProject {
+  id: number;
+  isOwn: boolean;
+}
+
 /**
  * Creates a project on the server. Without an answer it may be there all the same: it is looked for then, since the next
- * attempt would leave a second one beside it.
+ * attempt would leave a second one beside it. Only an answer makes it sure that it `isOwn`: another computer may have made one
+ * of the same name.
  */
 export async function createServerProject(
   parts: Parts,
   details: { name: string; description?: string },
   session: SessionSnapshot,
-): Promise<{ id: number }> {
+): Promise<CreatedProject> {
   try {
-    return await sendApiRequest(parts.api, projectRequests.create(details), CreatedServerProject);
+    const { id } = await sendApiRequest(parts.api, projectRequests.create(details), CreatedServerProject);
+    return { id, isOwn: true };
   } catch (failure) {
     const isRefused = failure instanceof ApiError && failure.status >= 400 && failure.status < 500;
     const created = isRefused ? undefined : await findUnclaimed(parts, details.name).catch(() => undefined);
     // The list may be that of the next account.
     if (!created || !session.isCurrent()) throw failure;
-    return created;
+    return { id: created.id, isOwn: false };
   }
 }
 
-/** The account's newest project of this name that holds nothing yet, and that no project here stands for. */
+/** The account's newest project, of this name and without anything in it, if it is younger than all that stand for one here. */
 async function findUnclaimed({ api, projects }: Parts, name: string): Promise<{ id: number } | undefined> {
   const [tree, known] = await Promise.all([
     sendApiRequest(api, projectRequests.list(), ServerProjectTree),
     projects.list({ includeUnreachable: true }),
   ]);
-  const claimed = new Set(known.map(({ remoteProjectId }) => remoteProjectId));
+  const newestKnown = Math.max(0, ...known.map(({ remoteProjectId = 0 }) => remoteProjectId));
   return tree.projects
     .filter((node) => node.name === name && node.workChannels.length + node.projects.length === 0)
-    .filter(({ id }) => !claimed.has(id))
+    .filter(({ id }) => id > newestKnown)
     .sort((one, other) => other.id - one.id)[0];
 }

@@ -10,7 +10,7 @@ import type { ProjectSync } from '../model/projectServices';
 import { assertProjectRemoteAccess } from '../model/remoteAccess';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import { type WorkChannel, withoutRemoteWorkspace } from '../model/workChannel';
-import { createServerProject } from './createServerProject';
+import { type CreatedProject, createServerProject } from './createServerProject';
 import { sendForProject } from './sendForProject';
 import { fetchServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
@@ -173,7 +173,8 @@ export class ProjectSyncService implements ProjectSync {
   }
 
   /** Deletes a project on the server that no project here got to know. */
-  private withdraw({ id }: { id: number }): void {
+  private withdraw({ id, isOwn }: CreatedProject): void {
+    if (!isOwn) return;
     const { api, onProjectsChanged } = this.parts;
     void safely(() => sendApiRequest(api, projectRequests.delete(id), z.unknown())).then(onProjectsChanged);
   }
