@@ -151,8 +151,11 @@ async function timeCalls(count) {
   return times;
 }
 
-/** Runs in the page: milliseconds for a long text to the host as bytes, and back as text; the host keeps it in a file. */
-async function timeTransfers({ count, length }) {
+/**
+ * Runs in the page: milliseconds for a long text to the host as bytes, and back as text; the host keeps it in a file. It
+ * travels in parts, as everything that is long.
+ */
+async function timeTransfers({ count, length, partLength }) {
   const files = (op, args) => window.quorvelDesktop.invoke('quorvel:fs', { op, args });
   const { path: directory } = await files('userDataDir', {});
   const path = `${directory}/bench.txt`;
@@ -161,9 +164,21 @@ async function timeTransfers({ count, length }) {
   const back = [];
   for (let transfer = 0; transfer < count; transfer++) {
     const begun = performance.now();
-    await files('writeFileBytes', { path, bytes });
+    const ahead = crypto.randomUUID();
+    let sent = 0;
+    for (; length - sent > partLength; sent += partLength) {
+      await files('sendAhead', { ahead, part: bytes.slice(sent, sent + partLength) });
+    }
+    await files('writeFileBytes', { path, bytes: bytes.slice(sent), ahead });
     const arrived = performance.now();
-    const { contents } = await files('readTextFile', { path });
+    const { contents: first, rest } = await files('readTextFile', { path });
+    const parts = [first];
+    for (let isLast = false; !isLast; ) {
+      const next = await files('readRest', { name: rest.name });
+      parts.push(next.part);
+      isLast = next.isLast;
+    }
+    const contents = parts.join('');
     back.push(performance.now() - arrived);
     there.push(arrived - begun);
     if (contents.length !== length || contents.charCodeAt(length - 1) !== bytes[length - 1]) {
@@ -239,7 +254,11 @@ const PARTS = {
     await page.evaluate(timeCalls, 100);
     const call = median(await page.evaluate(timeCalls, CALLS));
     report('Small bridge call', `${call.toFixed(2)} ms`, 'at most 1 ms', call);
-    const transfers = await page.evaluate(timeTransfers, { count: TRANSFERS, length: MEGABYTES * 1e6 });
+    const transfers = await page.evaluate(timeTransfers, {
+      count: TRANSFERS,
+      length: MEGABYTES * 1e6,
+      partLength: 250_000,
+    });
     const socket = await measureSocket(page);
     await end();
     for (const way of ['there', 'back']) {
