@@ -16,8 +16,8 @@ const PREFIX = '.quorvel-partial-';
 const REFUSED: ReadonlySet<string | undefined> = new Set(['EACCES', 'EPERM']);
 const OWN_ONLY = 0o600;
 
-/** Also what earlier versions and the page itself leave behind when they are killed. */
-const LEFTOVER = /^\.quorvel-partial-|^\.download-[0-9a-f-]{36}$|\.tmp-\d{13}-\d+$/;
+/** Also what the page itself leaves behind when it is killed. */
+const LEFTOVER = /^\.quorvel-partial-|\.tmp-\d{13}-\d+$/;
 
 export const isPartial = (name: string): boolean => name.startsWith(PREFIX);
 export const partialName = (): string => PREFIX + randomUUID();

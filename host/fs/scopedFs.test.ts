@@ -1,5 +1,4 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -528,7 +527,7 @@ describe('file operations', () => {
   });
 
   it('clear away what an earlier run left half-written, once it writes beside it', async () => {
-    const names = [`.quorvel-partial-x`, `.download-${randomUUID()}`, 'a.json.tmp-1767225600000-7'];
+    const names = ['.quorvel-partial-x', 'a.json.tmp-1767225600000-7'];
     const kept = ['notes.tmp-1', 'b.json.tmp-1767225600000-8', '.downloads'];
     for (const name of [...names, ...kept]) writeFileSync(join(project, name), '');
     const yesterday = Date.now() / 1_000 - 86_400;
