@@ -80,11 +80,13 @@ const isMessage = (id: number) => (message: WorkChannelHistoryMessage) => messag
 export const holdsQuestion = ({ content }: Pick<WorkChannelHistoryMessage, 'content'>): boolean =>
   typeof content === 'object' && content !== null && 'type' in content && content.type === 'curation_request';
 
+/** Whatever else the assistant says: only this is what was asked for. */
 export const isResult = (message: WorkChannelHistoryMessage) =>
-  message.role === 'assistant' && message.status === 'completed' && !holdsQuestion(message);
+  message.role === 'assistant' && message.status === 'completed' && Boolean(readContent(message)?.result);
 
+/** With a result, or with a failure. */
 export const hasEnded = (message: WorkChannelHistoryMessage): boolean =>
-  isOutcome(message.status) && !(message.status === 'completed' && holdsQuestion(message));
+  isResult(message) || (isOutcome(message.status) && message.status !== 'completed');
 
 /** The messages down to the wanted one, or as far as it could be. */
 function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: number) {
@@ -115,14 +117,15 @@ export async function findResult(
   return readContent(own) ?? {};
 }
 
-/** The message that is the answer to a request. */
+/** The message that is the answer to a request. Others may stand under its number: what was said, or asked, on the way. */
 export async function findOwnMessage(
   api: ApiClient,
   { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
 ): Promise<WorkChannelHistoryMessage | undefined> {
   if (wanted == null) return undefined;
   const messages = await listMessagesDownTo(api, workChannelId, wanted);
-  return messages.find((message) => message.role === 'assistant' && isMessage(wanted)(message));
+  const own = messages.filter((message) => message.role === 'assistant' && isMessage(wanted)(message));
+  return own.find(isResult) ?? own.find(hasEnded) ?? own.find(holdsQuestion) ?? own[0];
 }
 
 /**
@@ -132,11 +135,10 @@ export async function findOwnMessage(
 export async function lookUpEvent(api: ApiClient, request: RequestIdentity): Promise<PluginStreamEvent | null> {
   const { workChannelId: work_channel_id, workChannelMessageId: work_channel_message_id } = request;
   const own = await findOwnMessage(api, request);
-  if (!own || !isOutcome(own.status)) return null;
+  if (!own) return null;
   const place = { work_channel_id, work_channel_message_id };
-  return hasEnded(own)
-    ? { ...place, status: own.status, data: readContent(own) }
-    : { ...place, status: 'streaming', data: own.content };
+  if (hasEnded(own)) return { ...place, status: own.status, data: readContent(own) };
+  return holdsQuestion(own) ? { ...place, status: 'streaming', data: own.content } : null;
 }
 
 /** null for a content that holds no generation. */

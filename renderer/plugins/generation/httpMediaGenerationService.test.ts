@@ -163,6 +163,24 @@ describe('while the stream is silent', () => {
     expect((await done).outputs[0]?.url).toBe(url);
   });
 
+  it.each([
+    ['a word', 'Understood.'],
+    ['a question that is kept as text', 'Which way does the hero look?'],
+    ['what it was asked', { prompt: 'a hero' }],
+  ])('takes %s under its number for no result', async (_what, content) => {
+    const done = generate();
+    await whenRunning();
+    const said = message(40, { id: 90, work_channel_message_id: 40, content });
+    app.server.on('GET', HISTORY, () => ({ items: [said] }));
+    app.stream.reopen();
+    await vi.waitFor(() => expect(app.server.to(HISTORY)).toHaveLength(1));
+    app.server.on('GET', HISTORY, () => ({ items: [said, message(40)] }));
+    app.stream.reopen();
+    expect((await done).outputs[0]?.url).toBe(url);
+    await vi.waitFor(async () => expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } }));
+    expect(await service.listHistory(app.contextOf('image.artwork'))).toMatchObject([{ id: 'msg_40' }]);
+  });
+
   it('finds one that ended between the reply and the wait, and asks again when nobody answers', async () => {
     vi.useFakeTimers();
     const replies = [503, { items: [message(40)] }];

@@ -69,7 +69,7 @@ export function historyEntriesOf(
   for (const message of messages) {
     const id = messageIdOf(message);
     const content = readContent(message);
-    if (id == null || entries.has(id) || !isResult(message) || !content?.result) continue;
+    if (id == null || entries.has(id) || !isResult(message) || !content) continue;
     entries.set(id, {
       origin: 'server',
       id: `msg_${id}`,

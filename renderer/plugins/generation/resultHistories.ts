@@ -3,7 +3,7 @@ import type { ApiClient } from '../../core/api/apiClient';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { MOST_PROJECTS, pageSizeFor, ServerHistory } from '../history/serverHistory';
 import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
-import { holdsQuestion, messageIdOf, readChannelPage } from './channelHistory';
+import { holdsQuestion, isResult, messageIdOf, readChannelPage } from './channelHistory';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 
@@ -31,7 +31,8 @@ export const resultHistories = (api: ApiClient, isBusy: (projectId: string) => b
         // The answer may come in its place.
         const status = holdsQuestion(message) ? 'pending' : message.status;
         const id = messageIdOf(message);
-        if (id == null || role !== 'assistant') return [];
+        // What was said on the way stands under the number of the result, and would hide it.
+        if (id == null || role !== 'assistant' || (status === 'completed' && !isResult(message))) return [];
         const [entry = null] = historyEntriesOf(pluginType, [message]);
         return [{ id, status, createdAt, entry }];
       };
