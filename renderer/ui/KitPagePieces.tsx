@@ -1,12 +1,13 @@
 // The part of the kit page that shows what pages are made of.
+import { Image as ImageIcon } from 'lucide-react';
 import { useState } from 'react';
 import {
   Avatar,
   CATEGORY_GLYPHS,
   CategoryGlyph,
+  EmptyState,
   type GlyphCategory,
   Image,
-  InfoNotice,
   MessageListSkeleton,
   PageTabsFrame,
   PluginIcon,
@@ -129,8 +130,8 @@ export function KitPagePieces({ korean }: { korean: boolean }) {
         <KitGroup title="Skeleton: messages">
           <MessageListSkeleton label={text('loading')} messages />
         </KitGroup>
-        <KitGroup title="Notice" className="[&>div]:h-full">
-          <InfoNotice title={text('result')} message={text('noResult')} />
+        <KitGroup title="Empty stage" className="[&>div]:h-full">
+          <EmptyState layout="stage" icon={<ImageIcon />} title={text('result')} description={text('noResult')} />
         </KitGroup>
       </div>
       <SkeletonList label={text('loading')} kind="cards" />

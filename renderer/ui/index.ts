@@ -21,7 +21,6 @@ export { failureText } from './failureText';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';
 export { InfiniteScrollTrigger } from './InfiniteScrollTrigger';
-export { InfoNotice } from './InfoNotice';
 export { InputField } from './InputField';
 export { isSubmitEnter } from './isSubmitEnter';
 export { keepFocus } from './keepFocus';

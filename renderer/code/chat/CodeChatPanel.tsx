@@ -1,4 +1,4 @@
-import { ArrowDown, Square } from 'lucide-react';
+import { ArrowDown, MessagesSquare, Square } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
@@ -10,7 +10,7 @@ import { useTranslation, useUiText } from '../../text';
 import {
   BaseButton,
   ConfirmDialog,
-  ContentState,
+  EmptyState,
   MessageListSkeleton,
   Spinner,
   ToolbarSelect,
@@ -95,9 +95,12 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
         {isWaiting ? (
           <MessageListSkeleton messages label={t('code.loadingChatHistory')} />
         ) : isEmpty && chat.agentModels ? (
-          <ContentState
-            state="empty"
-            message={text('Ask about your code, or say what should change. Nothing is written before you approve it.')}
+          <EmptyState
+            layout="stage"
+            icon={<MessagesSquare />}
+            description={text(
+              'Ask about your code, or say what should change. Nothing is written before you approve it.',
+            )}
           />
         ) : (
           <ChatMessageList

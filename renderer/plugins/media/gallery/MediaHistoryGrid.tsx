@@ -1,10 +1,11 @@
+import { Images } from 'lucide-react';
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { changeInSeries } from '../../../projects/results/historyChanges';
 import { useTranslation, useUiLanguage } from '../../../text';
-import { BaseButton, InfiniteScrollTrigger } from '../../../ui';
+import { BaseButton, EmptyState, InfiniteScrollTrigger } from '../../../ui';
 import { useSaveOutput } from '../../history/useSaveOutput';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { BulkActionBar } from '../../workspace-kit/BulkActionBar';
@@ -186,7 +187,9 @@ export function MediaHistoryGrid({
           />
         </div>
         {list.length === 0 && !loadError && !refreshing && (
-          <p className="mx-auto max-w-prose py-16 text-center text-balance text-muted">{t('media.historyEmpty')}</p>
+          <div className="min-h-40 flex-1">
+            <EmptyState layout="stage" icon={<Images />} description={t('media.historyEmpty')} />
+          </div>
         )}
         <MasonryGrid
           items={list}

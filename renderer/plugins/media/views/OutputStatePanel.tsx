@@ -1,7 +1,7 @@
 import './media.css';
-import { CircleAlert } from 'lucide-react';
+import { AudioLines, CircleAlert, Image } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { BaseButton, classNames, InfoNotice } from '../../../ui';
+import { BaseButton, classNames, EmptyState } from '../../../ui';
 
 export type OutputState = 'ready' | 'empty' | 'failed' | 'pending' | 'loading';
 
@@ -78,7 +78,14 @@ export function MediaOutputPanel({ outputLabel, kind, labels, ...panel }: MediaO
     <OutputStatePanel
       {...panel}
       labels={labels}
-      empty={<InfoNotice title={outputLabel} message={labels.empty} />}
+      empty={
+        <EmptyState
+          layout="stage"
+          icon={kind === 'sound' ? <AudioLines /> : <Image />}
+          title={outputLabel}
+          description={labels.empty}
+        />
+      }
       className={kind === 'sound' ? 'quorvel-output--sound' : undefined}
     />
   );

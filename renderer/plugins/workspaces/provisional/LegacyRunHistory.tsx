@@ -1,3 +1,4 @@
+import { History } from 'lucide-react';
 import type { RunRecord } from '../../../projects/model/workChannel';
 import { formatShortDate, useTranslation } from '../../../text';
 import { Badge, type BadgeTone, EmptyState } from '../../../ui';
@@ -17,7 +18,9 @@ export function LegacyRunHistory({ channel }: { channel: ProjectPluginContext })
   const runs = (channel.legacyRunRecords ?? []).toSorted((a, b) => Date.parse(b.startedAt) - Date.parse(a.startedAt));
   return (
     <WorkspaceSectionCard title={t('workspace.runHistory')}>
-      {runs.length === 0 && <EmptyState title={t('workspace.noRuns')} description={t('workspace.noRunsDesc')} />}
+      {runs.length === 0 && (
+        <EmptyState icon={<History />} title={t('workspace.noRuns')} description={t('workspace.noRunsDesc')} />
+      )}
       {runs.map(({ id, status, startedAt, producedArtifactIds }, index) => (
         <div key={id} className="flex items-center justify-between gap-4">
           <span>

@@ -10,6 +10,7 @@ export function MissingProject() {
   const folder = useOpenProjectFolder();
   return (
     <EmptyState
+      layout="stage"
       icon={<FolderX />}
       title={t('projectDetail.notFound')}
       description={

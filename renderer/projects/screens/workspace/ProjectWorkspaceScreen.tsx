@@ -96,6 +96,7 @@ export function ProjectWorkspaceScreen({
       return (
         <Centered>
           <EmptyState
+            layout="stage"
             icon={<Blocks />}
             title={t('projectPlugins.emptyTitle')}
             description={t(isOffline ? 'projectPlugins.offlineDescription' : 'projectPlugins.emptyDescription')}
