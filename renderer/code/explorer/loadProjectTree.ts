@@ -1,4 +1,5 @@
 import { LimitedRuns } from '../../projects/model/files/limitedRuns';
+import { worthMost } from '../graph/fileWorth';
 import { SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import type { ExplorerNode } from '../model/explorerNode';
@@ -30,7 +31,7 @@ export function loadProjectTree(
     const listed = runs.run(() => fs.listDir(id));
     const entries = await (isRoot ? listed : listed.catch(() => []));
     const isPartial = depth > 0 && entries.length > MAX_ENTRIES;
-    const shown = (isPartial ? entries.slice(0, MAX_ENTRIES) : entries).filter(({ kind, name }) =>
+    const shown = (isPartial ? worthMost(entries, MAX_ENTRIES) : entries).filter(({ kind, name }) =>
       kind === 'directory'
         ? !SKIPPED_PROJECT_DIRS.has(name)
         : !(isRoot && root.isCodeRoot && SKIPPED_ROOT_FILES.has(name)),

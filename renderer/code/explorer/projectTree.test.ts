@@ -56,14 +56,16 @@ describe('loadProjectTree', () => {
       'Node_modules/x',
       'node_modules/x',
     ];
-    const disk = await diskWith([...files, 'b.gd', '1/2/3/4/5/6/7/x', ...many]);
+    const disk = await diskWith([...files, 'b.gd', '1/2/3/4/5/6/7/x', ...many, 'many/z.gd', 'many/zone/z.gd']);
     const tree = await loadProjectTree(disk, { ...root, isCodeRoot: true });
     const paths = pathsOf(tree);
     expect(paths.filter((path) => !path.startsWith('many/'))).toEqual([
       ...['1/', '1/2/', '1/2/3/', '1/2/3/4/', '1/2/3/4/5/', '1/2/3/4/5/6/'],
       ...['Node_modules/', 'Node_modules/x', 'sub/', 'sub/quorvel.project.json', 'b.gd'],
     ]);
-    expect(paths.filter((path) => /^many\/./.test(path))).toHaveLength(400);
+    expect(paths.filter((path) => /^many\/./.test(path))).toHaveLength(401);
+    // A full folder gives up others first.
+    expect(paths).toEqual(expect.arrayContaining(['many/z.gd', 'many/zone/z.gd']));
     const isPartial = (path: string) => findExplorerNode(tree, `/game/${path}`)?.isPartial === true;
     expect(['many', '1/2/3/4/5/6', '1/2/3/4/5', 'sub'].map(isPartial)).toEqual([true, true, false, false]);
   });

@@ -1,11 +1,15 @@
+import { LimitedRuns } from '../../projects/model/files/limitedRuns';
 import { SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
+import { fileWorth, worthMost } from './fileWorth';
 
 const LIMITS = { maxDepth: 6, maxEntriesPerDir: 400, maxFiles: 2000 };
+/** So many folders are asked for at a time: other file operations find their turn between them. */
+const AT_ONCE = 8;
 
 /**
- * Lists the files of a code folder by their paths from it: those that lie higher up come first, so that the limits cut off
- * the deepest. `truncated` says that there are more.
+ * Lists the files of a code folder by their paths from it: first those that tell most of the code, and among these those that
+ * lie higher up, so that the limits cut off what is missed least. `truncated` says that there are more.
  */
 export async function walkProjectFiles(
   fs: Pick<ExplorerFileSystem, 'listDir'>,
@@ -13,26 +17,27 @@ export async function walkProjectFiles(
   limits: Partial<typeof LIMITS> = {},
 ): Promise<{ paths: string[]; truncated: boolean }> {
   const { maxDepth, maxEntriesPerDir, maxFiles } = { ...LIMITS, ...limits };
-  const paths: string[] = [];
+  const runs = new LimitedRuns(AT_ONCE);
+  const files: { path: string; worth: number }[] = [];
   let truncated = false;
   let level = [{ path: root, prefix: '' }];
   for (let depth = 0; level.length > 0 && depth < maxDepth; depth += 1) {
+    // A folder that nobody may read has nothing to tell.
+    const listings = await Promise.all(level.map(({ path }) => runs.run(() => fs.listDir(path)).catch(() => [])));
     const below: typeof level = [];
-    for (const folder of level) {
-      // A folder that nobody may read has nothing to tell.
-      const entries = await fs.listDir(folder.path).catch(() => []);
+    for (const [place, entries] of listings.entries()) {
+      const { prefix = '' } = level[place] ?? {};
       if (entries.length > maxEntriesPerDir) truncated = true;
-      const folders = entries.filter(({ kind }) => kind === 'directory');
-      const files = entries.filter(
-        ({ kind, name }) => kind !== 'directory' && !(depth === 0 && SKIPPED_ROOT_FILES.has(name)),
-      );
-      for (const { name } of files.slice(0, maxEntriesPerDir)) paths.push(folder.prefix + name);
-      for (const { name, path } of folders.slice(0, Math.max(0, maxEntriesPerDir - files.length))) {
-        if (!SKIPPED_PROJECT_DIRS.has(name)) below.push({ path, prefix: `${folder.prefix}${name}/` });
+      for (const { name, path, kind } of worthMost(entries, maxEntriesPerDir)) {
+        if (kind === 'directory') {
+          if (!SKIPPED_PROJECT_DIRS.has(name)) below.push({ path, prefix: `${prefix}${name}/` });
+        } else if (depth > 0 || !SKIPPED_ROOT_FILES.has(name)) {
+          files.push({ path: prefix + name, worth: fileWorth(name) });
+        }
       }
-      if (paths.length > maxFiles) return { paths: paths.slice(0, maxFiles), truncated: true };
     }
     level = below;
   }
-  return { paths, truncated: truncated || level.length > 0 };
+  const paths = files.sort((one, other) => one.worth - other.worth).map(({ path }) => path);
+  return { paths: paths.slice(0, maxFiles), truncated: truncated || level.length > 0 || paths.length > maxFiles };
 }
