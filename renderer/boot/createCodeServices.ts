@@ -57,7 +57,7 @@ function loadedOnFirstUse(load: () => Promise<CodeGraph>): CodeGraph {
   };
   return {
     build: async (folder) => (await loaded()).build(folder),
-    isCurrent: async (folder) => (await loaded()).isCurrent(folder),
+    findChanged: async (folder) => (await loaded()).findChanged(folder),
     invalidate: async (folder, paths) => (await loaded()).invalidate(folder, paths),
   };
 }

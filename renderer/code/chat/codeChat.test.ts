@@ -15,7 +15,7 @@ import { MemoryChatSessionStore } from '../../agents/sessions/memoryChatSessionS
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import { emptyCodeGraph } from '../graph/assembleCodeGraph';
-import { PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import { PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
 import { CodeChat } from './codeChat';
 
 const context = { projectId: 'p', pluginType: 'code.godot' };
@@ -387,6 +387,23 @@ describe('a patch', () => {
     await chat.decide('m1', 0, true);
     expect((await kept())?.messages[0]).toMatchObject({
       changes: [{ decision: 'conflict', reason: 'The project changed after this patch was generated.' }],
+    });
+  });
+
+  it('of which one change doesn’t fit leaves the others to be decided on again', async () => {
+    files.applyPatch.mockRejectedValueOnce(new PatchConflict(new Map([[1, 'Context mismatch while applying c.gd.']])));
+    await keep(proposal(change('a.gd', 'approved'), change('b.gd', 'rejected'), change('c.gd')));
+    const { chat } = await openChat();
+    await chat.decide('m1', 2, true);
+    expect(await decisions()).toEqual([expect.stringContaining('Not written yet'), 'rejected', 'conflict']);
+    await chat.decide('m1', 0, true);
+    expect(files.applyPatch.mock.lastCall?.[0].changes).toEqual([change('a.gd')]);
+    expect((await kept())?.messages[0]).toMatchObject({
+      changes: [
+        { decision: 'approved', reason: '' },
+        { decision: 'rejected' },
+        { decision: 'conflict', reason: 'Context mismatch while applying c.gd.' },
+      ],
     });
   });
 

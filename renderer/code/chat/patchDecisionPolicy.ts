@@ -6,7 +6,7 @@ interface PatchDecisionResult {
   ready: boolean;
   /** Empty until then. */
   approvedIndexes: number[];
-  /** What is to be applied; null when there is nothing, or when a diff is missing. */
+  /** What is to be applied; null when there is nothing. */
   patch: AgentPatch | null;
 }
 
@@ -21,7 +21,9 @@ export class PatchDecisionPolicy {
   ): PatchDecisionResult | null {
     if (!patch.changes[index] || !changes[index] || changes[index].decision) return null;
     const decided = changes.map((change, place) =>
-      place === index ? { ...change, decision: approved ? ('approved' as const) : ('rejected' as const) } : change,
+      place === index
+        ? { ...change, reason: '', decision: approved ? ('approved' as const) : ('rejected' as const) }
+        : change,
     );
     const ready = decided.every(({ decision }) => decision);
     const approvedIndexes = ready
@@ -30,17 +32,26 @@ export class PatchDecisionPolicy {
     return { changes: decided, ready, approvedIndexes, patch: approvedPatch(patch, approvedIndexes) };
   }
 
-  markConflicts(changes: readonly PatchChange[], indexes: readonly number[], reason = ''): PatchChange[] {
-    return changes.map((change, place) =>
-      indexes.includes(place) ? { ...change, decision: 'conflict', reason: reason.trim() } : change,
-    );
+  /**
+   * Those that don't fit, with their reasons by index. The other approved ones can be decided on again, which `whyAgain`
+   * explains: half of what belongs together breaks a game.
+   */
+  markConflicts(
+    changes: readonly PatchChange[],
+    reasons: ReadonlyMap<number, string>,
+    whyAgain: string,
+  ): PatchChange[] {
+    return changes.map(({ decision, ...change }, place) => {
+      const reason = reasons.get(place);
+      if (reason !== undefined) return { ...change, decision: 'conflict', reason };
+      return decision === 'approved' ? { ...change, reason: whyAgain } : { ...change, decision };
+    });
   }
 }
 
 function approvedPatch(patch: AgentPatch, indexes: readonly number[]): AgentPatch | null {
   const changes = indexes.flatMap((index) => patch.changes[index] ?? []);
-  if (changes.length === 0 || changes.length < indexes.length || !changes.every(({ unifiedDiff }) => unifiedDiff))
-    return null;
+  if (changes.length === 0) return null;
   return {
     ...patch,
     changes: changes.map(({ path, operation, unifiedDiff }) => ({ path, operation, reason: '', unifiedDiff })),

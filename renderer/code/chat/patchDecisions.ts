@@ -3,7 +3,7 @@ import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import { errorCode, mayPass } from '../../core/errorCode';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
-import { type PatchCard, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import { type PatchCard, PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
 import type { ChatHistory } from './chatHistory';
 import { PatchDecisionPolicy } from './patchDecisionPolicy';
 
@@ -12,6 +12,8 @@ export interface PatchUnderWay {
   sessionId: string;
   changes: readonly PatchChange[];
 }
+
+const UNWRITTEN = 'Not written yet, because another change does not fit. Decide on this one again.';
 
 const policy = new PatchDecisionPolicy();
 
@@ -53,8 +55,7 @@ export class PatchDecisions {
     if (!decision) return;
     const { changes, approvedIndexes, patch } = decision;
     const keep = (next: PatchChange[]) => history.put(sessionId, { ...message, changes: next });
-    if (approvedIndexes.length === 0) return keep(changes);
-    if (!patch) return keep(policy.markConflicts(changes, approvedIndexes));
+    if (!patch) return keep(changes);
 
     this.underWay.setState({ [messageId]: { sessionId, changes } });
     try {
@@ -72,13 +73,20 @@ export class PatchDecisions {
         console.warn('Agent patch applied but the project tree could not refresh.', error);
       });
     } catch (error) {
-      if (error instanceof PatchWithheld) return keep(message.changes);
-      console.warn('Could not apply the approved Agent patch files.', error);
-      const reason = failureText(error);
+      const isWithheld = error instanceof PatchWithheld;
+      if (!isWithheld) console.warn('Could not apply the approved Agent patch files.', error);
       // The patch is paid for: once there is room, or the drive is back, people approve it again.
-      if (errorCode(error) !== undefined && mayPass(error)) {
-        keep(message.changes.map((change, place) => (place === index ? { ...change, reason } : change)));
-      } else keep(policy.markConflicts(changes, approvedIndexes, reason));
+      if (isWithheld || (errorCode(error) !== undefined && mayPass(error))) {
+        const reason = isWithheld ? error.reason && failureText(error.reason) : failureText(error);
+        return keep(message.changes.map((change, place) => (place === index ? { ...change, reason } : change)));
+      }
+      const reasons = new Map(
+        approvedIndexes.flatMap((own, place) => {
+          const reason = error instanceof PatchConflict ? error.reasons.get(place) : error;
+          return reason === undefined ? [] : [[own, failureText(reason)]];
+        }),
+      );
+      keep(policy.markConflicts(changes, reasons, failureText(UNWRITTEN)));
     } finally {
       const { [messageId]: _, ...others } = this.underWay.getState();
       this.underWay.setState(others, true);

@@ -24,7 +24,7 @@ let fs: MemoryExplorerFileSystem;
 let scopedFs: MockScopedFileSystem;
 let states: MemoryCodeWorkspaceState;
 let unsavedWork: UnsavedWork;
-const codeGraph = { invalidate: async () => {}, isCurrent: async () => true, build: vi.fn() };
+const codeGraph = { invalidate: async () => {}, findChanged: async () => [], build: vi.fn() };
 beforeEach(async () => {
   installFakeBridge();
   states = new MemoryCodeWorkspaceState();
@@ -323,5 +323,19 @@ describe('a patch', () => {
     await expect(applyPatch(patchOf('./a.gd', 'old', 'new'))).rejects.toThrow('unsaved changes');
     expect(asked).toHaveBeenCalledOnce();
     expect(await fs.readFile('/game/a.gd')).toBe('old\n');
+  });
+
+  it('discards unsaved edits only for a change that fits what stays', async () => {
+    const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\n' });
+    type('a.gd', 'mine\n');
+    vi.spyOn(folder.patching, 'ask').mockResolvedValue('discard');
+    await expect(applyPatch(patchOf('a.gd', 'mine', 'new'))).rejects.toThrow('Nothing was discarded');
+    expect(text('a.gd')).toMatchObject({ content: 'mine\n', savedContent: 'old\n' });
+    const writeFile = vi.spyOn(fs, 'writeFile').mockRejectedValueOnce(new Error('The disk is full'));
+    await expect(applyPatch(patchOf('a.gd', 'old', 'new'))).rejects.toThrow('full');
+    expect(text('a.gd')?.content).toBe('mine\n');
+    await applyPatch(patchOf('a.gd', 'old', 'new'));
+    expect(writeFile).toHaveBeenCalledTimes(2);
+    expect(text('a.gd')).toMatchObject({ content: 'new\n', savedContent: 'new\n' });
   });
 });

@@ -14,17 +14,14 @@ export function emptyCodeGraph(truncated: boolean): ProjectCodeGraph {
   return toGraph({ graphVersion: 0, truncated, nodes: [], links: [], dependencies: [], analyzed: 0 });
 }
 
-/**
- * Joins what is known of the files, which come in the order of their paths. The version doesn't tell of the `added` ones:
- * they are there only because they are open.
- */
+/** Joins what is known of the files, which come in the order of their paths. */
 export async function assembleCodeGraph(
   entries: readonly CodeGraphFileEntry[],
-  { isTruncated, added }: { isTruncated: boolean; added: ReadonlySet<string> },
+  isTruncated: boolean,
   yieldToPage: () => Promise<void>,
 ): Promise<ProjectCodeGraph> {
   let truncated = isTruncated;
-  const graphVersion = await versionOf(entries.filter(({ path }) => !added.has(path)));
+  const graphVersion = await versionOf(entries);
 
   const nodes: CodeGraphNode[] = [];
   let symbolsLeft = MAX_SYMBOLS;
@@ -79,12 +76,13 @@ async function symbolOwners(entries: readonly CodeGraphFileEntry[], yieldToPage:
 }
 
 /** What engines write anew whenever they start, whoever works on the project. */
-const WRITTEN_BY_ENGINES = /(?:^|\/)project\.godot$|\.(?:import|uid|meta|csproj|sln)$/i;
+export const isWrittenByEngines = (path: string): boolean =>
+  /(?:^|\/)project\.godot$|\.(?:import|uid|meta|csproj|sln)$/i.test(path);
 
 /** Where the contents are known, it doesn't matter when they were written. */
 async function versionOf(entries: readonly CodeGraphFileEntry[]): Promise<number> {
   const index = entries
-    .filter(({ path }) => !WRITTEN_BY_ENGINES.test(path))
+    .filter(({ path }) => !isWrittenByEngines(path))
     .map(({ path, size, modifiedAtMs, contentHash }) => [path, size, contentHash ?? modifiedAtMs]);
   const hash = await sha256(new TextEncoder().encode(JSON.stringify(index)));
   return Number.parseInt(hash.slice(0, 12), 16);

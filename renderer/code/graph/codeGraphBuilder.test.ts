@@ -94,14 +94,16 @@ describe('the limits', () => {
     expect(await builder.build(folder)).toMatchObject({ truncated, graph: { node_count: count } });
   });
 
-  it('leave out the deepest files, and never one that is open', async () => {
-    const addon = gdFiles(2000);
-    await write({ ...addon, 'z/hero.gd': 'class_name Hero', 'z/deep/far.gd': 'class_name Far' });
-    await files.mkdir('/game/z');
-    const { graphVersion, file_index } = await builder.build({ ...folder, openPaths: ['z/deep/far.gd'] });
-    expect(file_index).toContain('z/deep/far.gd');
-    expect(await symbolsOf('z/deep/far.gd')).toBeUndefined();
-    expect(await builder.isCurrent({ ...folder, graphVersion })).toBe(true);
+  it('leave out what tells least of the code, then the deepest files, and never one that is open', async () => {
+    const pictures = Array.from({ length: 1100 }, (_, index) => `art/${index % 3}/${index}.png`);
+    const scripts = Array.from({ length: 300 }, (_, index) => `src/${index}.cs`);
+    const paths = [...pictures, ...scripts, 'src/zone/deep.cs', 'art/0/notes.txt', 'art/0/1/2/last.png'];
+    await write(Object.fromEntries(paths.flatMap((path) => [`${path}.meta`, path]).map((path) => [path, ''])));
+    for (const path of ['art', 'art/0/1']) await files.mkdir(`/game/${path}`);
+    const { truncated, file_index } = await builder.build({ ...folder, openPaths: ['art/0/1/2/last.png.meta'] });
+    expect(truncated).toBe(true);
+    expect(file_index.filter((path) => !path.endsWith('.meta')).sort()).toEqual(paths.sort());
+    expect(file_index).toContain('art/0/1/2/last.png.meta');
   });
 
   it('analyses what was left over, and never what is too large', async () => {
@@ -185,25 +187,34 @@ describe('the version', () => {
     expect(await versionOf({ 'a.gd': 'one', ...byEngines, 'Game.sln': 'x' })).toBe(before);
   });
 
-  it('is still current once the unsaved texts that it tells of are saved', async () => {
-    await write({ 'a.gd': 'one', 'b.gd': 'two' });
+  it('tells which of a patch’s own files have changed since, on the disk and in unsaved texts', async () => {
+    await write({ 'a.gd': 'one', 'b.gd': 'two', 'log.txt': '1', 'data.json': '{}', 'project.godot': 'config' });
     const overlays = [
       { path: './a.gd', content: 'ONE' },
       { path: 'new.json', content: '{}' },
     ];
     const { graphVersion, file_index } = await builder.build({ ...folder, overlays });
-    expect(file_index).toEqual(['a.gd', 'b.gd', 'new.json']);
-    const isCurrent = (unsaved = overlays) => builder.isCurrent({ ...folder, graphVersion, overlays: unsaved });
-    expect(await isCurrent()).toBe(true);
-    // A text that was typed since is none of the version's.
-    expect(await isCurrent([...overlays, { path: 'b.gd', content: 'typed' }])).toBe(true);
-    expect(await isCurrent([])).toBe(false);
-    await write({ 'a.gd': 'ONE', 'new.json': '{}' });
-    expect(await isCurrent([])).toBe(true);
-    expect(await isCurrent([{ path: 'a.gd', content: 'more' }])).toBe(false);
-    await write({ 'b.gd': 'three' });
-    expect(await isCurrent([])).toBe(false);
-    expect(await builder.isCurrent({ ...folder, graphVersion: 0 })).toBe(true);
+    expect(file_index).toContain('new.json');
+    const paths = ['a.gd', 'b.gd', 'new.json', 'data.json', 'project.godot', 'later.gd'];
+    const findChanged = (unsaved: Record<string, string> = {}) =>
+      builder.findChanged({
+        ...folder,
+        graphVersion,
+        paths,
+        overlays: Object.entries(unsaved).map(([path, content]) => ({ path, content })),
+      });
+    const unsaved = { 'a.gd': 'ONE', 'new.json': '{}' };
+    // Files of others, and of engines, don't matter; what was typed since is asked about.
+    await write({ 'log.txt': '2', 'c.gd': '', 'later.gd': '', 'project.godot': 'newer' });
+    expect(await findChanged({ ...unsaved, 'b.gd': 'typed' })).toEqual([]);
+    expect(await findChanged()).toEqual(['a.gd', 'new.json']);
+    await write(unsaved);
+    expect(await findChanged({ 'a.gd': 'more' })).toEqual([]);
+    await write({ 'b.gd': 'three', 'data.json': '{ }' });
+    expect(await findChanged()).toEqual(['b.gd', 'data.json']);
+    // After a restart the patch itself has to fit.
+    builder = start();
+    expect(await findChanged()).toEqual([]);
     // Nothing unsaved was remembered on the disk.
     expect(disk.texts()).toEqual({});
   });

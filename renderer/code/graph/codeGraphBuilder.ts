@@ -3,12 +3,13 @@
 
 import { yieldRegularly } from '../../core/yieldRegularly';
 import { codeFilePath } from '../model/codePaths';
-import type { CodeFolder, CodeGraph, ExplorerFileSystem, SourceOverlay } from '../model/codeServices';
+import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
-import { assembleCodeGraph, emptyCodeGraph } from './assembleCodeGraph';
+import { assembleCodeGraph, emptyCodeGraph, isWrittenByEngines } from './assembleCodeGraph';
 import { type CodeGraphCache, cacheKey } from './codeGraphCache';
 import { EntryReader } from './entryReader';
 import { normalizeSourcePath } from './findReferenced';
+import { sha256 } from './sha256';
 import type { CodeGraphFileEntry } from './sourceAnalysis';
 import { walkProjectFiles } from './walkProjectFiles';
 
@@ -25,8 +26,8 @@ interface Run {
 
 export class CodeGraphBuilder implements CodeGraph {
   private readonly runs = new Set<Run>();
-  /** The files whose unsaved texts a version tells of. */
-  private readonly overlaidPaths = new Map<number, string[]>();
+  /** What each version that was given out tells of its files. */
+  private readonly told = new Map<number, readonly CodeGraphFileEntry[]>();
 
   constructor(
     private readonly fileSystemForRoot: (rootPath: string) => ExplorerFileSystem,
@@ -38,21 +39,20 @@ export class CodeGraphBuilder implements CodeGraph {
     return this.shareRun(folder, unsaved, openPaths);
   }
 
-  async isCurrent({
+  async findChanged({
     graphVersion,
+    paths,
     overlays = [],
-    ...folder
-  }: CodeFolder & { graphVersion: number; overlays?: readonly SourceOverlay[] }): Promise<boolean> {
-    if (graphVersion === 0) return true;
-    const fs = this.fileSystemForRoot(folder.rootPath);
-    const unsaved = new Map(overlays.map(({ path, content }) => [normalizeSourcePath(path), content]));
-    const current = new Map<string, string>();
-    for (const path of this.overlaidPaths.get(graphVersion) ?? []) {
-      const text = unsaved.get(path) ?? (await fs.readFile(codeFilePath(folder.rootPath, path)).catch(() => null));
-      if (text !== null) current.set(path, text);
+    rootPath,
+  }: Parameters<CodeGraph['findChanged']>[0]): Promise<string[]> {
+    const told = this.told.get(graphVersion)?.filter(({ path }) => paths.includes(path)) ?? [];
+    const changed: string[] = [];
+    for (const entry of told) {
+      const unsaved = overlays.find(({ path }) => path === entry.path);
+      const isSame = isWrittenByEngines(entry.path) || (await this.isAsTold(rootPath, entry, unsaved?.content));
+      if (!isSame) changed.push(entry.path);
     }
-    const now = (await this.shareRun(folder, current)).graphVersion;
-    return now === 0 || now === graphVersion;
+    return changed;
   }
 
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void> {
@@ -74,12 +74,27 @@ export class CodeGraphBuilder implements CodeGraph {
     const run = { key, overlays, graph: this.run(folder, overlays, openPaths) };
     this.runs.add(run);
     try {
-      const graph = await run.graph;
-      if (overlays.size > 0) this.overlaidPaths.set(graph.graphVersion, [...overlays.keys()]);
-      return graph;
+      return await run.graph;
     } finally {
       this.runs.delete(run);
     }
+  }
+
+  /** The agent may have known what was typed in it, or what it held before that. */
+  private async isAsTold(
+    rootPath: string,
+    { path, contentHash, size, modifiedAtMs }: CodeGraphFileEntry,
+    unsaved: string | undefined,
+  ): Promise<boolean> {
+    const fs = this.fileSystemForRoot(rootPath);
+    const file = codeFilePath(rootPath, path);
+    if (contentHash === null) {
+      const now = await fs.stat(file);
+      return now.size === size && now.modifiedAtMs === modifiedAtMs;
+    }
+    if (unsaved !== undefined && (await sha256(new TextEncoder().encode(unsaved))) === contentHash) return true;
+    const saved = await fs.readBytes(file).catch(() => null);
+    return saved !== null && (await sha256(saved)) === contentHash;
   }
 
   private async run(folder: CodeFolder, overlays: Overlays, openPaths: readonly string[]): Promise<ProjectCodeGraph> {
@@ -87,18 +102,19 @@ export class CodeGraphBuilder implements CodeGraph {
     const fs = this.fileSystemForRoot(rootPath);
     const walked = await walkProjectFiles(fs, rootPath);
     // With the files that aren't on the disk yet, and those that people look at beyond the limits.
-    const known = new Set([...walked.paths, ...overlays.keys()]);
-    const added = new Set(openPaths.filter((path) => !known.has(path)));
-    const paths = [...known, ...added].sort();
-    if (paths.length === 0) return emptyCodeGraph(walked.truncated);
+    const paths = new Set([...overlays.keys(), ...openPaths, ...walked.paths]);
+    if (paths.size === 0) return emptyCodeGraph(walked.truncated);
 
     const stored = await this.cache.load(folder).catch(() => null);
     const remembered = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
     const yieldToPage = yieldRegularly();
     const reader = new EntryReader(fs, overlays, remembered, yieldToPage);
-    const entries = await reader.read(paths);
+    // What tells most comes first here, too: not all of it may be analysed at once.
+    const read = await reader.read([...paths]);
+    const entries = read.sort((one, other) => (one.path < other.path ? -1 : 1));
     const isTruncated = walked.truncated || reader.truncated;
-    const graph = await assembleCodeGraph(entries, { isTruncated, added }, yieldToPage);
+    const graph = await assembleCodeGraph(entries, isTruncated, yieldToPage);
+    this.told.set(graph.graphVersion, entries);
 
     const isNews = entries.length !== remembered.size || entries.some((entry) => entry !== remembered.get(entry.path));
     if (overlays.size === 0 && isNews) {

@@ -107,10 +107,12 @@ export interface CodeGraph {
     folder: CodeFolder & { overlays?: readonly SourceOverlay[]; openPaths?: readonly string[] },
   ): Promise<ProjectCodeGraph>;
   /**
-   * Whether the folder still is what the graph with this version told of it. Of the unsaved texts given here, it lays over
-   * the files only those that the graph was made with.
+   * Those of the given files (relative to the folder) that aren't any more what the graph with this version told of them,
+   * neither on the disk nor in these unsaved texts. Nothing is known of other files, nor of a version from before a restart.
    */
-  isCurrent(folder: CodeFolder & { graphVersion: number; overlays?: readonly SourceOverlay[] }): Promise<boolean>;
+  findChanged(
+    folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
+  ): Promise<string[]>;
   /** Forgets what is known of these files (relative to the folder), or of all. */
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }

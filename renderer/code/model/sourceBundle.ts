@@ -20,7 +20,7 @@ export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'>
   /** Fails when there is no folder to work in. */
   prepareRoot(): Promise<void>;
   buildCodeGraph(): Promise<ProjectCodeGraph>;
-  /** Changes all files of the patch or none, and fails with the reason for the user. */
+  /** Changes all files of the patch or none, and fails with the reason for the user: `PatchConflict` has one for each change. */
   applyPatch(patch: AgentPatch, approval?: PatchApproval): Promise<ChatEdit[]>;
   /**
    * Takes a patch back that was cut off. `reopen` lets people decide on it again, and answers whether the disk knows that.
@@ -28,11 +28,21 @@ export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'>
   takeBackPatch(reopen: (card: PatchCard) => Promise<boolean>): Promise<void>;
 }
 
-/** People have unsaved edits in the files of a patch, and didn't want it made over them. They can still approve it. */
+/** People have unsaved edits in the files of a patch, and it wasn't made over them. They can still approve it. */
 export class PatchWithheld extends Error {
   override readonly name = 'PatchWithheld';
 
-  constructor() {
-    super('Agent patch cancelled because target files have unsaved changes.');
+  /** `reason` is what people don't know themselves. */
+  constructor(readonly reason = '') {
+    super(reason || 'Agent patch cancelled because target files have unsaved changes.');
+  }
+}
+
+/** Some changes of a patch don't fit their files, for these reasons by their places in it. Nothing was written. */
+export class PatchConflict extends Error {
+  override readonly name = 'PatchConflict';
+
+  constructor(readonly reasons: ReadonlyMap<number, string>) {
+    super([...new Set(reasons.values())].join(' '));
   }
 }

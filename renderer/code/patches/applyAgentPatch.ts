@@ -4,12 +4,14 @@ import { codeFilePath, isAbsoluteCodeRoot, relativeCodePath } from '../model/cod
 import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
-import { type PatchApproval, PatchWithheld } from '../model/sourceBundle';
+import { type PatchApproval, PatchConflict, PatchWithheld } from '../model/sourceBundle';
 import { keepLineEnds } from '../texts/lineEnds';
 import { applyUnifiedPatches } from './applyUnifiedPatches';
+import { assertAllFit } from './assertAllFit';
 import { HalfPatchedError, patchFolder } from './patchFolder';
 import type { PatchJournal } from './patchJournal';
 import { patchTarget } from './patchPaths';
+import { ChangedSinceError } from './unifiedPatchError';
 
 export type PatchDirtyChoice = 'save' | 'discard' | 'cancel';
 
@@ -18,10 +20,12 @@ interface PatchedFolder {
   fs: ExplorerFileSystem;
   texts: OpenTexts;
   journal: PatchJournal;
-  codeGraph: Pick<CodeGraph, 'isCurrent' | 'invalidate'>;
+  codeGraph: Pick<CodeGraph, 'findChanged' | 'invalidate'>;
   /** Which of the patch's files have unsaved edits: what about them? */
   askAboutUnsaved(files: readonly OpenFile[]): Promise<PatchDirtyChoice>;
 }
+
+const MADE_FOR_EDITS = 'This change was made for your unsaved edits. Nothing was discarded: save them with it.';
 
 const ACTIONS: Readonly<Record<string, ChatEdit['action']>> = { create: 'created', delete: 'deleted' };
 
@@ -45,6 +49,13 @@ function patchedText(changes: AgentPatch['changes'], content: string): string | 
   }
 }
 
+/** A change that doesn't fit a saved text was made for the edits in it, which are still there: it isn't given up. */
+function besideEdits(error: unknown, isOfEdited: (place: number) => boolean): unknown {
+  if (!(error instanceof PatchConflict)) return error;
+  const reasons = new Map([...error.reasons].filter(([place]) => !isOfEdited(place)));
+  return reasons.size > 0 ? new PatchConflict(reasons) : new PatchWithheld(MADE_FOR_EDITS);
+}
+
 /** Makes the changes that people have approved in the files and in the texts that are open. */
 export async function applyAgentPatch(
   { folder, fs, texts, journal, codeGraph, askAboutUnsaved }: PatchedFolder,
@@ -53,25 +64,24 @@ export async function applyAgentPatch(
 ): Promise<ChatEdit[]> {
   const { rootPath } = folder;
   if (!isAbsoluteCodeRoot(rootPath)) throw new Error('Agent patches require a local project folder.');
+  const targets: string[] = [];
+  await assertAllFit(changes, ({ path }) => targets.push(patchTarget(path)));
   const fileIdOf = (path: string) => codeFilePath(rootPath, patchTarget(path));
-  const targets = new Set(changes.map(({ path }) => fileIdOf(path)));
-  const openTargets = () => texts.all().filter(({ id }) => targets.has(id));
+  const fileIds = new Set(changes.map(({ path }) => fileIdOf(path)));
+  const openTargets = () => texts.all().filter(({ id }) => fileIds.has(id));
 
   // Before anything is saved: the agent knew the unsaved texts, and saving changes only where they lie.
   const overlays = unsavedTexts(rootPath, texts);
-  if (graphVersion > 0 && !(await codeGraph.isCurrent({ ...folder, graphVersion, overlays }))) {
-    throw new Error('The project changed after this patch was generated.');
-  }
+  const changed = await codeGraph.findChanged({ ...folder, graphVersion, paths: targets, overlays });
+  await assertAllFit(changes, ({ path }) => {
+    if (changed.includes(patchTarget(path))) throw new ChangedSinceError();
+  });
 
   const unsaved = openTargets().filter(isFileDirty);
-  if (unsaved.length > 0) {
-    const choice = await askAboutUnsaved(unsaved);
-    if (choice === 'cancel') throw new PatchWithheld();
-    for (const { id, savedContent } of unsaved) {
-      if (choice === 'save') await texts.save(id);
-      else texts.change(id, savedContent);
-    }
-  }
+  const choice = unsaved.length > 0 ? await askAboutUnsaved(unsaved) : 'save';
+  if (choice === 'cancel') throw new PatchWithheld();
+  if (choice === 'save') for (const { id } of unsaved) await texts.save(id);
+  const discarded = new Set(choice === 'discard' ? unsaved.map(({ id }) => id) : []);
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));
   const results = await texts.whileNothingIsWritten(async () => {
@@ -80,11 +90,18 @@ export async function applyAgentPatch(
     const results = await patchFolder({ fs, rootPath }, changes, async (update) => {
       await journal.begin({ ...update, card: approval?.card ?? null });
       await approval?.beforeWriting();
-      const wasTypedIn = openTargets().some((file) => isFileDirty(file) || known.get(file.id) !== file.content);
+      const wasTypedIn = openTargets().some(
+        (file) => known.get(file.id) !== file.content || (isFileDirty(file) && !discarded.has(file.id)),
+      );
       if (wasTypedIn) throw new PatchWithheld();
+      // Not before everything fits what stays.
+      for (const { id, savedContent } of openTargets()) if (discarded.has(id)) texts.change(id, savedContent);
     }).catch(async (error: unknown) => {
       if (!(error instanceof HalfPatchedError)) await journal.end();
-      throw error;
+      for (const file of openTargets()) {
+        if (discarded.has(file.id) && !isFileDirty(file)) texts.change(file.id, known.get(file.id) ?? file.content);
+      }
+      throw discarded.size > 0 ? besideEdits(error, (place) => discarded.has(fileIdOf(targets[place] ?? ''))) : error;
     });
     await journal.end();
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));

@@ -26,13 +26,16 @@ export function applyUnifiedPatches(
   files: readonly { path: string; content: string }[],
 ): PatchedFile[] {
   const texts = new Map(files.map(({ path, content }) => [patchTarget(path), content]));
-  return changes.map((change) => {
-    const result = applyChange(change, texts.get(patchTarget(change.path)));
-    const target = patchTarget(change.path);
-    if (result.operation === 'delete') texts.delete(target);
-    else texts.set(target, result.content);
-    return result;
-  });
+  return changes.map((change) => applyNextPatch(change, texts));
+}
+
+/** Takes the current texts by the targets of their paths, and leaves there what the change makes of its own. */
+export function applyNextPatch(change: ProposedChange, texts: Map<string, string>): PatchedFile {
+  const target = patchTarget(change.path);
+  const result = applyChange(change, texts.get(target));
+  if (result.operation === 'delete') texts.delete(target);
+  else texts.set(target, result.content);
+  return result;
 }
 
 function applyChange(change: ProposedChange, text: string | undefined): PatchedFile {

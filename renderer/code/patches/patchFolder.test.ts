@@ -93,6 +93,24 @@ describe('patchFolder', () => {
     expect(await fs.contents()).toEqual(texts);
   });
 
+  it('writes nothing over what another program writes meanwhile, and gives the others back', async () => {
+    const fs = await new TestFolder(texts).fill();
+    const writeFile = fs.writeFile.bind(fs);
+    fs.writeFile = async (path, text) => {
+      await writeFile(path, text);
+      if (path.endsWith('b.gd')) await writeFile('/game/a.gd', 'of git\n');
+    };
+    const attempt = patchFolder({ fs, rootPath: '/game' }, changes);
+    const reason = 'The project changed after this patch was generated.';
+    await expect(attempt).rejects.toMatchObject({
+      reasons: new Map([
+        [1, reason],
+        [4, reason],
+      ]),
+    });
+    expect(await fs.contents()).toEqual({ ...texts, 'a.gd': 'of git\n' });
+  });
+
   it('gives a file back whose place a folder had taken', async () => {
     const fs = await new TestFolder(texts).fill();
     fs.refuses = (path) => path === '/game/a.gd';
@@ -114,7 +132,14 @@ describe('patchFolder', () => {
     const fs = await new TestFolder(texts).fill();
     const attempt = (list: ProposedChange[], refuse?: () => Promise<void>) =>
       patchFolder({ fs, rootPath: '/game' }, list, refuse);
-    await expect(attempt([...changes, change('gone.gd', 'x', 'y')])).rejects.toThrow('File does not exist: gone.gd.');
+    const misfits = [change('gone.gd', 'x', 'y'), ...changes, change('../b.gd', 'b', 'c'), change('b.gd', 'b', 'c')];
+    await expect(attempt(misfits)).rejects.toMatchObject({
+      reasons: new Map([
+        [0, 'File does not exist: gone.gd.'],
+        [6, 'Patch path escapes the project: ../b.gd'],
+        [7, 'Context mismatch while applying b.gd.'],
+      ]),
+    });
     const refuse = async () => {
       throw new Error('typed meanwhile');
     };

@@ -4,8 +4,10 @@ import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { readSourceFile } from '../services/readSourceFile';
 import { keepLineEnds } from '../texts/lineEnds';
-import { applyUnifiedPatches, type PatchedFile, type ProposedChange } from './applyUnifiedPatches';
+import { applyNextPatch, type PatchedFile, type ProposedChange } from './applyUnifiedPatches';
+import { assertAllFit } from './assertAllFit';
 import { patchTarget } from './patchPaths';
+import { ChangedSinceError, UnifiedPatchError } from './unifiedPatchError';
 
 interface Folder {
   fs: ExplorerFileSystem;
@@ -30,7 +32,8 @@ export class HalfPatchedError extends Error {
 
 /**
  * Makes all changes in the files of a code folder, or none. Everything is known before the first file is written; when one
- * can't be written, the others get their earlier texts back. Gives one result for each change.
+ * can't be written, or another program has written it meanwhile, the others get their earlier texts back. Gives one result
+ * for each change.
  */
 export async function patchFolder(
   folder: Folder,
@@ -38,16 +41,31 @@ export async function patchFolder(
   /** The last chance to refuse: it runs right before the first write. */
   beforeWriting: (update: FolderUpdate) => Promise<void> = async () => {},
 ): Promise<PatchedFile[]> {
-  const earlier = await readTargets(folder, changes);
-  const files = [...earlier].flatMap(([path, content]) => (content === null ? [] : { path, content }));
-  const results = applyUnifiedPatches(changes, files).map((result) => {
-    const before = earlier.get(patchTarget(result.path));
-    return before && result.content ? { ...result, content: keepLineEnds(before, result.content) } : result;
+  const earlier = new Map<string, string | null>();
+  const texts = new Map<string, string>();
+  const results: PatchedFile[] = [];
+  await assertAllFit(changes, async (change) => {
+    const target = patchTarget(change.path);
+    if (!earlier.has(target)) {
+      const text = await readTarget(folder, target);
+      earlier.set(target, text);
+      if (text !== null) texts.set(target, text);
+    }
+    const result = applyNextPatch(change, texts);
+    const before = earlier.get(target);
+    results.push(before && result.content ? { ...result, content: keepLineEnds(before, result.content) } : result);
   });
   const update = await planUpdate(folder, earlier, outcomeOf(results));
   await beforeWriting(update);
   try {
-    for (const { target, patched } of update.files) await put(folder, target, patched);
+    for (const file of update.files) {
+      await assertAllFit(changes, async ({ path }) => {
+        // Another program may have written it since it was read.
+        const isOwn = patchTarget(path) === file.target;
+        if (isOwn && (await readTarget(folder, file.target)) !== file.earlier) throw new ChangedSinceError();
+      });
+      await put(folder, file.target, file.patched);
+    }
   } catch (failure) {
     await takeBackUpdate(folder, update);
     throw failure;
@@ -63,27 +81,19 @@ export async function takeBackUpdate(folder: Folder, { files, newFolders }: Fold
     try {
       if ((await readTarget(folder, target)) === patched) await put(folder, target, earlier);
     } catch (failure) {
-      // It keeps no other file from its text.
-      failures.unshift(`${target} (${errorMessage(failure)})`);
+      // One that is no text any more holds nothing of the patch. None keeps another from its text.
+      if (!(failure instanceof UnifiedPatchError)) failures.unshift(`${target} (${errorMessage(failure)})`);
     }
     await removeEmpty(folder, newFolders);
   }
   if (failures.length > 0) throw new HalfPatchedError(`Could not restore ${failures.join(', ')}.`);
 }
 
-async function readTargets(folder: Folder, changes: readonly ProposedChange[]): Promise<Texts> {
-  const texts = new Map<string, string | null>();
-  for (const target of new Set(changes.map(({ path }) => patchTarget(path)))) {
-    texts.set(target, await readTarget(folder, target));
-  }
-  return texts;
-}
-
 async function readTarget({ fs, rootPath }: Folder, target: string): Promise<string | null> {
   const path = codeFilePath(rootPath, target);
   const { text, readonlyReason } = (await fs.exists(path)) ? await readSourceFile(fs, path) : { text: null };
-  if (readonlyReason === 'encoding') throw new Error(`File is not UTF-8 text: ${target}.`);
-  if (readonlyReason === 'size') throw new Error(`File is too large to patch: ${target}.`);
+  if (readonlyReason === 'encoding') throw new UnifiedPatchError(`File is not UTF-8 text: ${target}.`);
+  if (readonlyReason === 'size') throw new UnifiedPatchError(`File is too large to patch: ${target}.`);
   return text;
 }
 

@@ -3,3 +3,10 @@ export class UnifiedPatchError extends Error {
   override readonly name = 'UnifiedPatchError';
   readonly code = 'INVALID_UNIFIED_PATCH';
 }
+
+/** Somebody else has written the file since. */
+export class ChangedSinceError extends UnifiedPatchError {
+  constructor() {
+    super('The project changed after this patch was generated.');
+  }
+}

@@ -122,6 +122,16 @@ export const code: FeatureLiterals = {
       'Le projet a changé depuis que ces modifications ont été proposées.',
     ],
     [
+      'Not written yet, because another change does not fit. Decide on this one again.',
+      '다른 변경 사항이 맞지 않아 아직 적용하지 않았습니다. 이 변경 사항을 다시 결정하세요.',
+      'Pas encore appliquée, car une autre modification ne convient plus. Décidez à nouveau pour celle-ci.',
+    ],
+    [
+      'This change was made for your unsaved edits. Nothing was discarded: save them with it.',
+      '이 변경 사항은 저장하지 않은 편집 내용에 맞춰 만들어졌습니다. 아무것도 버리지 않았으니 함께 저장하세요.',
+      'Cette modification a été faite pour vos changements non enregistrés. Rien n’a été abandonné : enregistrez-les avec elle.',
+    ],
+    [
       'The application ended before your message was sent.',
       '메시지를 보내기 전에 애플리케이션이 종료되었습니다.',
       'L’application s’est arrêtée avant l’envoi de votre message.',
