@@ -38,8 +38,6 @@ export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): 
 interface Place {
   projectId: string;
   editor: string;
-  /** What earlier versions called it. */
-  earlierEditor?: string;
   /** It isn't for people to give up when they leave the page. */
   outlivesPage?: boolean;
 }
@@ -79,8 +77,8 @@ export async function readOrAsk<Left>(
 export class UnsavedCopy {
   private readonly work: string;
   private readonly keep: (copy: Parameters<UnsavedWork['keep']>[1]) => Promise<void>;
-  /** Where the copy may lie until there is a newer one: under the account's other id, or under an earlier name. */
-  private earlierWorks: readonly string[];
+  /** Under the account's other id, where the copy may lie until there is a newer one. */
+  private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
@@ -89,35 +87,29 @@ export class UnsavedCopy {
 
   constructor(
     private readonly store: UnsavedWork,
-    { projectId, editor, earlierEditor, outlivesPage = false }: Place,
+    { projectId, editor, outlivesPage = false }: Place,
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
     const { accountId, otherId } = SessionStore.getState();
-    const worksOf = (id: string | null) =>
-      [editor, ...(earlierEditor === undefined ? [] : [earlierEditor])].map(
-        (name) => `${placeOfProject(id, projectId)}/${encodeURIComponent(name)}`,
-      );
-    const [work = '', ...earlierWorks] = [...worksOf(accountId), ...(otherId === null ? [] : worksOf(otherId))];
-    this.work = work;
+    const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
+    this.work = workOf(accountId);
     this.keep = (copy) => store.keep(this.work, outlivesPage ? { ...copy, outlivesPage } : copy);
-    this.earlierWorks = earlierWorks;
+    this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
   /** What an earlier run has left. Rejects when it can't be read: nobody may begin another copy in its place. */
   async read<Index>(schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
     await this.last;
-    for (const work of [this.work, ...this.earlierWorks]) {
-      const left = await this.readAt(work, schema);
-      if (left) return left;
-    }
-    return null;
+    const left = await this.readAt(this.work, schema);
+    return left ?? (this.earlierWork === null ? null : await this.readAt(this.earlierWork, schema));
   }
 
   /** People begin without it. */
   async setAside(): Promise<void> {
     await this.last;
-    for (const work of [this.work, ...this.earlierWorks]) await this.store.setAside(work);
+    await this.store.setAside(this.work);
+    if (this.earlierWork !== null) await this.store.setAside(this.earlierWork);
   }
 
   private async readAt<Index>(work: string, schema: z.ZodType<Index>): Promise<LeftCopy<Index> | null> {
@@ -168,8 +160,8 @@ export class UnsavedCopy {
   }
 
   private async dropEarlier(): Promise<void> {
-    for (const work of this.earlierWorks) await this.store.drop(work);
-    this.earlierWorks = [];
+    if (this.earlierWork !== null) await this.store.drop(this.earlierWork);
+    this.earlierWork = null;
   }
 
   private writeSoon(): void {

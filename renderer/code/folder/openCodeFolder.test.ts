@@ -36,12 +36,12 @@ beforeEach(async () => {
 });
 
 /** The workbench as it is when somebody comes back to it after a restart. */
-async function openFolder(texts: Record<string, string> = {}, rootPath = '/game') {
+async function openFolder(texts: Record<string, string> = {}, rootPath = '/game', rootName = place.rootName) {
   for (const [name, text] of Object.entries(texts)) await fs.writeFile(`${rootPath}/${name}`, text);
   const languageServer = { startSession: async () => ({ started: false }), stopSession: async () => {} };
   const projects = { getById: async () => project };
   const machine = { projects, scopedFs, codeGraph, languageServer, unsavedWork, fileSystemForRoot: () => fs };
-  const folder = new OpenCodeFolder({ ...place, rootPath }, machine as unknown as AppServices);
+  const folder = new OpenCodeFolder({ ...place, rootPath, rootName }, machine as unknown as AppServices);
   const layout = new WorkbenchLayout(states, place);
   const leave = folder.show(layout);
   await vi.waitFor(() => expect(folder.tree.state.getState().phase).not.toBe('loading'));
@@ -175,6 +175,17 @@ describe('a code folder', () => {
     await scopedFs.mkdir('/moved');
     const { folder } = await openFolder({ 'lib/a.gd': 'a' }, '/moved');
     await vi.waitFor(() => expect(folder.texts.find('/moved/lib/a.gd')?.content).toBe('only here'));
+  });
+
+  it('comes back with what was left unsaved after every crash, also outside of its project', async () => {
+    const { type } = await openFolder({ 'a.gd': 'a' }, '/game', '/game');
+    const keep = vi.spyOn(unsavedWork, 'keep');
+    type('a.gd', 'only here');
+    for (let crash = 1; crash <= 3; crash++) {
+      await vi.waitFor(() => expect(keep).toHaveBeenCalledTimes(crash), 5000);
+      const { text } = await openFolder({}, '/game', '/game');
+      await vi.waitFor(() => expect(text('a.gd')?.content).toBe('only here'));
+    }
   });
 
   it('comes back with its tabs and with what was left unsaved, also where the files have changed or gone', async () => {

@@ -85,11 +85,10 @@ export class OpenCodeFolder {
       checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
     });
     const editor = `code:${pluginType}:${rootName}`;
-    const earlierEditor = `code:${pluginType}:${rootPath}`;
     this.journal = new PatchJournal(unsavedWork, { projectId, editor: `patch of ${editor}` });
     this.texts = new FolderTexts({
       files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
-      kept: new KeptTexts(unsavedWork, { projectId, editor, earlierEditor }, rootPath, () => this.texts.all()),
+      kept: new KeptTexts(unsavedWork, { projectId, editor }, rootPath, () => this.texts.all()),
       mayOverwrite: (file) => this.overwriting.ask(file),
       askAboutUnread: async (error) => {
         const answer = await this.unread.ask(error);
