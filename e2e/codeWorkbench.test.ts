@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
@@ -10,16 +11,22 @@ let app: Application;
 let games: string;
 let code: string;
 let address: string;
+/** Of whoever works on it: shells keep their history there. */
+let home: string;
 
 beforeAll(async () => {
-  app = await Application.launch({ preparesAhead: true });
+  home = mkdtempSync(join(tmpdir(), 'quorvel-home-'));
+  app = await Application.launch({ preparesAhead: true, env: { HOME: home } });
   const { folder } = await app.createProject();
   games = dirname(folder);
   code = join(folder, 'code-editor');
   address = `${app.page.url().split('?')[0]}?category=code-editor&plugin=code.godot`;
   await app.visit(address);
 });
-afterAll(() => app?.close());
+afterAll(async () => {
+  await app?.close();
+  rmSync(home, { recursive: true, force: true });
+});
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const dialogButton = (name: string) => app.page.getByRole('dialog').getByRole('button', { name, exact: true });
@@ -101,6 +108,26 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('echo two >> new.txt');
   await page.getByRole('button', { name: 'Close new.txt' }).click();
   rmSync(join(code, 'new.txt'));
+});
+
+it.skipIf(lacks.unixPrograms)('types nothing in a terminal, whose history holds what people typed', async () => {
+  const { page } = app;
+  const shown = (text: string) => page.locator('.xterm-rows:visible').getByText(text).first().waitFor();
+  const enter = async (text: string) => {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Enter');
+  };
+  writeFileSync(join(home, '.bashrc'), `read -p 'Load the tools? ' answer; echo "$answer, then"\n`);
+  await button('New terminal').click();
+  await shown('Load the tools?');
+  await page.locator('.xterm-screen:visible').click();
+  await enter('later');
+  await shown('later, then');
+  await enter('exit');
+  await shown('[Exit 0]');
+  expect(readFileSync(join(home, '.bash_history'), 'utf8')).toBe('exit\n');
+  await page.getByRole('button', { name: 'Close bash' }).last().click();
+  rmSync(join(home, '.bashrc'));
 });
 
 it('lets the agent change a file that has unsaved edits, and keeps both', async () => {

@@ -38,7 +38,7 @@ export async function openApplication({ shell, addresses, smokeDirectory }: Appl
   const scope = new FsScopeRegistry(shell);
   const { assertUploadPath } = scope;
   const terminals = new TerminalManager();
-  const pseudoTerminals = new PtyManager();
+  const pseudoTerminals = new PtyManager({ bashSetup: join(appDir, 'resources', 'bash-setup.sh') });
   const runtimePaths = new RuntimePaths(shell);
   const languageServers = new LanguageServerManager(runtimePaths, shell.pageOrigin(productUrl));
   const files = new ScopedFsManager({

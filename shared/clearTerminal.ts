@@ -11,14 +11,14 @@ interface EmulatedScreen {
 }
 
 /**
- * Clears a terminal up to the line in which people type, or up to where their prompt is known to begin. A line that is wider
- * than the screen stands on several rows of it, and all of them stay. (The emulators' own `clear` keeps the last row only.)
+ * Clears a terminal up to the line in which people type. A line that is wider than the screen stands on several rows of it,
+ * and all of them stay. (The emulators' own `clear` keeps the last row only.)
  */
-export function clearTerminal(screen: EmulatedScreen, prompt?: { readonly line: number } | null): void {
+export function clearTerminal(screen: EmulatedScreen): void {
   // After what the screen has still to take in.
   screen.write('', () => {
     const { baseY, cursorY, getLine } = screen.buffer.active;
-    let first = prompt ? Math.min(cursorY, Math.max(0, prompt.line - baseY)) : cursorY;
+    let first = cursorY;
     while (first > 0 && getLine.call(screen.buffer.active, baseY + first)?.isWrapped) first -= 1;
     const upToTop = first > 0 ? `\x1b[${first}S\x1b[${first}A` : '';
     screen.write(`${upToTop}\x1b[3J`);

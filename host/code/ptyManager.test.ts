@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Terminal } from '@xterm/headless';
@@ -9,6 +9,8 @@ import type { PtyProcess, PtyStartOptions } from './ptyProcess';
 import { assertWorksIn } from './shellRefusals';
 import { watchProcesses } from './testing/testProcessWatch';
 import { TestTerminalPage } from './testing/testTerminalPage';
+
+const bashSetup = join(import.meta.dirname, '../../resources/bash-setup.sh');
 
 let folder: string;
 let page: TestTerminalPage;
@@ -21,7 +23,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 describe.skipIf(lacks.unixPrograms)('PtyManager with bash', () => {
   let manager: PtyManager;
   beforeEach(() => {
-    manager = new PtyManager();
+    manager = new PtyManager({ bashSetup });
   });
   afterEach(() => manager.disposeAll());
 
@@ -93,6 +95,29 @@ describe.skipIf(lacks.unixPrograms)('PtyManager with bash', () => {
     const expected = { cwd: join(folder, 'a;b'), commandExitCode: 7 };
     expect(page.all('ptyStatus')[1]).toMatchObject(expected);
     expect(await manager.ops.ptyList({ root: `${folder}/` }, page)).toMatchObject([{ id, ...expected }]);
+  });
+
+  it('types nothing itself: a question of ~/.bashrc waits for people, whose history holds what they typed', async () => {
+    vi.stubEnv('HOME', folder);
+    vi.stubEnv('HISTFILE', undefined);
+    await openBash();
+    expect(page.output).not.toContain('.bashrc');
+    writeFileSync(
+      join(folder, '.bashrc'),
+      `read -p 'Load the tools? ' answer; PROMPT_COMMAND='echo "after $?, $answer"'`,
+    );
+    // Beside another terminal, which it must not hold open.
+    const { id } = await manager.ops.ptyCreate({ root: folder, shell: 'bash' }, page);
+    vi.unstubAllEnvs();
+    await page.until(() => page.output.endsWith('Load the tools? '));
+    await type(id, 'later');
+    await page.until(() => page.output.includes('after 0, later'));
+    await type(id, '(exit 7)');
+    await page.until(() => page.output.includes('after 7, later'));
+    expect(page.all('ptyStatus').at(-1)).toMatchObject({ sessionId: id, commandExitCode: 7 });
+    await type(id, 'exit');
+    await page.until(() => page.all('ptyExit').length > 0);
+    expect(readFileSync(join(folder, '.bash_history'), 'utf8')).toBe('(exit 7)\nexit\n');
   });
 
   it('keeps a session whose shell has ended', async () => {
@@ -171,9 +196,9 @@ describe('PtyManager', () => {
   async function setUp(platform: NodeJS.Platform = 'linux', shell = '', env: NodeJS.ProcessEnv = {}) {
     const pty = new ScriptedPty();
     const start = vi.fn(async (_options: PtyStartOptions) => pty);
-    const { ops } = new PtyManager({ platform, env, start });
+    const { ops } = new PtyManager({ bashSetup: String.raw`C:\Quorvel\bash-setup.sh`, platform, env, start });
     const { id } = await ops.ptyCreate({ root: folder, shell }, page);
-    return { pty, ops, id, started: start.mock.calls[0]?.[0], typed: pty.write.mock.calls.flat().join('') };
+    return { pty, ops, id, started: start.mock.calls[0]?.[0] };
   }
 
   it('pauses strictly above 262,144 units under way and resumes strictly below 65,536', async () => {
@@ -208,16 +233,6 @@ describe('PtyManager', () => {
     await page.until(() => page.all('ptyData').length > 0);
     const data = { sessionId: id, kind: 'ptyData', data: chunk, sequence: 1 };
     expect(page.events).toEqual(status ? [{ sessionId: id, kind: 'ptyStatus', ...status }, data] : [data]);
-  });
-
-  it('clears how the shell was set up, and leaves all of a first prompt of two lines', async () => {
-    const { pty, ops, id } = await setUp();
-    pty.print('set up\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ');
-    await ops.ptyClear({ id }, page);
-    expect((await ops.ptySnapshot({ id }, page)).data).toBe('~/game\r\n$ ');
-    pty.print('ls\r\na\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ');
-    await ops.ptyClear({ id }, page);
-    expect((await ops.ptySnapshot({ id }, page)).data).toBe('$ ');
   });
 
   it('never types the answers of its own screen model', async () => {
@@ -268,11 +283,13 @@ describe('PtyManager', () => {
     writeFileSync(gitBash, '');
     const env = { ProgramFiles: join(folder, 'x64'), 'ProgramFiles(x86)': join(folder, 'x86') };
 
-    const powershell = await setUp('win32');
-    expect(powershell.started).toMatchObject({ program: 'powershell.exe', args: ['-NoLogo'], cwd: folder });
-    expect(powershell.typed).toMatch(/^\$global:QuorvelOriginalPrompt = .* & \$global:QuorvelOriginalPrompt \}\r$/);
-    expect(await setUp('win32', 'cmd')).toMatchObject({ started: { program: 'cmd.exe', args: [] }, typed: '' });
-    expect(await setUp('win32', 'bash', env)).toMatchObject({ started: { program: gitBash, args: [] } });
+    const { started } = await setUp('win32');
+    expect(started).toMatchObject({ program: 'powershell.exe', cwd: folder });
+    expect(started?.args.slice(0, -1)).toEqual(['-NoLogo', '-NoExit', '-Command']);
+    expect(started?.args.at(-1)).toMatch(/^\$global:QuorvelOriginalPrompt = .* & \$global:QuorvelOriginalPrompt \}$/);
+    expect(await setUp('win32', 'cmd')).toMatchObject({ started: { program: 'cmd.exe', args: [] } });
+    const bashArgs = ['--rcfile', 'C:/Quorvel/bash-setup.sh'];
+    expect(await setUp('win32', 'bash', env)).toMatchObject({ started: { program: gitBash, args: bashArgs } });
     expect(await setUp('win32', 'bash')).toMatchObject({ started: { program: 'bash.exe', args: [] } });
   });
 
@@ -280,7 +297,7 @@ describe('PtyManager', () => {
     const start = async () => {
       throw new Error('File not found: ');
     };
-    const { ops } = new PtyManager({ platform: 'win32', env: {}, start });
+    const { ops } = new PtyManager({ bashSetup, platform: 'win32', env: {}, start });
     await expect(ops.ptyCreate({ root: folder, shell: 'bash' }, page)).rejects.toThrow('Install Git for Windows');
     await expect(ops.ptyCreate({ root: folder, shell: 'cmd' }, page)).rejects.toThrow('File not found');
     expect(() => assertWorksIn('cmd', String.raw`\\server\games`, 'win32')).toThrow('Use PowerShell here');

@@ -17,37 +17,42 @@ import { startPty } from './ptyProcess';
 import { PtySession, terminalSize } from './ptySession';
 import { assertWorksIn, BASH_MISSING } from './shellRefusals';
 
-interface ShellKind {
-  windowsProgram: (env: NodeJS.ProcessEnv) => string;
-  args: string[];
-  /** Typed into the new shell: makes its prompt report the last exit code and the working directory. */
-  promptWrapper?: string;
+/** Makes the prompt report the last exit code and the working directory. Many computers refuse it in a file. */
+const POWERSHELL_SETUP =
+  '$global:QuorvelOriginalPrompt = (Get-Command prompt).ScriptBlock; function global:prompt { $ok = $?; ' +
+  '$code = if ($ok) { 0 } elseif ($LASTEXITCODE) { $LASTEXITCODE } else { 1 }; ' +
+  "[Console]::Write(([char]27) + ']633;QUORVEL;' + $code + ';' + (Get-Location).Path + ([char]7)); " +
+  '& $global:QuorvelOriginalPrompt }';
+
+interface ShellPlace {
+  windows: boolean;
+  env: NodeJS.ProcessEnv;
+  /** The file that does the same for bash. */
+  bashSetup: string;
 }
 
-const SHELLS: Record<PtyShell, ShellKind> = {
-  powershell: {
-    windowsProgram: () => 'powershell.exe',
-    args: ['-NoLogo'],
-    promptWrapper:
-      '$global:QuorvelOriginalPrompt = (Get-Command prompt).ScriptBlock; function global:prompt { $ok = $?; ' +
-      '$code = if ($ok) { 0 } elseif ($LASTEXITCODE) { $LASTEXITCODE } else { 1 }; ' +
-      "[Console]::Write(([char]27) + ']633;QUORVEL;' + $code + ';' + (Get-Location).Path + ([char]7)); " +
-      '& $global:QuorvelOriginalPrompt }',
-  },
-  cmd: { windowsProgram: () => 'cmd.exe', args: [] },
-  bash: {
-    windowsProgram: (env) => findGitBash(env) ?? 'bash.exe',
-    args: [],
-    promptWrapper:
-      `__quorvel_prompt() { local code=$?; printf '\\033]633;QUORVEL;%s;%s\\007' "$code" "$PWD"; }; ` +
-      // biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's own expansion
-      'PROMPT_COMMAND="__quorvel_prompt${PROMPT_COMMAND:+;$PROMPT_COMMAND}"',
+/** The command that starts each shell. */
+const SHELLS: Record<PtyShell, (place: ShellPlace) => [program: string, ...args: string[]]> = {
+  powershell: ({ windows }) => [
+    windows ? 'powershell.exe' : 'powershell',
+    '-NoLogo',
+    '-NoExit',
+    '-Command',
+    POWERSHELL_SETUP,
+  ],
+  cmd: ({ windows }) => [windows ? 'cmd.exe' : 'cmd'],
+  bash: ({ windows, env, bashSetup }) => {
+    if (!windows) return ['bash', '--rcfile', bashSetup];
+    const gitBash = findGitBash(env);
+    // Any other may belong to a Linux, which knows the file by another path.
+    return gitBash ? [gitBash, '--rcfile', bashSetup.replaceAll('\\', '/')] : ['bash.exe'];
   },
 };
 
 const isShell = (name: string): name is PtyShell => Object.hasOwn(SHELLS, name);
 
 interface PtyManagerOptions {
+  bashSetup: string;
   platform?: NodeJS.Platform;
   env?: NodeJS.ProcessEnv;
   start?: typeof startPty;
@@ -55,11 +60,13 @@ interface PtyManagerOptions {
 
 export class PtyManager {
   private readonly sessions = new Map<string, { session: PtySession; owner: PageSender }>();
+  private readonly bashSetup: string;
   private readonly platform: NodeJS.Platform;
   private readonly env: NodeJS.ProcessEnv;
   private readonly start: typeof startPty;
 
-  constructor({ platform = process.platform, env = process.env, start = startPty }: PtyManagerOptions = {}) {
+  constructor({ bashSetup, platform = process.platform, env = process.env, start = startPty }: PtyManagerOptions) {
+    this.bashSetup = bashSetup;
     this.platform = platform;
     this.env = env;
     this.start = start;
@@ -111,15 +118,10 @@ export class PtyManager {
     const shell = textArg(args.shell) || (windows ? 'powershell' : 'bash');
     if (!isShell(shell)) throw new Error('Unsupported shell');
     assertWorksIn(shell, root, this.platform);
-    const { windowsProgram, args: shellArgs, promptWrapper } = SHELLS[shell];
+    const [program, ...shellArgs] = SHELLS[shell]({ windows, env: this.env, bashSetup: this.bashSetup });
 
     const size = terminalSize(args);
-    const process = await this.start({
-      program: windows ? windowsProgram(this.env) : shell,
-      args: shellArgs,
-      cwd: root,
-      ...size,
-    }).catch((error: unknown) => {
+    const process = await this.start({ program, args: shellArgs, cwd: root, ...size }).catch((error: unknown) => {
       throw windows && shell === 'bash' && !findGitBash(this.env) ? new Error(BASH_MISSING, { cause: error }) : error;
     });
     const send = (event: CodeTerminalEvent) => page.send(BRIDGE_CHANNELS.codeTerminalEvent, event);
@@ -129,7 +131,6 @@ export class PtyManager {
     page.onDestroyed(() => this.dispose(id));
     // The window may have closed while the shell was starting.
     if (page.isDestroyed()) this.dispose(id);
-    else if (promptWrapper) session.write(`${promptWrapper}\r`);
     return session.view();
   }
 

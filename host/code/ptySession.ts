@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { release } from 'node:os';
 import { SerializeAddon } from '@xterm/addon-serialize';
-import { type IMarker, Terminal } from '@xterm/headless';
+import { Terminal } from '@xterm/headless';
 import type { CodeTerminalEvent, PtySessionView, PtyShell, PtySnapshot, WindowsPty } from '../../shared/bridge';
 import { clearTerminal } from '../../shared/clearTerminal';
 import type { UntrustedArgs } from '../ops';
@@ -54,8 +54,6 @@ export class PtySession {
   private exitCode: number | undefined;
   private cwd: string | undefined;
   private commandExitCode: number | undefined;
-  /** Where the first prompt begins, below what has set the shell up; null once that is cleared. */
-  private firstPrompt: IMarker | null | undefined;
 
   constructor({ root, shell, process, size, send }: PtySessionParts) {
     this.screen = new Terminal({
@@ -122,10 +120,7 @@ export class PtySession {
   }
 
   clear(): void {
-    this.screen.write('', () => {
-      clearTerminal(this.screen, this.firstPrompt);
-      this.firstPrompt = null;
-    });
+    clearTerminal(this.screen);
   }
 
   acknowledge(sequence: unknown): void {
@@ -172,7 +167,6 @@ export class PtySession {
     const [code = '', ...directory] = payload.slice(MARKER_TAG.length).split(';');
     if (Number.isFinite(Number(code))) this.commandExitCode = Number(code);
     this.cwd = directory.join(';');
-    if (this.firstPrompt === undefined) this.firstPrompt = this.screen.registerMarker();
     this.send({ sessionId: this.id, kind: 'ptyStatus', cwd: this.cwd, commandExitCode: this.commandExitCode });
     return true;
   }

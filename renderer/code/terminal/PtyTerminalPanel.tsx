@@ -79,7 +79,6 @@ export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProp
             key={`${session.id}:${look}`}
             session={session}
             active={session.id === activeId}
-            covered={session.shell !== 'cmd' && session.cwd === undefined && !session.exited}
             onError={(message) => terminals.showError(message)}
             clearSignal={cleared[session.id] ?? 0}
           />

@@ -15,8 +15,6 @@ import { takePaste } from './takePaste';
 interface PtyTerminalViewProps {
   session: PtySessionView;
   active: boolean;
-  /** Its shell is still being set up: there is nothing to read yet. */
-  covered: boolean;
   onError(message: string): void;
   /** Another number clears the screen. */
   clearSignal: number;
@@ -47,25 +45,18 @@ function themeOf(element: HTMLElement): ITheme {
 /** Of the line that says how to leave it with the keyboard. */
 export const LEAVE_HINT_ID = 'terminal-leave-hint';
 
-/** The number of the control sequence with which a prompt begins. */
-const PROMPT_OSC = 633;
-
 interface Emulator {
   terminal: Terminal;
   fitScreen(): void;
   /** The screen that the session had stands. */
   opened: Promise<void>;
-  /** What the application has typed to set the shell up: it goes as soon as the first prompt begins. */
-  setUp: 'shown' | 'gone' | null;
 }
 
 /** One emulator for one session of the host, which stays when the view goes. */
-export function PtyTerminalView({ session: { id }, active, covered, onError, clearSignal }: PtyTerminalViewProps) {
+export function PtyTerminalView({ session: { id }, active, onError, clearSignal }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<Emulator | null>(null);
-  const [isReadable, setIsReadable] = useState(!covered);
-  const startsCovered = useRef(covered);
   const [detached, setDetached] = useState(false);
   const report = useRef(onError);
   report.current = onError;
@@ -96,16 +87,7 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
     fitScreen();
     let open = () => {};
     const opened = new Promise<void>((resolve) => (open = resolve));
-    const shown: Emulator = { terminal, fitScreen, opened, setUp: startsCovered.current ? 'shown' : null };
-    emulator.current = shown;
-    terminal.parser.registerOscHandler(PROMPT_OSC, () => {
-      if (shown.setUp === 'shown') {
-        // Here nothing of the prompt is there yet, which may take several rows.
-        terminal.clear();
-        shown.setUp = 'gone';
-      }
-      return true;
-    });
+    emulator.current = { terminal, fitScreen, opened };
 
     const fail = (failure: unknown) => report.current(failureText(failure));
     const releaseOutput = takeOutput(id);
@@ -199,23 +181,12 @@ export function PtyTerminalView({ session: { id }, active, covered, onError, cle
   useEffect(() => {
     const shown = emulator.current;
     if (clearSignal === 0 || !shown) return;
-    void shown.opened.then(() =>
-      shown.terminal.write('', () => {
-        if (shown.setUp !== 'gone') clearTerminal(shown.terminal);
-        shown.setUp = null;
-      }),
-    );
+    void shown.opened.then(() => clearTerminal(shown.terminal));
   }, [clearSignal]);
-  useEffect(() => {
-    const shown = emulator.current;
-    if (covered || isReadable || !shown) return;
-    // Once it has drawn what came until now.
-    void shown.opened.then(() => shown.terminal.write('', () => setIsReadable(true)));
-  }, [covered, isReadable]);
 
   return (
     <div hidden={!active} className="terminal-view">
-      <div ref={container} className="terminal-view__screen" data-covered={!isReadable || undefined} />
+      <div ref={container} className="terminal-view__screen" />
       {detached && (
         <button
           type="button"

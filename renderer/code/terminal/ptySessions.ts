@@ -17,9 +17,6 @@ interface PtySessionsState {
   cleared: Readonly<Record<string, number>>;
 }
 
-/** Shells whose set-up is still on their screen, also while no panel is there. */
-const starting = new Set<string>();
-
 /** The shells of a code folder, as a panel shows them. They live in the host and stay there when it goes. */
 export class PtySessions {
   readonly state = createStore<PtySessionsState>(() => ({
@@ -47,11 +44,7 @@ export class PtySessions {
       if (event.kind === 'ptyExit') this.change(event.sessionId, { exited: true, exitCode: event.exitCode });
       if (event.kind !== 'ptyStatus') return;
       const { sessionId, cwd, commandExitCode } = event;
-      this.change(sessionId, { commandExitCode });
-      const uncover = () => this.change(sessionId, { cwd });
-      // Until its first prompt a shell shows how the application has set it up.
-      if (starting.delete(sessionId)) void this.clear(sessionId).then(uncover);
-      else uncover();
+      this.change(sessionId, { cwd, commandExitCode });
     });
     void this.lookForSessions();
     return () => {
@@ -68,10 +61,6 @@ export class PtySessions {
     const isCurrent = () => this.panel === panel && this.state.getState().look === look;
     try {
       const known = await ptyClient.list(this.rootPath);
-      for (const { id, cwd } of known) {
-        // Its first prompt came while nobody was here.
-        if (cwd !== undefined && starting.delete(id)) await ptyClient.clear(id);
-      }
       if (!isCurrent()) return;
       const first = known.length === 0 ? await this.create(SHELL_CHOICES[0].id, isCurrent) : null;
       const sessions = first ? [first] : known;
@@ -142,7 +131,6 @@ export class PtySessions {
     await this.prepareRoot();
     if (!isWanted()) return null;
     const session = await ptyClient.create(this.rootPath, shell, this.sizeOfPanel());
-    starting.add(session.id);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});
     return null;

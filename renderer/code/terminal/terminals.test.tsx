@@ -163,25 +163,6 @@ describe('PtyTerminalPanel', () => {
     expect(argsOf('ptyDispose')).toEqual([]);
   });
 
-  it('shows all of the first prompt, and nothing of how the shell was set up', async () => {
-    const { argsOf, emit, snapshotGate } = installPtyHost();
-    snapshotGate.open();
-    userEvent.setup();
-    const { container } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
-    await waitFor(() => expect(argsOf('ptyAck')).toHaveLength(1));
-    const view = container.querySelector('.terminal-view__screen')!;
-    expect(view.hasAttribute('data-covered')).toBe(true);
-    const { codeTerminalEvent } = BRIDGE_CHANNELS;
-    emit(codeTerminalEvent, { sessionId: 's1', kind: 'ptyStatus', cwd: '/game', commandExitCode: 0 });
-    // A prompt of two lines.
-    const data = 'set up\r\n\x1b]633;QUORVEL;0;/game\x07~/game\r\n$ ';
-    emit(codeTerminalEvent, { sessionId: 's1', kind: 'ptyData', data, sequence: 6 });
-    await waitFor(() => expect(view.hasAttribute('data-covered')).toBe(false));
-    fireEvent(view, new Event('selectall', { cancelable: true }));
-    fireEvent.keyDown(view.querySelector('textarea')!, { key: 'C', code: 'KeyC', ctrlKey: true, shiftKey: true });
-    expect((await navigator.clipboard.readText()).trim()).toBe('~/game\n$');
-  });
-
   it('opens, names, watches, restarts and closes shells', async () => {
     const { argsOf, emit, snapshotGate } = installPtyHost();
     snapshotGate.open();
