@@ -188,6 +188,7 @@ describe('PtyManager', () => {
     print = (_chunk: string) => {};
     readonly write = vi.fn();
     readonly resize = vi.fn();
+    readonly clear = vi.fn();
     readonly pause = vi.fn();
     readonly resume = vi.fn();
     readonly kill = vi.fn();
@@ -233,6 +234,14 @@ describe('PtyManager', () => {
     await page.until(() => page.all('ptyData').length > 0);
     const data = { sessionId: id, kind: 'ptyData', data: chunk, sequence: 1 };
     expect(page.events).toEqual(status ? [{ sessionId: id, kind: 'ptyStatus', ...status }, data] : [data]);
+  });
+
+  it('clears its screen and the one that a console keeps', async () => {
+    const { pty, ops, id } = await setUp();
+    pty.print('ls\r\na\r\n$ ');
+    await ops.ptyClear({ id }, page);
+    expect((await ops.ptySnapshot({ id }, page)).data).toBe('$ ');
+    expect(pty.clear).toHaveBeenCalledOnce();
   });
 
   it('never types the answers of its own screen model', async () => {

@@ -121,6 +121,8 @@ export class PtySession {
 
   clear(): void {
     clearTerminal(this.screen);
+    // On Windows the console keeps a screen of its own, and would go on where it was on that.
+    if (!this.exited) this.process.clear();
   }
 
   acknowledge(sequence: unknown): void {
