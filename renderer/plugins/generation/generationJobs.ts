@@ -16,7 +16,7 @@ import type { JobQueue, ProjectRepository } from '../../projects/model/repositor
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
-import { afterFailure, afterKeeping } from './jobEnding';
+import { afterFailure, afterKeeping, ownedResult } from './jobEnding';
 import { findRequest, requestOf } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
 import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
@@ -143,7 +143,7 @@ export class RunningJob {
   async send(prepare: (remoteProjectId: number | null) => Promise<PreparedRequest>): Promise<PluginRequestAccepted> {
     const accepted = await sendForProject(this.ports.projectSync, this.context.projectId, async (remoteProjectId) => {
       const { post, trace } = await prepare(remoteProjectId);
-      if (trace) await this.remember(trace.note);
+      if (trace) await this.remember({ ...trace.note, ...(remoteProjectId !== null && { remoteProjectId }) });
       this.session.assertActive();
       if (!trace) return sendOnce(post, undefined);
       return sendOnce(post, {
@@ -215,7 +215,7 @@ export class RunningJob {
   async keep(made: Made): Promise<Kept> {
     if (made.kind === 'entry') await this.remember({ madeAt: made.entry.createdAt });
     const kept = this.isOwnerHere()
-      ? await keepResult(this.ports.mediaHistory, this.context, made)
+      ? await keepResult(this.ports.mediaHistory, this.context, await ownedResult(this.ports, this.record, made))
       : ({ isKept: false, failure: null, willRetry: true } as const);
     await this.end(afterKeeping(this.record, made, kept));
     return kept;

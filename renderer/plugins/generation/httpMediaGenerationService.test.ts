@@ -441,6 +441,21 @@ describe('a request whose answer is lost', () => {
     }
   });
 
+  it.each([
+    ['the plugin works in another channel by now', 7, 'server'],
+    ['the project has another side on the service by now', 8, 'local'],
+  ])('is saved when %s', async (_what, remoteProjectId, origin) => {
+    await expect((await lose(lost)).done).rejects.toThrow('No answer came');
+    const pluginBindings = { 'image.artwork': { remoteWorkspaceId: 6 } };
+    await app.ports.projects.save({ ...app.project, remoteProjectId, pluginBindings });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(app.results()).toHaveLength(1);
+    const entries = await app.ports.mediaHistory.listEntries(app.contextOf('image.artwork'));
+    expect(entries).toMatchObject([{ id: 'msg_40', origin }]);
+  });
+
   it('is found by the next start when the application was killed before it', async () => {
     app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
     app.server.on('POST', ART, () => new Promise(() => {}));

@@ -10,6 +10,8 @@ import {
   GenerationUnanswered,
   SpriteGenerationCancelled,
 } from './generationErrors';
+import type { GenerationPorts } from './generationJobs';
+import { requestOf } from './jobRequest';
 import type { Kept, Made } from './keepResult';
 
 /** After its result was saved, or could not be. */
@@ -19,6 +21,19 @@ export function afterKeeping(job: QueueJob, made: Made, kept: Kept): QueueJob {
   const failure = kept.isKept || !kept.failure ? undefined : errorMessage(kept.failure);
   if (!kept.isKept && kept.willRetry) return { ...job, result, status: 'result_unconfirmed', errorMessage: failure };
   return { ...job, result, status: 'succeeded', progress: 100, errorMessage: failure };
+}
+
+/** What the project's side on the server doesn't know, because it has got another one meanwhile, is the project's own. */
+export async function ownedResult(
+  { projects }: Pick<GenerationPorts, 'projects'>,
+  job: QueueJob,
+  made: Made,
+): Promise<Made> {
+  if (made.kind === 'nothing' || !made.entry) return made;
+  const { remoteProjectId: madeFor } = requestOf(job);
+  const present = (await projects.getById(job.projectId).catch(() => null))?.remoteProjectId;
+  const isKnown = madeFor === undefined || present === undefined || present === madeFor;
+  return isKnown ? made : { ...made, entry: { ...made.entry, origin: 'local' } };
 }
 
 export function afterFailure(job: QueueJob, failure: unknown): QueueJob {

@@ -5,7 +5,7 @@ import { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { saveJobAndNotify } from '../../projects/results/queueJobs';
 import type { GenerationJobs, GenerationPorts } from './generationJobs';
-import { afterKeeping } from './jobEnding';
+import { afterKeeping, ownedResult } from './jobEnding';
 import { ageOf, findRequest, type JobRequest, requestOf } from './jobRequest';
 import { keepResult, type Made } from './keepResult';
 
@@ -105,7 +105,7 @@ export class JobRecovery {
     if ('known' in news) {
       return this.change(job, session, (latest) => ({ ...latest, result: { ...latest.result, ...news.known } }));
     }
-    const made = withTimeOf(job, news.made);
+    const made = await ownedResult(this.ports, job, withTimeOf(job, news.made));
     // Before the job has ended: an application that is closed meanwhile looks for it again.
     const kept = await keepResult(this.ports.mediaHistory, context, made);
     // A connection may be back at any moment; a disk takes its time.

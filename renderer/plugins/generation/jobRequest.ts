@@ -14,6 +14,8 @@ const JobRequest = z.object({
   sent: SentRequest.optional().catch(undefined),
   /** What the service is still to be told about its last question. */
   openReply: QuestionReply.nullish().catch(undefined),
+  /** The project on the server that it was sent for. */
+  remoteProjectId: z.number().optional().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),
   /** The time that its files are called after: what was saved when the application ended is found by its name. */
   madeAt: z.string().optional().catch(undefined),
@@ -52,13 +54,13 @@ export async function findRequest(
   { api, projects, queue }: Pick<GenerationPorts, 'api' | 'projects' | 'queue'>,
   job: QueueJob,
 ): Promise<SentMessage | null> {
-  const { sent } = requestOf(job);
   const project = await projects.getById(job.projectId);
   assertProjectRemoteAccess(project);
-  if (!sent || project?.remoteProjectId === undefined) return null;
+  const { sent, remoteProjectId = project?.remoteProjectId } = requestOf(job);
+  if (!sent || remoteProjectId === undefined) return null;
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
-  const found = await findMessages(api, project.remoteProjectId, job.pluginType, sent, taken);
+  const found = await findMessages(api, remoteProjectId, job.pluginType, sent, taken);
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
   const alike = others.flatMap((other): Asked | [] => {
     const { sent: request } = requestOf(other);

@@ -1,3 +1,4 @@
+import { ApiError } from '../../core/api/apiError';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { serverCategoryOf } from '../../projects/model/pluginDefinition';
@@ -10,6 +11,11 @@ import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 import { replyOnce } from './spriteCuration';
+
+/** A channel that was deleted, or is another account's, has nothing. */
+function unlessClosed(failure: unknown): undefined {
+  if (!(failure instanceof ApiError && [403, 404].includes(failure.status))) throw failure;
+}
 
 /** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
 export class MediaSearch {
@@ -25,12 +31,10 @@ export class MediaSearch {
     const { api, projects } = this.ports;
     const request = identityOf(job);
     if (!request) return null;
-    // Refuses what belongs to another account.
-    const binding = await readPluginBinding(projects, context);
-    // The plugin may work in another channel by now. None is known after an end between the two.
-    if (binding && binding.remoteWorkspaceId !== request.workChannelId) return null;
-    const message = await findOwnMessage(api, request);
-    const isOver = message !== undefined && hasEnded(message);
+    // Refuses what belongs to another account. The plugin may work in another channel by now: the request's own counts.
+    await readPluginBinding(projects, context);
+    const message = await findOwnMessage(api, request).catch(unlessClosed);
+    const isOver = message && hasEnded(message);
     if (isOver && message.status === 'completed') return this.read(message, context);
     if (isOver) {
       const { status, content: data } = message;
