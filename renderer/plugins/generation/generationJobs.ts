@@ -1,8 +1,12 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
+import { ApiError, unlessNotFound } from '../../core/api/apiError';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { presentAccountId } from '../../core/sessionStore';
-import { savePluginBindingWorkspace } from '../../projects/link/remoteWorkspaces';
+import {
+  forgetPluginBinding,
+  readPluginBinding,
+  savePluginBindingWorkspace,
+} from '../../projects/link/remoteWorkspaces';
 import { sendForProject } from '../../projects/link/sendForProject';
 import { type ReadSession, SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
@@ -14,6 +18,7 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
+import { readChannelPage } from './channelHistory';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping, ownedResult } from './jobEnding';
@@ -31,7 +36,7 @@ export interface GenerationPorts {
   projects: Pick<ProjectRepository, 'getById' | 'save'>;
   projectSync?: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew'>;
   /** Where results are saved. */
-  mediaHistory: Pick<MediaHistory, 'listEntries' | 'archiveEntry' | 'appendOutput'>;
+  mediaHistory: Pick<MediaHistory, 'listEntries' | 'archiveEntry' | 'appendOutput' | 'makeOwn'>;
   session: ReadSession;
   onQueueChanged(): void;
   onProjectsChanged(): void;
@@ -141,7 +146,19 @@ export class RunningJob {
    * channel, and the request's ids, by which the next start finds a result that comes when the application is gone.
    */
   async send(prepare: (remoteProjectId: number | null) => Promise<PreparedRequest>): Promise<PluginRequestAccepted> {
-    const accepted = await sendForProject(this.ports.projectSync, this.context.projectId, async (remoteProjectId) => {
+    const sendOnceMore = async (refusal: unknown) => {
+      if (!(await this.leaveDeletedChannel(refusal))) throw refusal;
+      return this.sendTo(prepare);
+    };
+    const accepted = await this.sendTo(prepare).catch(sendOnceMore);
+    await this.accepted(accepted);
+    return accepted;
+  }
+
+  private sendTo(
+    prepare: (remoteProjectId: number | null) => Promise<PreparedRequest>,
+  ): Promise<PluginRequestAccepted> {
+    return sendForProject(this.ports.projectSync, this.context.projectId, async (remoteProjectId) => {
       const { post, trace } = await prepare(remoteProjectId);
       if (trace) await this.remember({ ...trace.note, ...(remoteProjectId !== null && { remoteProjectId }) });
       this.session.assertActive();
@@ -152,8 +169,20 @@ export class RunningJob {
         onNews: (look) => this.log.stream.subscribe(({ status }) => isOutcome(status) && look()),
       });
     });
-    await this.accepted(accepted);
-    return accepted;
+  }
+
+  /** Whether the plugin's channel was deleted elsewhere: it would refuse every request. The next one opens another. */
+  private async leaveDeletedChannel(refusal: unknown): Promise<boolean> {
+    if (!(refusal instanceof ApiError && refusal.status === 404)) return false;
+    const { api, projects, mediaHistory, onProjectsChanged } = this.ports;
+    const { projectId, pluginType } = this.context;
+    const workChannelId = (await readPluginBinding(projects, this.context))?.remoteWorkspaceId;
+    if (workChannelId === undefined) return false;
+    if (await readChannelPage(api, workChannelId, undefined, 1).catch(unlessNotFound)) return false;
+    // The service lists none of its results any more.
+    await mediaHistory.makeOwn(projectId, pluginType);
+    await forgetPluginBinding(projects, this.context, workChannelId, onProjectsChanged);
+    return true;
   }
 
   /** For a request that becomes a message of its own, which will tell these fields of it. */

@@ -621,6 +621,49 @@ describe('a sprite sheet', () => {
   });
 });
 
+describe('a work channel that was deleted elsewhere', () => {
+  const channels = (at: number) => app.server.to(ART)[at]?.form?.fields.workChannelId;
+
+  beforeEach(async () => {
+    const pluginBindings = { 'image.artwork': { remoteWorkspaceId: 5 }, 'ui_icon.ui_panel': { remoteWorkspaceId: 6 } };
+    await app.ports.projects.save({ ...app.project, pluginBindings });
+    const inputs = { prompt: 'before', referenceCount: 0, dropdowns: {}, curation: {} };
+    const entry = { id: 'msg_30', createdAt: '2026-06-18T12:00:00Z', origin: 'server', inputs, outputs: [] } as const;
+    for (const pluginType of ['image.artwork', 'ui_icon.ui_panel']) {
+      await app.ports.mediaHistory.archiveEntry(app.contextOf(pluginType), { ...entry, creditCost: 0, outputs: [] });
+    }
+    app.server.on('POST', ART, ({ form }) =>
+      form?.fields.workChannelId ? 404 : { workChannelId: 7, workChannelMessageId: 40 },
+    );
+  });
+
+  it('makes room for another, and leaves its results to the project', async () => {
+    app.server.on('GET', HISTORY, () => 404);
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 40, { result: url }, 7);
+    await (await done).kept;
+    expect([channels(0), channels(1), channels(2)]).toEqual(['5', undefined, undefined]);
+    expect(app.project.pluginBindings).toMatchObject({
+      'image.artwork': { remoteWorkspaceId: 7 },
+      'ui_icon.ui_panel': { remoteWorkspaceId: 6 },
+    });
+    const origins = async (pluginType: string) =>
+      (await app.ports.mediaHistory.listEntries(app.contextOf(pluginType))).map(({ id, origin }) => [id, origin]);
+    expect(await origins('image.artwork')).toEqual([
+      ['msg_40', 'server'],
+      ['msg_30', 'local'],
+    ]);
+    expect(await origins('ui_icon.ui_panel')).toEqual([['msg_30', 'server']]);
+  });
+
+  it('is still there when its history is: something else was not found', async () => {
+    await expect(generate()).rejects.toThrow('Refused 404');
+    expect(app.server.to(ART)).toHaveLength(1);
+    expect(app.project.pluginBindings['image.artwork']).toEqual({ remoteWorkspaceId: 5 });
+  });
+});
+
 describe('the history', () => {
   const context = () => app.contextOf('image.artwork');
 

@@ -33,6 +33,21 @@ export async function savePluginBindingWorkspace(
   if (saved) onProjectsChanged();
 }
 
+/** Its next request opens another channel. */
+export async function forgetPluginBinding(
+  projects: Pick<ProjectRepository, 'getById' | 'save'>,
+  { projectId, pluginType }: PluginOfProject,
+  remoteWorkspaceId: number,
+  onProjectsChanged: () => void,
+): Promise<void> {
+  const saved = await changeProject(projects, ProjectId.parse(projectId), (project) => {
+    assertProjectRemoteAccess(project);
+    const { [pluginType]: binding, ...others } = project.pluginBindings;
+    return binding?.remoteWorkspaceId === remoteWorkspaceId ? { ...project, pluginBindings: others } : null;
+  });
+  if (saved) onProjectsChanged();
+}
+
 /** The channel on the server gets the local name in its own time. */
 export async function linkChannelWorkspace(
   workChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>,

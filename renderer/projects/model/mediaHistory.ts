@@ -101,6 +101,9 @@ export interface MediaHistory {
   /** Gives the written path, or null without a project folder. */
   saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null>;
   removeEntry(context: GenerationContext, entryId: string): Promise<void>;
-  /** The server that the project's entries came from isn't its own any more: they belong to the project alone now. */
-  makeOwn(projectId: string): Promise<void>;
+  /**
+   * The server that the entries of the project, or of one plugin, came from isn't its own any more: they belong to the
+   * project alone now.
+   */
+  makeOwn(projectId: string, pluginType?: string): Promise<void>;
 }

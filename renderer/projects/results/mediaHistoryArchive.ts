@@ -165,12 +165,15 @@ export class MediaHistoryArchive implements MediaHistory {
     });
   }
 
-  async makeOwn(projectId: string): Promise<void> {
+  async makeOwn(projectId: string, pluginType?: string): Promise<void> {
     const project = await this.findProject(ProjectId.parse(projectId));
     const root = project && localRoot(project);
     if (!root) return;
-    const plugins = await this.ports.fs.listDir(pathBelow(root, METADATA_FOLDER, 'plugins'));
-    await Promise.all(plugins.map(({ name }) => this.manifestIn(project.id, root, pluginFolder(root, name)).makeOwn()));
+    const plugins =
+      pluginType === undefined
+        ? (await this.ports.fs.listDir(pathBelow(root, METADATA_FOLDER, 'plugins'))).map(({ name }) => name)
+        : [encodedName(pluginType)];
+    await Promise.all(plugins.map((name) => this.manifestIn(project.id, root, pluginFolder(root, name)).makeOwn()));
     announceHistoryChange();
   }
 
