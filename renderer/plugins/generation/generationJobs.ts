@@ -199,7 +199,7 @@ export class RunningJob {
     return newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
       if (!(failure instanceof ApiError) || failure.status === 404) return null;
       // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
-      if (failure.code !== undefined) throw failure;
+      if (failure.code !== undefined && failure.code !== 'TIMEOUT') throw failure;
       return this.newestKnownMessageId();
     });
   }

@@ -309,8 +309,16 @@ describe('a request whose answer is lost', () => {
     expect(app.server.to(ART)).toHaveLength(1);
   });
 
-  it('is found, though the service could not list anything before it', async () => {
-    app.server.on('GET', PROJECT_HISTORY, () => 503);
+  it.each([
+    ['refused to', () => 503],
+    [
+      'took too long to',
+      () => {
+        throw new ApiError('TIMEOUT', 0, null, 'TIMEOUT');
+      },
+    ],
+  ])('is found, though the service %s list anything before it', async (_what, answer) => {
+    app.server.on('GET', PROJECT_HISTORY, answer);
     app.server.on('POST', ART, () => {
       app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero')] }));
       return lost();

@@ -68,9 +68,12 @@ export const SentRequest = z.object({
 });
 export type SentRequest = z.infer<typeof SentRequest>;
 
+/** People wait for it. */
+const LONGEST_LOOK_MS = 10_000;
+
 export async function newestMessageId(api: ApiClient, remoteProjectId: number, category: string): Promise<number> {
   const request = projectRequests.history(remoteProjectId, { category, limit: 1 });
-  const { items } = await sendApiRequest(api, request, ProjectHistoryPage);
+  const { items } = await sendApiRequest(api, request, ProjectHistoryPage, { timeoutMs: LONGEST_LOOK_MS });
   return Number(items[0]?.id ?? 0);
 }
 
