@@ -102,8 +102,9 @@ export function MediaWorkspaceBody({
     const showRetryLabel = () => {
       if (media.lacksCredits) return t('billing.creditPacks');
       if (media.isOutcomeUnknown) return t('media.checkHistory');
-      const { prompt, dropdowns } = entry?.inputs ?? { prompt: '', dropdowns: {} };
-      const price = media.prompt.trim() ? media.creditCost : estimateCreditCost(config, dropdowns, prompt.length);
+      const failed = run.phase === 'failed' ? run.order : undefined;
+      const { prompt, dropdowns } = (failed ?? entry)?.inputs ?? { prompt: '', dropdowns: {} };
+      const price = estimateCreditCost(config, dropdowns, prompt.length);
       return <CreditCostLabel creditCost={price}>{t('projects.retry')}</CreditCostLabel>;
     };
     return (

@@ -13,14 +13,12 @@ interface ReferenceSlot {
   file: File;
 }
 
-interface Inputs {
+interface Inputs extends Pick<Entered, 'curationPreset'> {
   prompt: string;
   /** One for each slot that was ever filled; empty ones are null. */
   references: readonly (ReferenceSlot | null)[];
   dropdownValues: Readonly<Record<string, string>>;
   transparentBackground: boolean;
-  /** The answers of an earlier generation, for the next questions. */
-  curationPreset: MediaHistoryInputs['curation'] | null;
   /** References of an earlier generation, or results, that could not be taken when they were last meant to. */
   restoreFailureCount: number;
   /** Names of the files that were chosen last and show no picture. */
@@ -33,6 +31,8 @@ interface Inputs {
 export interface Entered {
   inputs: Pick<MediaHistoryInputs, 'prompt' | 'dropdowns' | 'background'>;
   referenceFiles: readonly File[];
+  /** The answers of an earlier generation, for the next questions. */
+  curationPreset: MediaHistoryInputs['curation'] | null;
 }
 
 export function isEnough(
@@ -131,28 +131,27 @@ export class MediaInputs {
     }
   };
 
-  /** Begins again with what an earlier generation was made from. Gives its references; null when they aren't all there. */
-  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<readonly File[] | null> => {
+  /** Begins again with what an earlier generation was made from. */
+  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<void> => {
     this.restorations += 1;
     const restoration = this.restorations;
-    this.state.setState({
-      prompt: given.prompt,
-      references: [],
-      dropdownValues: resolveDropdownValues(this.config.dropdowns, given.dropdowns),
-      transparentBackground: given.background === true,
-      curationPreset: Object.keys(given.curation).length > 0 ? given.curation : null,
-      restoreFailureCount: 0,
-    });
-    const { references = [] } = given;
-    const read = await this.whileReading(() =>
-      Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
-    );
-    if (restoration !== this.restorations) return null;
-    const files = read.flatMap(fulfilled);
-    this.state.setState({ restoreFailureCount: read.length - files.length });
+    const { inputs, curationPreset } = this.enteredFor(given);
+    const { prompt, dropdowns: dropdownValues, background: transparentBackground = false } = inputs;
+    const entered = { prompt, dropdownValues, transparentBackground, curationPreset };
+    this.state.setState({ ...entered, references: [], restoreFailureCount: 0 });
+    const { files, missing } = await this.whileReading(() => this.readReferences(given));
+    if (restoration !== this.restorations) return;
+    this.state.setState({ restoreFailureCount: missing });
     this.fillSlots(0, files);
-    return files.length === read.length ? files : null;
   };
+
+  /** What an earlier generation was made from, beside what stands in the fields; null when its references aren't all there. */
+  async readEntry({ inputs }: MediaHistoryEntry): Promise<Entered | null> {
+    const { files: referenceFiles, missing } = await this.readReferences(inputs);
+    this.state.setState({ restoreFailureCount: missing });
+    // With fewer it would be paid for, and be something else.
+    return missing > 0 ? null : { ...this.enteredFor(inputs), referenceFiles };
+  }
 
   /** While references are on their way, something would be made without them. */
   areRead(): boolean {
@@ -169,18 +168,40 @@ export class MediaInputs {
   }
 
   take(): Entered {
-    const { prompt, references, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    const {
+      prompt,
+      references,
+      dropdownValues: dropdowns,
+      transparentBackground,
+      curationPreset,
+    } = this.state.getState();
     return {
-      inputs: { prompt, dropdowns, background },
+      inputs: { prompt, dropdowns, background: transparentBackground },
       referenceFiles: references.flatMap((slot) => slot?.file ?? []),
+      curationPreset,
     };
   }
 
-  /** They have done their part with the generation that begins. */
-  takeCurationPreset(): Inputs['curationPreset'] {
-    const { curationPreset } = this.state.getState();
+  /** A generation has begun with what stands here: answers from before and notices have done their part. */
+  noteTaken(): void {
     this.state.setState({ curationPreset: null, unreadableFiles: [] });
-    return curationPreset;
+  }
+
+  private enteredFor({ prompt, dropdowns, background, curation }: MediaHistoryInputs): Omit<Entered, 'referenceFiles'> {
+    return {
+      inputs: {
+        prompt,
+        dropdowns: resolveDropdownValues(this.config.dropdowns, dropdowns),
+        background: background === true,
+      },
+      curationPreset: Object.keys(curation).length > 0 ? curation : null,
+    };
+  }
+
+  private async readReferences({ references = [] }: MediaHistoryInputs) {
+    const read = await Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath)));
+    const files = read.flatMap(fulfilled);
+    return { files, missing: read.length - files.length };
   }
 
   /** The first file takes the slot, the others the empty ones. */

@@ -103,6 +103,26 @@ it('tries again with what has failed, also when something new is typed while its
   expect(requests).toMatchObject([{ inputs: { prompt: 'A lighthouse' }, referenceFiles: [{ name: 'hero.png' }] }]);
 });
 
+it('tries again what has just failed with its references and answers, and leaves alone what is half typed', async () => {
+  const { work, inputs, plugin, services, analysis, phase } = startWork('ui_icon.ingame_icon');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const generate = vi.fn((_: MediaGenerateRequest) => Promise.reject(new Error('Busy.')));
+  services.mediaGeneration.generate = generate;
+  inputs.setPrompt('An old sword');
+  await inputs.addReferencesAt(0, [picture('sword.png')]);
+  work.start(plugin);
+  analysis.open({ groups: [], defaults: { object: ['sword'] } });
+  await vi.waitFor(() => expect(phase()).toBe('failed'));
+  inputs.setPrompt('A sh');
+  inputs.removeReference(0);
+  await work.retry(plugin, entry({ status: 'failed' }));
+  await vi.waitFor(() => expect(generate).toHaveBeenCalledTimes(2));
+  const [first, second] = generate.mock.calls.map(([{ inputs, referenceFiles }]) => ({ inputs, referenceFiles }));
+  expect(second).toEqual(first);
+  expect(second).toMatchObject({ inputs: { prompt: 'An old sword' }, referenceFiles: [{ name: 'sword.png' }] });
+  expect(inputs.take()).toMatchObject({ inputs: { prompt: 'A sh' }, referenceFiles: [] });
+});
+
 it('is free as soon as people cancel at a question, and shows nothing of that sheet again', async () => {
   const { work, inputs, plugin, requests, phase } = startWork('sprite.sprite');
   inputs.setPrompt('A knight');

@@ -26,6 +26,8 @@ type Curation = MediaHistoryInputs['curation'];
 interface Order extends Entered {
   plugin: MediaPlugin;
   creditCost: number;
+  /** What people, or the service, have answered to the questions before a generation. */
+  answers?: Curation;
 }
 
 type MediaRun =
@@ -36,8 +38,8 @@ type MediaRun =
   | { phase: 'made' }
   /** The service wants to know something before it goes on. */
   | { phase: 'questioned'; entryId: string; request: SpriteCurationRequest }
-  /** Without an entry, nothing was begun. */
-  | { phase: 'failed'; entryId: string | null; failure: unknown };
+  /** Without an entry, nothing was begun; without an order, it was before the last start. */
+  | { phase: 'failed'; entryId: string | null; failure: unknown; order?: Order };
 
 interface MediaWorkState {
   run: MediaRun;
@@ -77,18 +79,15 @@ export class MediaWork {
 
   /** Asks what is open, if anything is, and generates. */
   start(plugin: MediaPlugin): void {
-    if (this.inputs.areRead()) this.begin(plugin, this.inputs.take());
+    if (this.inputs.areRead() && this.begin(plugin, this.inputs.take())) this.inputs.noteTaken();
   }
 
-  /** With what a failed generation was made from, unless something else was entered meanwhile. */
+  /** Makes what has failed once more, whatever stands in the fields by now. */
   async retry(plugin: MediaPlugin, failed?: MediaHistoryEntry): Promise<void> {
-    const { inputs } = this;
-    if (!failed || inputs.state.getState().prompt.trim() !== '') return this.start(plugin);
-    const restoring = inputs.applyEntryInputs(failed);
-    const entered = inputs.take();
-    const referenceFiles = await restoring;
-    // With fewer it would be paid for, and be something else.
-    if (referenceFiles) this.begin(plugin, { ...entered, referenceFiles });
+    const { run } = this.state.getState();
+    const order = run.phase === 'failed' && run.order;
+    const entered = order || (failed && (await this.inputs.readEntry(failed)));
+    if (entered) this.begin(plugin, entered);
   }
 
   /** The questions before a generation are answered. */
@@ -125,19 +124,21 @@ export class MediaWork {
     return SessionStore.getState().accountId === presentAccountId(this.accountId);
   }
 
-  private begin(plugin: MediaPlugin, entered: Entered): void {
+  /** Whether it has begun. */
+  private begin(plugin: MediaPlugin, entered: Entered & Pick<Order, 'answers'>): boolean {
     const { phase } = this.state.getState().run;
-    if (!['idle', 'made', 'failed'].includes(phase) || !isEnough(entered, plugin.config)) return;
+    if (!['idle', 'made', 'failed'].includes(phase) || !isEnough(entered, plugin.config)) return false;
     const { prompt, dropdowns } = entered.inputs;
     const order = { ...entered, plugin, creditCost: estimateCreditCost(plugin.config, dropdowns, prompt.length) };
-    const preset = this.inputs.takeCurationPreset();
-    if (plugin.config.curation.length === 0) void this.generate(order, {});
-    else void this.ask(order, preset);
+    if (order.answers || plugin.config.curation.length === 0) void this.generate(order, order.answers ?? {});
+    else void this.ask(order);
+    return true;
   }
 
-  private async ask(order: Order, preset: Curation | null): Promise<void> {
+  private async ask(order: Order): Promise<void> {
     const { mediaGeneration } = this.services;
     const { context, config } = order.plugin;
+    const { curationPreset: preset } = order;
     const preferred = (groups: readonly CurationGroup[]) => (preset ? presetCurationAnswers(preset, groups) : {});
     const usual = { order, groups: config.curation, defaults: preferred(config.curation), isAnalyzing: false };
     const asking = { phase: 'asking', ...usual, isAnalyzing: mediaGeneration.analyzeCuration !== undefined } as const;
@@ -157,7 +158,7 @@ export class MediaWork {
       else this.show({ phase: 'asking', ...usual });
     } catch (failure) {
       console.warn('Curation analysis failed.', failure);
-      if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure });
+      if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure, order });
     }
   }
 
@@ -214,7 +215,7 @@ export class MediaWork {
       console.warn('Media generation failed.', failure);
       const isUnknown = failure instanceof OutcomeUnknown;
       this.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
-      this.show({ phase: 'failed', entryId: entry.id, failure });
+      this.show({ phase: 'failed', entryId: entry.id, failure, order: { ...order, answers: curation } });
       if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId);
     }
   }

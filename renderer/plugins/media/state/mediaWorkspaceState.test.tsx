@@ -208,7 +208,8 @@ it('tries again what has failed before the last start, with what it was made fro
   await press(() => requests[0]?.ends.open(Promise.reject(new Error('Busy.')) as never));
   await press((media) => media.setPrompt('A harbour'));
   await press((media) => media.retry(result.current.history[0]));
-  expect(requests[1]?.request.inputs.prompt).toBe('A harbour');
+  expect(requests[1]?.request.inputs).toEqual(requests[0]?.request.inputs);
+  expect(result.current.prompt).toBe('A harbour');
   // The first failure is told once.
   expect(result.current.history).toHaveLength(1);
 });

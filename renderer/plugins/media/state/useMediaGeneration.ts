@@ -26,7 +26,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     lacksCredits: lacksCredits(failure),
     unsaved,
     startGenerate: () => work.start(plugin),
-    /** What failed is tried again with what it was made from, unless something else was entered. */
+    /** What failed is tried again with what it was made from. */
     retry: (failed?: MediaHistoryEntry) => work.retry(plugin, failed),
     confirmGenerate: (answers: MediaHistoryInputs['curation']) => work.confirm(answers),
     submitSpriteCuration: (answers: readonly CurationAnswer[]) => work.answer(answers),
