@@ -1,6 +1,5 @@
 import './views/media.css';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { LEGACY_PLUGIN_KEY_ALIASES } from '../../core/plugins/pluginServerKeys';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
 import { localPluginName } from '../../projects/library/pluginTexts';
@@ -173,11 +172,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     return item ? entryGenerationContext(item) : context;
   };
 
-  const isBlocked = (): string | undefined => {
-    if (plugin.availability === 'disabled') return t('workspace.pluginDisabled');
-    const isLegacy = LEGACY_PLUGIN_KEY_ALIASES.has(channel.legacyRemotePluginKey ?? '');
-    return isLegacy ? t('workspace.legacyPlugin') : undefined;
-  };
+  const blockedNotice = plugin.availability === 'disabled' ? t('workspace.pluginDisabled') : undefined;
   const openItem = (item: CategoryHistoryItem) => {
     if (item.channel.pluginType === pluginType) showTab('history', item.entry.id);
     else openProjectPlugin(projectId, item.channel.pluginType);
@@ -236,7 +231,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
             ({ channel, entry }) => channel.pluginType === pluginType || entry.outputs.length > 0,
           )}
           loading={isLoading}
-          blockedNotice={isBlocked()}
+          blockedNotice={blockedNotice}
           historyRail={
             <RecentHistoryRail entries={items} loading={isLoading} loadError={loadError} onOpen={openItem} />
           }
