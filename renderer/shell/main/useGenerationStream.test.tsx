@@ -50,7 +50,6 @@ it('has screens read again what ended, or may have ended while the stream was cl
   const connect = () => {
     for (const listener of connections) listener();
   };
-  expect(await outdated(connect)).toEqual([false, false]);
   expect(await outdated(connect)).toEqual([true, true]);
   expect(historyBindingsStore.getState()).toMatchObject({ workspaces: { 7: 1 }, connectionRevision: 1 });
 

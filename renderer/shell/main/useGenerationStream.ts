@@ -22,12 +22,8 @@ export function useGenerationStream(enabled: boolean): void {
     const endEvents = pluginStream.subscribe((event) => {
       if (isTerminalStreamStatus(event.status)) readAgain(event.work_channel_id, event.work_channel_message_id);
     });
-    // Whatever ended while the stream was interrupted has not been reported. At the start everything has just been read.
-    let wasOpen = false;
-    const endConnections = pluginStream.subscribeConnection(() => {
-      if (wasOpen) readAgain();
-      wasOpen = true;
-    });
+    // Whatever ended before has not been reported, at the start too: it may have come after everything was read.
+    const endConnections = pluginStream.subscribeConnection(() => readAgain());
     pluginStream
       .ensureStarted()
       .catch((error: unknown) => console.warn('Could not start the generation stream.', error));
