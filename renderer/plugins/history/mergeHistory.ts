@@ -63,7 +63,10 @@ export function mergeHistoryEntries(
 function withLocalFiles(entry: MediaHistoryEntry, twin: MediaHistoryEntry): MediaHistoryEntry {
   const outputs = entry.outputs.map((output) => {
     const saved = twin.outputs.find((other) => sameHistoryOutput(output, other, twin.id === entry.id));
-    return saved ? { ...output, localPath: saved.localPath, saveError: saved.saveError } : output;
+    if (!saved) return output;
+    const { name, localPath, saveError } = saved;
+    // The service calls it after another moment than the file.
+    return { ...output, ...(localPath && { name }), localPath, saveError };
   });
   return { ...entry, outputs };
 }

@@ -13,7 +13,7 @@ const url = 'https://x/hero.png';
 const idsOf = (entries: readonly MediaHistoryEntry[]) => entries.map(({ id }) => id);
 
 it('shows each result once, with its file, and none that the server no longer has', () => {
-  const saved = output({ id: 'out_9', url, localPath: '/game/2d/hero.png' });
+  const saved = output({ id: 'out_9', url, name: '14-20-03.png', localPath: '/game/2d/14-20-03.png' });
   const local = [
     entry({ id: 'msg_1', origin: 'server', outputs: [saved] }),
     entry({ id: 'msg_2', origin: 'server', outputs: [output({ url: 'https://x/gone.png' })] }),
@@ -22,7 +22,8 @@ it('shows each result once, with its file, and none that the server no longer ha
   const server = [entry({ id: 'msg_7', outputs: [output({ url })] }), entry({ id: 'msg_1' })];
   const merged = mergeHistoryEntries(server, local);
   expect(idsOf(merged)).toEqual(['edit_a', 'msg_7', 'msg_1']);
-  expect(merged[1]).toMatchObject({ origin: 'server', outputs: [{ id: 'out_1', localPath: '/game/2d/hero.png' }] });
+  const shown = { id: 'out_1', name: '14-20-03.png', localPath: '/game/2d/14-20-03.png' };
+  expect(merged[1]).toMatchObject({ origin: 'server', outputs: [shown] });
   // No server can be asked.
   expect(idsOf(mergeHistoryEntries(null, local))).toEqual(['edit_a', 'msg_1', 'msg_2']);
 });

@@ -83,7 +83,7 @@ async function saveOutput(
     });
     if (saved.localPath) {
       await record(saved.localPath);
-      return tell(true, 'fileSavedToChannel');
+      return tell(true, 'fileSavedToChannel', saved.name);
     }
   }
 

@@ -135,10 +135,10 @@ export class MediaHistoryArchive implements MediaHistory {
       const stored = entry && (await findEntry(files, entry.id));
       // It may have been saved by itself since the screen last looked.
       const kept = await this.findKept(output, stored);
-      if (kept) return { ...output, localPath: kept.localPath, saveError: undefined };
+      if (kept) return { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined };
       const others = await placesOfOthers(files, output);
       const localPath = await this.saveFile(files, chosenName(output), output, others);
-      const saved = { ...output, localPath, saveError: undefined };
+      const saved = { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
       const recorded = stored ?? entry;
       if (recorded) {
         await files.manifest.save({ ...recorded, outputs: withOutput(recorded.outputs, saved) }, 'first');
