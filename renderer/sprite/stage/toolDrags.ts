@@ -99,9 +99,15 @@ export function moveFloating({ project, frame }: Target, start: Point): ToolDrag
 }
 
 /** One step between two states of the frame, which were written directly. */
-function pushFrameStep(label: string, index: number, before: Partial<SpriteFrame>, after: Partial<SpriteFrame>): void {
+function pushFrameStep(
+  label: string,
+  { frame, index }: Pick<Target, 'frame' | 'index'>,
+  before: Partial<SpriteFrame>,
+  after: Partial<SpriteFrame>,
+): void {
   UndoHistory.push({
     label,
+    frameIds: [frame.id],
     undo: () => patchFrameDirect(index, before),
     redo: () => patchFrameDirect(index, after),
   });
@@ -122,7 +128,7 @@ export function moveFrame({ frame, index }: Target, start: Point): ToolDrag {
     end: () => {
       const offset = frameAt(index)?.offset;
       if (!offset || isSame(offset, frame.offset)) return;
-      pushFrameStep('Move frame', index, { offset: frame.offset }, { offset });
+      pushFrameStep('Move frame', { frame, index }, { offset: frame.offset }, { offset });
       editor().setStatus(`Frame offset ${offset.x}, ${offset.y}px (non-destructive — bake from Align panel)`);
     },
   };
@@ -141,7 +147,7 @@ export function placePivot({ project, frame, index }: Target, start: Point): Too
     move: place,
     end: () => {
       const pivot = frameAt(index)?.pivot;
-      if (pivot) pushFrameStep('Set pivot', index, { pivot: frame.pivot }, { pivot });
+      if (pivot) pushFrameStep('Set pivot', { frame, index }, { pivot: frame.pivot }, { pivot });
     },
   };
 }
@@ -169,7 +175,7 @@ export function moveSocket({ frame, index }: Target, start: Point): ToolDrag | n
     },
     end: () => {
       if (isSame(position, socket.position)) return;
-      pushFrameStep('Move socket', index, withPosition(socket.position), withPosition(position));
+      pushFrameStep('Move socket', { frame, index }, withPosition(socket.position), withPosition(position));
     },
   };
 }
@@ -190,7 +196,8 @@ export function moveHitbox({ frame, index }: Target, start: Point): ToolDrag | n
       patchFrameDirect(index, withPosition(position));
     },
     end: () => {
-      if (!isSame(position, from)) pushFrameStep('Move hitbox', index, withPosition(from), withPosition(position));
+      if (!isSame(position, from))
+        pushFrameStep('Move hitbox', { frame, index }, withPosition(from), withPosition(position));
     },
   };
 }

@@ -62,6 +62,7 @@ export class PixelEdit {
       undo: exchange,
       redo: exchange,
       bytes: () => records.reduce((sum, [, { bytes }]) => sum + bytes, 0),
+      frameIds: records.map(([frameId]) => frameId),
     };
   }
 

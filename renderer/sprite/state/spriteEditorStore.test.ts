@@ -112,6 +112,37 @@ it('takes back the pixels of many frames in one step', () => {
   ]);
 });
 
+it('goes to the frame that a step changes, unless one of them is shown or selected', () => {
+  open('abc');
+  const ids = editor().project?.frames.map(({ id }) => id) ?? [];
+  const steps: Record<string, () => void> = {
+    pixels: () => paint('Paint', ids.slice(0, 2), 1, 1, '#112233'),
+    settings: () => editor().setFrameDuration([0, 1], 500),
+    both: () =>
+      UndoHistory.group('Both', () => {
+        paint('Paint', ids.slice(0, 1), 2, 2, '#112233');
+        editor().setFrameOffset([1], 1, 0);
+      }),
+  };
+  const shownAfter = (travel: () => void, selected: number[]) => {
+    editor().selectFrames(selected, selected.at(-1));
+    travel();
+    return editor().currentIndex;
+  };
+  for (const [name, act] of Object.entries(steps)) {
+    act();
+    const seen = [[2], [1], [1, 2]].map((selected) => [
+      shownAfter(UndoHistory.undo, selected),
+      shownAfter(UndoHistory.redo, selected),
+    ]);
+    expect(seen, name).toEqual([
+      [0, 0],
+      [1, 1],
+      [2, 2],
+    ]);
+  }
+});
+
 it('drops a selection with its frame, whatever takes the frame away', () => {
   open('abc');
   const select = () => editor().setSelection({ rect: { x: 0, y: 0, w: 2, h: 2 } });

@@ -393,7 +393,8 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const frames = before.map((frame, index) => (indices.includes(index) ? change(frame) : frame));
       changeProject({ frames });
       const undo = () => changeProject({ frames: before });
-      UndoHistory.push({ label, undo, redo: () => changeProject({ frames }) }, goesOn);
+      const frameIds = before.flatMap(({ id }, index) => (indices.includes(index) ? [id] : []));
+      UndoHistory.push({ label, undo, redo: () => changeProject({ frames }), frameIds }, goesOn);
     },
 
     touchBitmap: (frameId, area) => {
@@ -436,6 +437,15 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
 };
 
 export const SpriteEditorStore = create<SpriteEditorState>()(selectionOfOneFrame(actions));
+
+/** Whoever sees or has selected one of the frames stays: they try again from where they are. */
+UndoHistory.showFramesWith((frameIds) => {
+  const { project, currentIndex, selectedIndices, setCurrentIndex } = SpriteEditorStore.getState();
+  const isChanged = (index: number) => frameIds.includes(project?.frames[index]?.id ?? '');
+  if (isChanged(currentIndex) || selectedIndices.some(isChanged)) return;
+  const first = project?.frames.findIndex((_, index) => isChanged(index)) ?? -1;
+  if (first >= 0) setCurrentIndex(first);
+});
 
 /** Shows an animation with its pixels. Everything must be decoded: until then the open one stays as it is. */
 export function showLoadedProject(project: SpriteProject, bitmaps: ReadonlyMap<string, FrameCanvas>): void {

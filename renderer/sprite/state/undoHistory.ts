@@ -7,6 +7,8 @@ export interface UndoStep {
   redo(): void;
   /** Of the pixels that it keeps. */
   bytes?(): number;
+  /** The frames that it changes. One that changes which frames there are goes to them itself. */
+  frameIds?: readonly string[];
 }
 
 const MOST_STEPS = 64;
@@ -15,6 +17,7 @@ const listeners = new Set<() => void>();
 let done: UndoStep[] = [];
 let undone: UndoStep[] = [];
 let collected: UndoStep[] | null = null;
+let goTo: (frameIds: readonly string[]) => void = () => {};
 
 function notify(): void {
   for (const listener of [...listeners]) listener();
@@ -62,7 +65,13 @@ export const UndoHistory = {
         for (const step of steps) step.redo();
       },
       bytes: () => bytesOf(steps),
+      frameIds: steps.flatMap(({ frameIds = [] }) => frameIds),
     });
+  },
+
+  /** Nobody may lose work on a frame that they don't see: first `go` brings people to those that a step changes. */
+  showFramesWith(go: typeof goTo): void {
+    goTo = go;
   },
 
   /** The label of what was taken back. Pixels that float are put down first, so that it brings them home. */
@@ -70,6 +79,7 @@ export const UndoHistory = {
     settle();
     const step = done.at(-1);
     if (!step) return undefined;
+    goTo(step.frameIds ?? []);
     step.undo();
     done = done.slice(0, -1);
     undone = [...undone, step];
@@ -81,6 +91,7 @@ export const UndoHistory = {
     settle();
     const step = undone.at(-1);
     if (!step) return undefined;
+    goTo(step.frameIds ?? []);
     step.redo();
     undone = undone.slice(0, -1);
     done = [...done, step];
