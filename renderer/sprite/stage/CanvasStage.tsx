@@ -14,7 +14,7 @@ import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { beginDrag } from '../state/unfinishedWork';
 import { StagePainter } from './StagePainter';
 import { beginToolDrag, spriteTools } from './spriteTools';
-import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
+import { stageToCanvas, wheelZoom, zoomAt, zoomToFit } from './stageGeometry';
 import type { ToolDrag } from './toolDrags';
 
 const BLINK_MS = 350;
@@ -197,9 +197,10 @@ function useWheelZoom(stage: React.RefObject<HTMLElement | null>): void {
       const { project, view, setView } = editor();
       if (!project || !element) return;
       event.preventDefault();
+      if (event.deltaY === 0) return;
       const box = element.getBoundingClientRect();
       const point = { x: event.clientX - box.left, y: event.clientY - box.top };
-      setView(zoomAt(point, event.deltaY < 0 ? 1.2 : 1 / 1.2, box, project, view));
+      setView(zoomAt(point, wheelZoom(event, window.devicePixelRatio), box, project, view));
     };
     element?.addEventListener('wheel', zoom, { passive: false });
     return () => element?.removeEventListener('wheel', zoom);

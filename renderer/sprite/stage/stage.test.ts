@@ -9,7 +9,7 @@ import { UndoHistory } from '../state/undoHistory';
 import { beginDrag } from '../state/unfinishedWork';
 import { StagePainter } from './StagePainter';
 import { beginToolDrag } from './spriteTools';
-import { stageToCanvas, zoomAt, zoomToFit } from './stageGeometry';
+import { stageToCanvas, wheelZoom, zoomAt, zoomToFit } from './stageGeometry';
 
 const editor = () => SpriteEditorStore.getState();
 const frame = () => {
@@ -42,6 +42,17 @@ it('keeps the point under the pointer while zooming, and fits a sprite into the 
   expect(after?.x).toBeCloseTo(before?.x ?? 0, 9);
   expect(after?.y).toBeCloseTo(before?.y ?? 0, 9);
   expect(zoomAt(pointer, 1000, stage, project, fitted).zoom).toBe(64);
+});
+
+it.each([
+  ['a notch of a mouse', { deltaY: -100, ctrlKey: false }, 1, 1.2],
+  ['one at 125 %', { deltaY: 80, ctrlKey: false }, 1.25, 1 / 1.2],
+  ['a quick wheel', { deltaY: -480, ctrlKey: false }, 1, 1.2],
+  ['fingers that move a little', { deltaY: -4, ctrlKey: false }, 1, 1.0073],
+  ['a pinch', { deltaY: -5, ctrlKey: true }, 2, 1.0513],
+  ['a mouse with Ctrl', { deltaY: 100, ctrlKey: true }, 1, 1 / 1.2],
+])('zooms as far as %s goes', (_, event, devicePixels, factor) => {
+  expect(wheelZoom(event, devicePixels)).toBeCloseTo(factor, 4);
 });
 
 it('paints one dab with a click, where the pixels of a moved frame are shown', () => {

@@ -31,6 +31,15 @@ export function stageToCanvas(point: Point, stage: Size, project: CanvasSize, vi
   return { x: (point.x - origin.x) / view.zoom, y: (point.y - origin.y) / view.zoom };
 }
 
+/** Of one notch of a mouse's wheel; nothing zooms faster. */
+const WHEEL_STEP = Math.log(1.2);
+
+/** How far one event of a wheel zooms. Fingers on a touchpad send many small ones, a pinch as if Ctrl were held. */
+export function wheelZoom({ deltaY, ctrlKey }: Pick<WheelEvent, 'deltaY' | 'ctrlKey'>, devicePixels: number): number {
+  const distance = ctrlKey ? deltaY / 100 : (deltaY * devicePixels * WHEEL_STEP) / 100;
+  return Math.exp(-Math.max(-WHEEL_STEP, Math.min(WHEEL_STEP, distance)));
+}
+
 /** The point under the pointer stays under it. */
 export function zoomAt(point: Point, factor: number, stage: Size, project: CanvasSize, view: View): View {
   const zoom = clampZoom(view.zoom * factor);
