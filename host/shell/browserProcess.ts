@@ -1,20 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  readlinkSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorCode } from '../../shared/errorCode';
+import { replace, retryReading } from '../fs/retry';
 import { isRecord, recordArg } from '../ops';
 import { startProgram } from '../programs/startProgram';
 import { StartFailure } from '../startFailure';
@@ -98,7 +89,7 @@ export class BrowserProcess {
   static async launch(options: BrowserOptions): Promise<BrowserProcess> {
     await waitForProfile(options.profileDir);
     removeStaleLocks(options.profileDir);
-    writePreferences(options.profileDir);
+    await writePreferences(options.profileDir);
     const child = startProgram(options.program, switches(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is the application's to answer, and should that be killed, the browser still writes its
@@ -192,16 +183,16 @@ function switches(options: BrowserOptions): string[] {
 const sandboxSwitches = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
 /** Before each start: the browser reads them only then. */
-function writePreferences(profileDir: string): void {
+async function writePreferences(profileDir: string): Promise<void> {
   const file = join(profileDir, 'Default', 'Preferences');
   try {
-    const present = existsSync(file) ? readFileSync(file, 'utf8') : '';
+    const present = existsSync(file) ? await retryReading(async () => readFileSync(file, 'utf8')) : '';
     const wanted = JSON.stringify(withAll(parsePreferences(present), PREFERENCES));
     if (wanted === present) return;
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     const draft = `${file}.quorvel`;
     writeFileSync(draft, wanted);
-    renameSync(draft, file);
+    await replace(draft, file);
   } catch (error) {
     console.warn('The browser keeps the settings that it had.', error);
   }

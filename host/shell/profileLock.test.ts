@@ -1,12 +1,31 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import fs from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { buildProgram } from '../testing/buildProgram';
 import { lacks } from '../testing/lacks';
-import { ProfileLock } from './profileLock';
+import { ProfileLock, secretOf } from './profileLock';
+
+vi.mock('node:fs/promises', { spy: true });
+
+it.each([
+  ['others hold each new file', 'rm', 'EBUSY'],
+  ['the disk has no hard links', 'link', 'EISDIR'],
+] as const)('agrees with all who come about one secret, also where %s', async (_, operation, code) => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-secret-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  vi.mocked(fs[operation]).mockRejectedValue(Object.assign(new Error(code), { code }));
+  onTestFinished(() => void vi.mocked(fs[operation]).mockRestore());
+  const file = join(folder, 'holder');
+  const secret = await secretOf(file);
+  expect(secret).toMatch(/^[\da-f-]{36}$/);
+  const written = readdirSync(folder);
+  expect(await secretOf(file)).toBe(secret);
+  expect(readdirSync(folder)).toEqual(written);
+});
 
 it.skipIf(lacks.ownPipes)('lets one of many through that start at once, also after a kill', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-lock-'));

@@ -1,9 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { closeSync, linkSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs';
+import { link, readFile, writeFile } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorCode } from '../../shared/errorCode';
+import { remove, replace, retryReading } from '../fs/retry';
 
 /** An application that is about to end may have much to write first. */
 const PATIENCE_MS = 15_000;
@@ -37,7 +39,10 @@ export class ProfileLock {
    */
   static async take(profileDir: string, onOtherStart: () => boolean): Promise<ProfileLock | null> {
     mkdirSync(profileDir, { recursive: true, mode: 0o700 });
-    const meeting = process.platform === 'win32' ? meetAtPipe(profileDir) : meetInFolder(join(profileDir, 'holder'));
+    const meeting =
+      process.platform === 'win32'
+        ? meetAtPipe(await secretOf(join(profileDir, 'holder')))
+        : meetInFolder(join(profileDir, 'holder'));
     let isHeld = false;
     const answer = () => (isHeld && onOtherStart() ? IN_USE : '');
     for (const end = performance.now() + PATIENCE_MS; performance.now() < end; ) {
@@ -61,20 +66,28 @@ export class ProfileLock {
   }
 }
 
-/** The system frees the name of a pipe with its holder. Nobody who can't read the profile knows it. */
-function meetAtPipe(profileDir: string): Meeting {
-  const file = join(profileDir, 'holder');
-  const draft = `${file}.${randomUUID()}`;
-  writeFileSync(draft, randomUUID());
-  try {
-    linkSync(draft, file);
-  } catch (error) {
-    if (errorCode(error) !== 'EEXIST') throw error;
-  } finally {
-    rmSync(draft);
-  }
-  const address = `\\\\.\\pipe\\quorvel-desktop-${readFileSync(file, 'utf8')}`;
+/** The system frees the name of a pipe with its holder. */
+function meetAtPipe(secret: string): Meeting {
+  const address = `\\\\.\\pipe\\quorvel-desktop-${secret}`;
   return { ask: () => ask(address), listen: (answer) => listen(address, answer), leave: () => {} };
+}
+
+/**
+ * What all who can read this file know, and nobody else: who comes first writes it. Virus scanners hold each new file for a
+ * moment.
+ */
+export async function secretOf(file: string): Promise<string> {
+  if (!existsSync(file)) {
+    const draft = `${file}.${randomUUID()}`;
+    await writeFile(draft, randomUUID(), { flush: true });
+    await link(draft, file).catch((error: unknown) => {
+      // Not every disk has hard links.
+      if (errorCode(error) !== 'EEXIST') return replace(draft, file);
+    });
+    // Nobody waits for it, nor needs it gone.
+    remove(draft).catch(() => {});
+  }
+  return retryReading(() => readFile(file, 'utf8'));
 }
 
 /**
