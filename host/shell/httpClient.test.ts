@@ -2,9 +2,12 @@ import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import { type AddressInfo, connect, createServer as createSocketServer } from 'node:net';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { certificates } from '../testing/certificates';
 import { networkError } from './networkErrors';
+
+const { systemProxy } = vi.hoisted(() => ({ systemProxy: vi.fn() }));
+vi.mock(import('./systemProxy'), async (original) => ({ ...(await original()), systemProxy }));
 
 let asked: string[];
 let server: Server;
@@ -12,6 +15,7 @@ let address: string;
 
 beforeEach(async () => {
   vi.resetModules();
+  systemProxy.mockResolvedValue(null);
   asked = [];
   // Both the proxy and a service on this computer.
   server = createServer((request, response) => {
@@ -114,4 +118,37 @@ it('trusts whom the system trusts, and nobody else', async () => {
   expect(await outcomeOf(url)).toEqual(['answered']);
   secure.closeAllConnections();
   secure.close();
+});
+
+it.each(['http', 'https'])(
+  'sends another way when the proxy for %s was closed and its settings are gone',
+  async (scheme) => {
+    const closed = createSocketServer();
+    await once(closed.listen(0, '127.0.0.1'), 'listening');
+    const { port } = closed.address() as AddressInfo;
+    closed.close();
+    const settings = (proxy: string) => ({ http: proxy, https: proxy, direct: [] });
+    systemProxy.mockResolvedValueOnce(settings(`http://127.0.0.1:${port}`)).mockResolvedValue(settings(address));
+    await outcomeOf(`${scheme}://service.invalid/a`);
+    expect(asked).toEqual([scheme === 'http' ? 'GET http://service.invalid/a' : 'CONNECT service.invalid:443']);
+  },
+);
+
+it('gives up all connections after a sleep of the computer, and asks on new ones', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const connected: unknown[] = [];
+  server.on('connection', (socket) => connected.push(socket));
+  const hanging = once(server, 'request');
+  server.prependOnceListener('request', (_, response) => {
+    response.end = () => response;
+  });
+  const { send } = await import('./httpClient');
+  const lost = send(`http://${address}/lost`, {}).catch(networkError);
+  await hanging;
+  expect(await outcomeOf(`http://${address}/idle`)).toEqual(['answered']);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await outcomeOf(`http://${address}/new`)).toEqual(['answered']);
+  expect(connected).toHaveLength(3);
+  expect(await lost).toMatchObject({ message: 'net::ERR_CONNECTION_RESET' });
 });

@@ -1,10 +1,18 @@
 // undici is slow to load: whoever needs it imports this part on first use.
+import { subscribe } from 'node:diagnostics_channel';
+import type { Socket } from 'node:net';
 import { type Dispatcher, EnvHttpProxyAgent, fetch, type RequestInit, type Response } from 'undici';
+import { errorCode } from '../../shared/errorCode';
 import { isDirect, type ProxySettings, systemProxy } from './systemProxy';
 import { trustedContext } from './trustedContext';
 
 /** People take their computer from one network to another. */
 const SETTINGS_AGE_MS = 60_000;
+/** Where packets vanish without a word, a connection ends 10 s later. One that works never does. */
+const KEEP_ALIVE_MS = 10_000;
+const AWAKE_EVERY_MS = 5_000;
+/** Later than a busy computer ever gets to it. */
+const SLEEP_MS = 25_000;
 
 /** As the environment names it; null where it names none. */
 function environmentProxy(env: NodeJS.ProcessEnv): ProxySettings | null {
@@ -39,7 +47,7 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
   const { http, https, direct: exceptions } = proxy ?? { http: '', https: '', direct: [] };
   const [httpProxy, httpsProxy] = [proxyAddress(http), proxyAddress(https)];
   const notProxied = (env.no_proxy ?? env.NO_PROXY)?.trim() ?? '';
-  const connect = { timeout: 0, secureContext: trustedContext(env) };
+  const connect = { timeout: 0, secureContext: trustedContext(env), keepAliveInitialDelay: KEEP_ALIVE_MS };
   const options = {
     noProxy: notProxied === '*' ? notProxied : `${notProxied},localhost,127.0.0.1,[::1]`,
     // Plain requests need no tunnel, and many proxies allow none for them.
@@ -63,6 +71,33 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
   });
 }
 
+/**
+ * No connection outlives a sleep of the computer, but nobody tells: what was asked for would wait for an answer that can't
+ * come.
+ */
+class Connections {
+  /** Closed ones stay until the next look. */
+  private readonly open = new Set<Socket>();
+  private awakeAt = Date.now();
+
+  constructor() {
+    subscribe('undici:client:connected', (message) => this.open.add((message as { socket: Socket }).socket));
+    setInterval(() => this.endAfterSleep(), AWAKE_EVERY_MS).unref();
+  }
+
+  /** The time of day goes on while the computer sleeps; timers don't. */
+  endAfterSleep(): void {
+    const now = Date.now();
+    const hasSlept = now - this.awakeAt > AWAKE_EVERY_MS + SLEEP_MS;
+    this.awakeAt = now;
+    const lost = () => Object.assign(new Error('The computer has slept.'), { code: 'ECONNRESET', syscall: 'read' });
+    for (const socket of this.open) {
+      if (hasSlept) socket.destroy(lost());
+      if (socket.destroyed) this.open.delete(socket);
+    }
+  }
+}
+
 class Network {
   private current: Dispatcher | null = null;
   private settings = '';
@@ -79,6 +114,14 @@ class Network {
     return this.current as Dispatcher;
   }
 
+  /** The way as it is set now; null when it is still the one that was refused. */
+  async otherThan(refused: Dispatcher): Promise<Dispatcher | null> {
+    this.readAt = performance.now();
+    this.reading = this.read();
+    await this.reading;
+    return this.current === refused ? null : this.current;
+  }
+
   private async read(): Promise<void> {
     const proxy = environmentProxy(process.env) ?? (await systemProxy());
     const settings = JSON.stringify(proxy);
@@ -88,8 +131,20 @@ class Network {
   }
 }
 
+const connections = new Connections();
 const network = new Network();
 
+const isRefused = (failure: unknown) => failure instanceof Error && errorCode(failure.cause) === 'ECONNREFUSED';
+
 export async function send(url: string | URL, request: RequestInit): Promise<Response> {
-  return fetch(url, { ...request, dispatcher: await network.dispatcher() });
+  connections.endAfterSleep();
+  const dispatcher = await network.dispatcher();
+  try {
+    return await fetch(url, { ...request, dispatcher });
+  } catch (failure) {
+    // It has reached nobody. The proxy may have been closed, and the settings changed with it.
+    const other = isRefused(failure) ? await network.otherThan(dispatcher) : null;
+    if (!other) throw failure;
+    return fetch(url, { ...request, dispatcher: other });
+  }
 }
