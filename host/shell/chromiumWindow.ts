@@ -34,6 +34,8 @@ interface Frame {
 
 /** How long the user's hand must rest before a window that was made too small grows back. */
 const RESIZE_PAUSE_MS = 250;
+/** Many desktops add it to the height that a window was asked in. */
+const TITLE_BAR = 40;
 
 /** One window of the browser, with one page. */
 export class ChromiumWindow implements ShellWindow {
@@ -336,18 +338,16 @@ export class ChromiumWindow implements ShellWindow {
   /** Small screens, and those with wide task bars, have no room for the size that the window was asked in. */
   async fitOnScreen(): Promise<void> {
     try {
-      const { result } = await this.parts.devtools.send<{ result: { value: [number, number, number, number] } }>(
+      const { result } = await this.parts.devtools.send<{ result: { value: [number, number, number] } }>(
         'Runtime.evaluate',
-        {
-          expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
-          returnByValue: true,
-        },
+        { expression: '[screen.availTop, screen.availWidth, screen.availHeight]', returnByValue: true },
       );
-      const [left, top, availableWidth, availableHeight] = result.value;
+      const [top, availableWidth, availableHeight] = result.value;
       const { width, height } = await this.bounds();
-      if (width <= availableWidth && height <= availableHeight) return;
-      const fitting = { width: Math.min(width, availableWidth), height: Math.min(height, availableHeight) };
-      await this.setBounds({ left, top, ...fitting });
+      const room = availableHeight - TITLE_BAR;
+      if (width <= availableWidth && height <= room) return;
+      const isNarrow = width < availableWidth / 2;
+      await this.setBounds(isNarrow ? { top, width, height: room } : { windowState: 'maximized' });
     } catch {
       // The window was closed meanwhile.
     }
@@ -372,7 +372,9 @@ export class ChromiumWindow implements ShellWindow {
     }
   }
 
-  private async setBounds(bounds: { left?: number; top?: number; width: number; height: number }): Promise<void> {
+  private async setBounds(
+    bounds: { top?: number; width: number; height: number } | { windowState: 'maximized' },
+  ): Promise<void> {
     try {
       const { windowId } = await this.parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: this.targetId,
