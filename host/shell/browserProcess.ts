@@ -166,6 +166,8 @@ function switches(options: BrowserOptions): string[] {
     '--password-store=basic',
     '--class=quorvel-desktop',
     ...(hidden ? ['--headless=new', '--mute-audio'] : []),
+    // 3D without a graphics card, which hidden windows have anyway. Only where nothing else can draw, the browser heeds it.
+    ...(process.platform === 'linux' ? ['--enable-unsafe-swiftshader'] : []),
     ...(unthrottled
       ? [
           '--disable-background-timer-throttling',
