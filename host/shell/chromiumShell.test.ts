@@ -330,8 +330,10 @@ describe('a window', () => {
   });
 
   it("keeps the browser's own habits out", async () => {
-    const refused = async (devTools: boolean) => {
-      const window = await open({ devTools }, '<body><input>');
+    const refused = async (devTools: boolean, platform = 'Linux x86_64') => {
+      const window = await open({ devTools });
+      await window.devtools('Emulation.setUserAgentOverride', { userAgent: 'Test', platform });
+      await window.load(`quorvel://app/?${encodeURIComponent('<body><input>')}`);
       return runInPage(
         window,
         `(() => {
@@ -342,7 +344,8 @@ describe('a window', () => {
             'Ctrl+Shift+N': { ctrlKey: true, shiftKey: true, key: 'N', keyCode: 78 }, F1: { key: 'F1', keyCode: 112 },
             'Ctrl+F4': { ctrlKey: true, key: 'F4', keyCode: 115 }, 'Ctrl+F': { ctrlKey: true, key: 'f', keyCode: 70 },
             'Ctrl+C': { ctrlKey: true, key: 'c', keyCode: 67 }, N: { key: 'n', keyCode: 78 }, F12: { key: 'F12', keyCode: 123 },
-            'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 },
+            'Ctrl+R': { ctrlKey: true, key: 'r', keyCode: 82 }, 'Ctrl+Y': { ctrlKey: true, key: 'y', keyCode: 89 },
+            'Cmd+Y': { metaKey: true, key: 'y', keyCode: 89 }, 'Cmd+H': { metaKey: true, key: 'h', keyCode: 72 },
           };
           let taken = 0;
           for (const type of ['keydown', 'contextmenu']) addEventListener(type, (event) => { taken += event.defaultPrevented; });
@@ -358,8 +361,9 @@ describe('a window', () => {
       );
     };
     const always = ['Ctrl+N', 'Cmd+W', 'Ctrl+Shift+N', 'F1', 'Ctrl+F4', 'Ctrl+F'];
-    expect(await refused(true)).toEqual([...always, 'drop on body']);
-    expect(await refused(false)).toEqual([...always, 'F12', 'Ctrl+R', 'drop on body', 'menu']);
+    expect(await refused(true)).toEqual([...always, 'Cmd+H', 'drop on body']);
+    expect(await refused(false)).toEqual([...always, 'F12', 'Ctrl+R', 'Cmd+H', 'drop on body', 'menu']);
+    expect(await refused(true, 'MacIntel')).toEqual(['Cmd+W', 'F1', 'Cmd+Y', 'drop on body']);
   });
 
   it('leads nowhere but to the application, neither back nor into a window that the browser opens', async () => {

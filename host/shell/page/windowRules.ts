@@ -1,15 +1,19 @@
 import type { WindowSettings, WorldMessage } from '../pageWorlds';
 
 const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(shift\+)?(F5|R)|ctrl\+shift\+[CIJ])$/;
+/** There Control alone edits text, and ⌘H hides the application. */
+const isMac = /^mac/i.test(navigator.platform);
 /** They open, save, search, print or close what the browser takes for a web page, or show the browser's own pages. */
 const BROWSER_KEYS =
-  /^(F1|F3|F7|alt\+Home|shift\+(Escape|F3)|ctrl\+([DFGHJNOPSTUWY,]|F4)|ctrl\+shift\+([BDGMNOPTWY]|Delete))$/;
+  /^(F1|F3|F7|alt\+Home|shift\+(Escape|F3)|ctrl\+([DFGJNOPSTUW,]|F4)|ctrl\+shift\+([BDGMNOPTWY]|Delete))$/;
+const HISTORY_KEY = isMac ? 'ctrl+Y' : 'ctrl+H';
 
 /** Keeps the browser's own habits out of an application window. */
 export function applyWindowRules(settings: WindowSettings, tellHost: (message: WorldMessage) => void): void {
   const refuseBrowserKeys = (event: KeyboardEvent) => {
     const shortcut = shortcutOf(event);
-    if (!BROWSER_KEYS.test(shortcut) && (settings.devTools || !DEVELOPER_KEYS.test(shortcut))) return;
+    const isBrowsers = BROWSER_KEYS.test(shortcut) || shortcut === HISTORY_KEY;
+    if (!isBrowsers && (settings.devTools || !DEVELOPER_KEYS.test(shortcut))) return;
     // Behind all others: the page's shortcuts leave alone what somebody has taken already.
     addEventListener('keydown', () => event.preventDefault(), { once: true });
   };
@@ -51,7 +55,8 @@ export function applyWindowRules(settings: WindowSettings, tellHost: (message: W
 }
 
 function shortcutOf({ ctrlKey, metaKey, altKey, shiftKey, key, keyCode }: KeyboardEvent): string {
-  const modifiers = [(ctrlKey || metaKey) && 'ctrl+', altKey && 'alt+', shiftKey && 'shift+'].filter(Boolean).join('');
+  const commands = metaKey || (ctrlKey && !isMac);
+  const modifiers = [commands && 'ctrl+', altKey && 'alt+', shiftKey && 'shift+'].filter(Boolean).join('');
   // The browser goes by the key's code: with a Russian layout, Ctrl+N comes with the letter "т".
   return modifiers + (keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key);
 }
