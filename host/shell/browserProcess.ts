@@ -30,9 +30,11 @@ type Preferences = { readonly [name: string]: unknown };
 /** What an application window needs of the browser's settings. */
 const PREFERENCES: Preferences = {
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  profile: { password_manager_enabled: false, password_manager_leak_detection: false },
   autofill: { credit_card_enabled: false, profile_enabled: false },
   translate: { enabled: false },
+  // Its notice would lie over the page: whoever saves something says so.
+  download_bubble: { partial_view_enabled: false },
   // Title bar, dialogs and the first moment of a window are dark, as the application is.
   browser: { theme: { color_scheme: 2, color_scheme2: 2 } },
   // Pages may ask for connections before they need them, and so may a frame to which the network is closed.

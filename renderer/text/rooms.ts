@@ -87,12 +87,12 @@ const saving = {
 };
 
 /** How a generation may end, also where its workspace isn't open: in the queue, in a conversation. */
-const { resultUnconfirmed, requestUnanswered, endedWithoutResult } = media;
+const { resultUnconfirmed, requestUnanswered, endedWithoutResult, fileSaved } = media;
 
 export const textRooms = {
   application: {
     keyed: {
-      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult },
+      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult, fileSaved },
       quantity,
       checkoutTitle,
       billing,

@@ -19,7 +19,16 @@ export function HistoryToolbar({ label, months, periods, onMonthsChange, query, 
   const exporting = csv.state === 'running';
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
-      <SelectBox className="w-36" ariaLabel={label} value={months} options={periods} onChange={onMonthsChange} />
+      <SelectBox
+        className="mr-auto w-36"
+        ariaLabel={label}
+        value={months}
+        options={periods}
+        onChange={onMonthsChange}
+      />
+      <p role="status" className="text-label text-muted">
+        {typeof csv.state === 'object' && t('media.fileSaved', { name: csv.state.savedAs })}
+      </p>
       <Button
         variant="subtle"
         disabled={exporting || query.isPending || query.isError}
