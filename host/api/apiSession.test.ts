@@ -12,10 +12,12 @@ let access: { sent: string; good: string };
 let refresh: { sent: string; good: string };
 let isOver: boolean;
 let requests: string[];
+let languages: Set<string | undefined>;
 /** Lets a reply go; it is held as long as there is one. */
 let held: Promise<void> | null;
 
-async function answer(url: string, { withoutCookie, signal }: SessionFetchOptions): Promise<Response> {
+async function answer(url: string, { withoutCookie, headers, signal }: SessionFetchOptions): Promise<Response> {
+  languages.add(new Map(headers).get('accept-language'));
   const carried = { access: access.sent, refresh: withoutCookie === 'refresh_token' ? null : refresh.sent };
   requests.push(`${url.slice(destination.baseUrl.length)}${carried.refresh ? ' with refresh' : ''}`);
   if (isOver) return new Response(null, { status: 401 });
@@ -38,7 +40,7 @@ let session: ApiSession;
 const send = (path: string, signal = new AbortController().signal, way: 'fetch' | 'fetchRenewed' = 'fetch') =>
   session[way](
     destination.baseUrl + path,
-    { method: 'GET', headers: new Headers(), redirect: 'error', signal },
+    { method: 'GET', headers: new Headers({ 'accept-language': 'ko' }), redirect: 'error', signal },
     destination,
   );
 const status = async (reply: Promise<Response>) => (await reply).status;
@@ -48,6 +50,7 @@ beforeEach(() => {
   refresh = { sent: 'first', good: 'first' };
   isOver = false;
   requests = [];
+  languages = new Set();
   held = null;
   session = new ApiSession({ fetch: answer, cookies: async () => [], removeCookie: async () => {} });
 });
@@ -75,10 +78,11 @@ it('keeps the renewed session when nobody waits for the answer any more', async 
   expect(await status(send('/projects'))).toBe(200);
 });
 
-it('renews the session for event streams, once for all of them', async () => {
+it('renews the session for event streams, once for all of them and in their language', async () => {
   const streams = ['/agent/events', '/plugins/sse/stream'].map((path) => status(send(path, undefined, 'fetchRenewed')));
   expect(await Promise.all(streams)).toEqual([200, 200]);
   expect(requests.filter((request) => request.startsWith(MEMBERS))).toHaveLength(1);
+  expect([...languages]).toEqual(['ko']);
 });
 
 it('brings no deleted session back', async () => {

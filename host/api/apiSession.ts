@@ -38,7 +38,7 @@ export class ApiSession {
     const reply = await this.fetch(url, options, destination);
     if (reply.status !== 401) return reply;
     await reply.body?.cancel();
-    await this.renew(destination);
+    await this.renew(destination, new Map(options.headers).get('accept-language') ?? 'en');
     return this.fetch(url, options, destination);
   }
 
@@ -54,9 +54,14 @@ export class ApiSession {
     }
   }
 
-  private renew(destination: ApiDestination): Promise<void> {
+  private renew(destination: ApiDestination, language: string): Promise<void> {
     const { baseUrl, productOrigin } = destination;
-    const headers = new Headers({ accept: 'application/json', origin: productOrigin, 'x-request-id': randomUUID() });
+    const headers = new Headers({
+      accept: 'application/json',
+      'accept-language': language,
+      origin: productOrigin,
+      'x-request-id': randomUUID(),
+    });
     const ask = async () => {
       const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
       const request = { method: 'GET', headers, redirect: 'error', signal } as const;
