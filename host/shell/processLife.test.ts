@@ -39,6 +39,26 @@ it.skipIf(lacks.browserLock)('ends in order when the browser does', async () => 
   await remove();
 });
 
+it('hears what the page still has to send when the application is ended from outside', async () => {
+  const { shell, ended, remove } = createTestShell();
+  const received: unknown[] = [];
+  shell.handle('quorvel:fs', ({ payload }) => received.push(payload));
+  await shell.start({ selfCheck: true });
+  shell.session.serve(async () => page(''));
+  const window = await shell.createWindow(plainWindow);
+  await window.load('quorvel://app/');
+  await runInPage(
+    window,
+    `const send = (part) => quorvelDesktop.invoke('quorvel:fs', part);
+     addEventListener('beforeunload', () => { for (const part of [2, 3]) void send(part); }, { once: true });
+     send(1)`,
+  );
+  shell.quit();
+  await ended;
+  expect(received).toEqual([1, 2, 3]);
+  await remove();
+});
+
 it.skipIf(lacks.ownPipes)(
   'gives the profile to one application at a time, and finds everything again after a restart',
   async () => {

@@ -33,8 +33,11 @@ export function openBridge(tellHost: (message: WorldMessage) => void): void {
     const message = decodeMessage(bytes);
     const [id, succeeded, value] = message;
     if (typeof id !== 'number') {
-      if (id === SETTLE_CHANNEL) void road.leave(request(SETTLE_CHANNEL));
-      else pagePort?.postMessage(message);
+      if (id === SETTLE_CHANNEL) {
+        // An application that is ended from outside never tells its page: what is half sent would be lost.
+        dispatchEvent(new Event('beforeunload'));
+        void road.leave(request(SETTLE_CHANNEL));
+      } else pagePort?.postMessage(message);
       return;
     }
     road.heard(id);
