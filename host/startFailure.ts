@@ -2,11 +2,10 @@
 import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { errorMessage } from '../shared/errorMessage';
 import { nativeLocale, nativeMessages } from './nativeTexts';
 import { start } from './shell/run';
-import { openExternal } from './shell/systemOpener';
+import { openFile } from './shell/systemOpener';
 
 type Reason = 'browserMissing' | 'browserForbidden' | 'browserSilent' | 'profileInUse';
 
@@ -55,7 +54,7 @@ async function showPage({ title, text }: Notice): Promise<void> {
 <body style="background:#131019;color:#F1EEF8;font:16px/1.6 system-ui,sans-serif;display:grid;place-content:center;min-height:90vh">
 <main style="max-width:34rem;padding:2rem"><h1 style="font-size:28px">${written(title)}</h1><p>${written(text)}</p></main>`,
   );
-  await openExternal(pathToFileURL(file).href);
+  await openFile(file);
 }
 
 /** Settles once something shows it, or nothing can. */

@@ -1,7 +1,6 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { StartFailure, showStartFailure } from '../startFailure';
 import { pickFolder } from './folderDialog';
@@ -50,7 +49,7 @@ describe.runIf(process.platform === 'linux')('the desktop', () => {
     play('kdialog', 'exit 1');
     play('xdg-open', '');
     await showStartFailure(new Error('a < b'), 'fr_FR');
-    const page = readFileSync(fileURLToPath(argumentsOf('xdg-open')[0] ?? ''), 'utf8');
+    const page = readFileSync(argumentsOf('xdg-open')[0] ?? '', 'utf8');
     expect(page).toContain('Impossible de démarrer Quorvel Desktop</h1><p>a &#60; b</p>');
     play('zenity', '');
     await showStartFailure(new StartFailure('browserMissing'), 'ko');
