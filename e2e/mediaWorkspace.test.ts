@@ -53,8 +53,23 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await waitFor(() => media.history('image.artwork')[0]?.id === 'msg_40', 'the entry of the history');
   await recent().getByRole('img', { name: 'Saved locally' }).waitFor();
 
+  // Its file is saved before it can be seen: until then nobody may think that it is lost.
+  let show = () => {};
+  const arrival = new Promise<void>((resolve) => (show = resolve));
+  const ofResults = /\/files\/results\//;
+  await page.route(ofResults, async (route) => {
+    await arrival;
+    await route.continue();
+  });
   await media.generate('The same at night');
   await waitFor(() => media.results().length === 2, 'the second picture');
+  await waitFor(async () => (await page.getByText('Loading…').count()) === 2, 'the words on the stage and its card');
+  expect(await media.generateButton().isEnabled()).toBe(true);
+  expect(await page.locator('.quorvel-stage [data-shown]').count()).toBe(0);
+  show();
+  await page.locator('.quorvel-stage [data-shown]').waitFor();
+  await waitFor(async () => (await page.getByText('Loading…').count()) === 0, 'the pictures');
+  await page.unroute(ofResults);
   const sent = await control.requests('POST /plugins/art-generator');
   const forms = sent.map(({ parts }) => parts?.map(({ name, text }) => [name, text]));
   const remoteProjectId = expect.stringMatching(/^\d+$/);

@@ -45,6 +45,13 @@ export function reportBrokenSource(source: string): void {
   );
 }
 
+/** Files that could not be read when they were last wanted. */
+const unreadableFiles = create<{ paths: ReadonlySet<string> }>(() => ({ paths: new Set() }));
+
+/** Whether it is in vain to wait for the file of an output that has no other source. */
+export const useIsUnreadable = ({ localPath = '' }: MediaHistoryOutput) =>
+  unreadableFiles(({ paths }) => paths.has(localPath));
+
 type Sources = ReadonlyMap<string, string>;
 
 /** Addresses are there at once; files are read one after the other. */
@@ -63,7 +70,10 @@ function useSources(given: readonly Wanted[]): Sources {
     let isCurrent = true;
     const readAll = async () => {
       for (const path of paths) {
-        if (isCurrent) await readFile(scopedFs, path).catch(() => {});
+        if (!isCurrent) return;
+        await readFile(scopedFs, path).catch(() => {
+          unreadableFiles.setState(({ paths }) => ({ paths: new Set([...paths, path]) }));
+        });
       }
       if (isCurrent) setReads((count) => count + 1);
     };

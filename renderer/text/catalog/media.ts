@@ -318,6 +318,11 @@ export const media = {
   ],
   viewFullscreen: ['View fullscreen', '전체 화면으로 보기', 'Afficher en plein écran'],
   closePreview: ['Close preview', '미리보기 닫기', 'Fermer l’aperçu'],
+  pictureMissing: [
+    'The picture could not be loaded.',
+    '이미지를 불러오지 못했습니다.',
+    'L’image n’a pas pu être chargée.',
+  ],
   previewLoadFailed: [
     'Could not load the original image. Close the preview and try again.',
     '원본 이미지를 불러오지 못했습니다. 미리보기를 닫고 다시 시도해 주세요.',

@@ -1,11 +1,12 @@
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { DATE_FORMAT_PRESETS, formatDate, translateKey, useTranslation, useUiLanguage } from '../../../text';
-import { avatarGradient, sharedAssetPaths } from '../../../ui';
+import { sharedAssetPaths } from '../../../ui';
 import { normalizeHistoryOptionKeys } from '../../generation/historyInspector';
 import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { curationOptionLabel, dropdownOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
 import type { DropdownSpec, MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
+import { OutputPlaceholder } from '../pictures/OutputPlaceholder';
 import { MediaResultView } from '../views/MediaResultView';
 import { SidePanel } from '../views/SidePanel';
 import { OutputActions, type OutputActionsProps } from './OutputActions';
@@ -55,9 +56,7 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
           mock: output.isMock,
           code: output.code,
           caption: isSprite ? (output.label ?? output.name) : undefined,
-          placeholder: (
-            <div className="aspect-square w-full rounded-xl" style={{ background: avatarGradient(output.seed) }} />
-          ),
+          placeholder: <OutputPlaceholder output={output} />,
         }))}
         prompt={inputs.prompt}
         options={options}

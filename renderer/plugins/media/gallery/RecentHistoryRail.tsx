@@ -5,6 +5,7 @@ import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovin
 import type { CategoryHistoryItem } from '../../history/historyEntries';
 import { previewOutput, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { HISTORY_OUTPUT_TYPE } from '../input/MediaInputPanel';
+import { PictureWait } from '../pictures/PictureWait';
 import { Thumbnail } from '../pictures/Thumbnail';
 import { HistoryCard } from '../views/HistoryCard';
 
@@ -67,6 +68,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
           src={source}
           alt=""
           animated={shown?.animated}
+          renderWait={(isMissing) => <PictureWait isMissing={isMissing} />}
           draggable={false}
           className={classNames((isSprite || isTurnaround) && 'object-contain', isSprite && 'p-2')}
         />

@@ -2,10 +2,11 @@ import { Download } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { useTranslation, useUiLanguage } from '../../../text';
-import { avatarGradient, sharedAssetPaths } from '../../../ui';
+import { sharedAssetPaths } from '../../../ui';
 import { ActionRow } from '../../history/cardPieces';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
+import { OutputPlaceholder } from '../pictures/OutputPlaceholder';
 import { MediaActionBar } from '../views/MediaActionBar';
 import { MediaResultView } from '../views/MediaResultView';
 
@@ -77,16 +78,6 @@ export function MediaOutputStage({
         const useIn = output && renderUseIn?.(output);
         return isSound ? useIn : <ActionRow trailing={showDownload(id)}>{useIn}</ActionRow>;
       }}
-    />
-  );
-}
-
-/** While there is nothing to show yet, and for results without a file. */
-function OutputPlaceholder({ output: { seed, url, localPath } }: { output: MediaHistoryOutput }) {
-  return (
-    <div
-      className="min-h-0 w-full flex-1 rounded-xl border border-line-soft"
-      style={{ background: url || localPath ? undefined : avatarGradient(seed) }}
     />
   );
 }

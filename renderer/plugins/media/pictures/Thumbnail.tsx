@@ -1,5 +1,6 @@
-import { type ComponentProps, useEffect, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { classNames } from '../../../ui';
+import { reportBrokenSource } from '../../history/outputSources';
 import { thumbnails } from './thumbnails';
 import { useImageRetries } from './useImageRetries';
 
@@ -7,30 +8,43 @@ interface ThumbnailProps extends Omit<ComponentProps<'img'>, 'src'> {
   src: string;
   /** A moving picture: a small copy would stand still. */
   animated?: boolean;
+  /** Until it can be shown. */
+  renderWait?(isMissing: boolean): ReactNode;
 }
 
 /** A large picture on a card. */
-export function Thumbnail({ src, animated = false, alt, className, ...image }: ThumbnailProps) {
+export function Thumbnail({ src, animated = false, renderWait, alt, className, ...image }: ThumbnailProps) {
   const [made, setMade] = useState<{ src: string; address: string } | null>(null);
   const known = animated ? src : thumbnails.find(src);
   const address = known ?? (made?.src === src ? made.address : undefined);
   const isKnown = address !== undefined;
-  const { key, onError } = useImageRetries();
+  const { key, isMissing, onError } = useImageRetries();
+  const [shownSrc, setShownSrc] = useState<string | null>(null);
+  const isWaiting = renderWait !== undefined && shownSrc !== src;
 
   useEffect(() => {
     if (!isKnown) return thumbnails.want(src, (address) => setMade({ src, address }));
   }, [src, isKnown]);
 
-  if (!isKnown) return null;
   return (
-    <img
-      {...image}
-      key={key}
-      src={address}
-      alt={alt}
-      decoding="async"
-      className={classNames('quorvel-thumbnail', className)}
-      onError={onError}
-    />
+    <>
+      {isWaiting && renderWait(isMissing)}
+      {isKnown && (
+        <img
+          {...image}
+          key={key}
+          src={address}
+          alt={alt}
+          hidden={isWaiting}
+          decoding="async"
+          className={classNames('quorvel-thumbnail', className)}
+          onLoad={renderWait && (() => setShownSrc(src))}
+          onError={() => {
+            reportBrokenSource(src);
+            onError();
+          }}
+        />
+      )}
+    </>
   );
 }

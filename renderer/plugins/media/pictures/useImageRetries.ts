@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 
 /** In milliseconds. A new result may not be served everywhere yet, or the connection is gone for a moment. */
 const TRY_AGAIN_AFTER = [1000, 3000, 10_000, 30_000];
+/** After so many tries nobody should go on waiting for it. */
+const PATIENCE = 3;
 
 /** Loads a picture again that could not be loaded: an image with another key is another try. */
 export function useImageRetries() {
@@ -13,5 +15,6 @@ export function useImageRetries() {
     const timer = setTimeout(() => setTries({ count: count + 1, hasFailed: false }), pause);
     return () => clearTimeout(timer);
   }, [count, hasFailed]);
-  return { key: count, onError: () => setTries({ count, hasFailed: true }) };
+  const isMissing = count + Number(hasFailed) >= PATIENCE;
+  return { key: count, isMissing, onError: () => setTries({ count, hasFailed: true }) };
 }

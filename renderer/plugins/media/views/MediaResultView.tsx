@@ -4,6 +4,7 @@ import { translateKey } from '../../../text';
 import { KeyedAudioPlayer } from '../../history/AudioPlayer';
 import { reportBrokenSource } from '../../history/outputSources';
 import type { MediaWorkspaceOutputKind } from '../../inputs/mediaInputConfig';
+import { PictureWait } from '../pictures/PictureWait';
 import { useImageRetries } from '../pictures/useImageRetries';
 import { FullscreenPreview } from './FullscreenPreview';
 
@@ -148,20 +149,31 @@ export function MediaResultView({
 }
 
 function ResultImage({ src, name }: { src: string; name: string }) {
-  const { key, onError } = useImageRetries();
+  const { key, isMissing, onError } = useImageRetries();
+  const [isShown, setShown] = useState(false);
+  const show = async (image: HTMLImageElement) => {
+    image.toggleAttribute('data-small', image.naturalWidth < SMALL);
+    // Otherwise a large one would come in strips.
+    await image.decode().catch(() => {});
+    setShown(true);
+  };
   return (
-    <img
-      key={key}
-      className="quorvel-result__image"
-      src={src}
-      alt={name}
-      decoding="async"
-      onLoad={({ currentTarget: image }) => image.toggleAttribute('data-small', image.naturalWidth < SMALL)}
-      onError={() => {
-        reportBrokenSource(src);
-        onError();
-      }}
-    />
+    <>
+      {!isShown && <PictureWait isMissing={isMissing} />}
+      <img
+        key={key}
+        className="quorvel-result__image"
+        data-shown={isShown || undefined}
+        src={src}
+        alt={name}
+        decoding="async"
+        onLoad={({ currentTarget }) => void show(currentTarget)}
+        onError={() => {
+          reportBrokenSource(src);
+          onError();
+        }}
+      />
+    </>
   );
 }
 
