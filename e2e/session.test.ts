@@ -23,7 +23,7 @@ it('renews the session in place of ending it, and keeps the projects of a member
   await control.endAccess();
   await control.dropStreams();
   await control.clearRequests();
-  await app.page.getByRole('button', { name: 'Activity' }).click();
+  await app.page.getByRole('button', { name: 'Queue' }).click();
   await app.page.getByRole('button', { name: 'Projects' }).click();
   await control.waitForStream('progress');
   expect((await control.requests('GET /members')).map(({ status }) => status)).not.toContain(401);

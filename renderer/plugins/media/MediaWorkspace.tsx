@@ -202,6 +202,11 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         navigationLabel={t('workspace.sectionsAria')}
         compact={isPresentation}
       />
+      {held.alert && (
+        <div role="alert" className="relative">
+          <p className="quorvel-toast text-danger">{held.alert}</p>
+        </div>
+      )}
       {categoryHistory.error && (
         <div className="flex-none border-b border-line-soft p-4">
           <ContentState
@@ -271,11 +276,6 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           onReuse={reuse}
           onUseIn={handOver}
         />
-      )}
-      {held.alert && (
-        <p role="alert" className="quorvel-toast text-danger">
-          {held.alert}
-        </p>
       )}
     </div>
   );

@@ -71,7 +71,7 @@ export const shell: FeatureLiterals = {
   korean: [
     ['Home', '홈'],
     ['Library', '라이브러리'],
-    ['Activity', '작업 현황'],
+    ['Queue', '작업 현황'],
     ['Pricing', '가격', 'Tarifs'],
     ['Workspace', '작업 공간'],
     ['Showcase', '쇼케이스', 'Vitrine'],

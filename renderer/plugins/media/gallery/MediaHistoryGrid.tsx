@@ -141,7 +141,6 @@ export function MediaHistoryGrid({
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same as the detail's own button.
     <div
       className="relative flex min-h-0 flex-1 flex-col"
-      data-managing={selection.isOpen || undefined}
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || event.defaultPrevented) return;
         // For React the dialogs lie inside; their Escape is their own.

@@ -57,8 +57,8 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
   const references = useReferenceImageSources(reference ? [reference.localPath] : []);
   const source = shown ? sources.get(shown.id) : reference && references.get(reference.localPath);
   const isSprite = shown?.kind === 'spritesheet';
-  // Its outer figures would be cut in half.
-  const isTurnaround = channel.pluginType === 'image.turnaround_sheet';
+  // Figures and icons would be cut in half.
+  const isWhole = channel.pluginType === 'image.turnaround_sheet' || channel.category === 'ui_icon';
   const isUnfinished = entry.status !== undefined && entry.status !== 'completed';
 
   const showPicture = () => {
@@ -70,7 +70,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
           animated={shown?.animated}
           renderWait={(isMissing) => <PictureWait isMissing={isMissing} />}
           draggable={false}
-          className={classNames((isSprite || isTurnaround) && 'object-contain', isSprite && 'p-2')}
+          className={classNames((isSprite || isWhole) && 'object-contain', isSprite && 'p-2')}
         />
       );
     }
