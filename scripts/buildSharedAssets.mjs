@@ -51,6 +51,7 @@ export async function buildSharedAssets(folder = join(root, 'dist')) {
     platform: 'node',
     format: 'cjs',
     jsx: 'automatic',
+    loader: { '.jpg': 'dataurl', '.png': 'dataurl' },
     define: { 'process.env.NODE_ENV': '"production"' },
     write: false,
     logLevel: 'warning',

@@ -15,7 +15,7 @@ interface LandscapeProps {
 }
 
 /** One line of soft hills, closed at the bottom of the picture. */
-function ridge(width: number, height: number, top: number, rise: number, random: () => number): string {
+export function ridge(width: number, height: number, top: number, rise: number, random: () => number): string {
   const steps = 9;
   const points = range(steps + 1).map((step) => [(step * width) / steps, top - rise * random()] as const);
   const curves = points.slice(1).map(([x, y], index) => {

@@ -5,17 +5,19 @@ import { CATEGORY_GLYPHS, type GlyphCategory } from '../renderer/ui/categoryGlyp
 import {
   type IllustratedPluginType,
   pluginMediaPath,
+  projectCoverPaths,
   type Size,
   sharedAssetPaths,
   thumbnailManifest,
   thumbnails,
 } from '../renderer/ui/sharedAssets';
-import { AstronautArt } from './AstronautArt';
+import { COVER_ART } from './coverArt';
 import { mix } from './drawing';
 import { Landscape } from './Landscape';
 import { PluginIconArt } from './PluginIconArt';
 import { GradientPlaceholder, ImagePlaceholder, SoundPlaceholder } from './placeholders';
 import { PLUGIN_ART } from './pluginArt';
+import { HomeScene, SignInScene } from './sceneArt';
 
 interface Picture {
   svg: string;
@@ -53,6 +55,12 @@ function thumbnail(type: IllustratedPluginType, [width, height]: Size, seed: num
   );
 }
 
+/** Each drawing twice, the second time mirrored. */
+function cover(index: number): ReactNode {
+  const mirror = index < COVER_ART.length ? '' : 'translate(960) scale(-1 1) ';
+  return <g transform={`${mirror}scale(1.5)`}>{COVER_ART[index % COVER_ART.length]}</g>;
+}
+
 export const pictures: Picture[] = [
   ...thumbnails.map(({ type }) => picture(pluginMediaPath('icons', type), [128, 128], <PluginIconArt type={type} />)),
   ...thumbnails.map(({ type, size }, index) =>
@@ -61,5 +69,7 @@ export const pictures: Picture[] = [
   picture(sharedAssetPaths.placeholder, [256, 256], <ImagePlaceholder />),
   picture(sharedAssetPaths.soundPlaceholder, [768, 768], <SoundPlaceholder />),
   picture(sharedAssetPaths.gradientPlaceholder, [800, 450], <GradientPlaceholder />),
-  picture(sharedAssetPaths.astronaut, [1000, 1200], <AstronautArt />),
+  picture(sharedAssetPaths.astronaut, [1000, 1200], <SignInScene />),
+  picture(sharedAssetPaths.homeScene, [1280, 480], <HomeScene />),
+  ...projectCoverPaths.map((path, index) => picture(path, [960, 408], cover(index))),
 ];

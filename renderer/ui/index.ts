@@ -47,7 +47,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
-export { sharedAssetPaths } from './sharedAssets';
+export { projectCoverPaths, sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';
 export { TextInput } from './TextInput';

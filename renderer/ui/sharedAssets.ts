@@ -12,9 +12,13 @@ export const sharedAssetPaths = {
   soundPlaceholder: '/shared-assets/placeholders/sound-placeholder.png',
   gradientPlaceholder: '/shared-assets/placeholders/gradient-placeholder.png',
   astronaut: '/shared-assets/auth/astronaut.png',
+  homeScene: '/shared-assets/home/scene.webp',
   googleSymbol: '/shared-assets/auth/google-g.svg',
   kakaoSymbol: '/shared-assets/auth/kakao-symbol.svg',
 } as const;
+
+/** What projects without a picture of their own show, over a colour. */
+export const projectCoverPaths = Array.from({ length: 12 }, (_, index) => `/shared-assets/covers/${index}.webp`);
 
 export function pluginMediaPath(kind: 'icons' | 'thumbnails', name: string, ext = 'png'): string {
   return `/shared-assets/plugins/${kind}/${encodeURIComponent(name)}.${ext}`;
@@ -73,6 +77,7 @@ export const thumbnailManifest: ReadonlyMap<string, readonly ImageVariant[]> = n
   copiesOf(sharedAssetPaths.placeholder, [256, 256], [384, 768]),
   copiesOf(sharedAssetPaths.soundPlaceholder, [768, 768], [384, 768]),
   copiesOf(sharedAssetPaths.gradientPlaceholder, [800, 450], [384, 768]),
+  copiesOf(sharedAssetPaths.astronaut, [1000, 1200], [1000]),
 ]);
 
 interface ResponsiveImage {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { sharedAssetPaths } from '../../ui';
 
 interface HomeHeroProps {
   eyebrow: string;
@@ -10,7 +11,8 @@ interface HomeHeroProps {
 export function HomeHero({ eyebrow, title, subtitle, actions }: HomeHeroProps) {
   return (
     <section className="quorvel-home-hero">
-      <div className="min-w-0 flex-1 basis-96">
+      <img className="quorvel-home-hero__scene" src={sharedAssetPaths.homeScene} alt="" decoding="async" />
+      <div>
         <p className="text-caption font-bold tracking-widest text-accent-strong uppercase">{eyebrow}</p>
         <h1 className="my-1.5 text-balance">{title}</h1>
         <p className="max-w-[60ch] text-muted">{subtitle}</p>

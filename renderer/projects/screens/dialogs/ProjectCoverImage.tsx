@@ -1,10 +1,11 @@
 import { type CSSProperties, type ReactNode, useMemo, useState } from 'react';
 import { useServices } from '../../../core/services';
-import { avatarGradient, classNames, Image } from '../../../ui';
+import { avatarGradient, classNames, Image, projectCoverPaths } from '../../../ui';
+import { textHash } from '../../model/files/textHash';
 import type { Project } from '../../model/project';
 
 interface ProjectCoverImageProps {
-  project: Pick<Project, 'name' | 'coverKey' | 'coverImageId'>;
+  project: Pick<Project, 'name' | 'coverKey' | 'coverImageId'> & { id?: string };
   /** An image that isn't stored yet; shown in place of the project's own. */
   localPreviewUrl?: string | null;
   className?: string;
@@ -13,10 +14,13 @@ interface ProjectCoverImageProps {
   children?: ReactNode;
 }
 
-/** The image that somebody uploaded for the project, or else the gradient of its built-in cover. */
+/** Two projects of one name, or one colour, can be told apart. */
+const drawingOf = (id: string) => projectCoverPaths[Number.parseInt(textHash(id), 16) % projectCoverPaths.length];
+
+/** The image that somebody uploaded for the project, or else a drawing over the gradient of its built-in cover. */
 export function ProjectCoverImage({ project, localPreviewUrl, className, style, children }: ProjectCoverImageProps) {
   const { projectCovers } = useServices();
-  const { name, coverKey, coverImageId } = project;
+  const { id = '', name, coverKey, coverImageId } = project;
   const storedUrl = useMemo(
     () => (coverImageId ? projectCovers.resolveUrl(coverImageId) : null),
     [projectCovers, coverImageId],
@@ -27,7 +31,12 @@ export function ProjectCoverImage({ project, localPreviewUrl, className, style, 
   return (
     <div
       className={classNames('relative size-full overflow-hidden', className)}
-      style={{ ...(!image && { background: avatarGradient(coverKey ?? name) }), ...style }}
+      style={{
+        ...(!image && {
+          background: `url("${drawingOf(id)}") center / cover, ${avatarGradient(coverKey ?? name)}`,
+        }),
+        ...style,
+      }}
     >
       {image && <Image src={image} alt="" fill className="object-cover" onError={() => setUnreadableUrl(image)} />}
       {children && <div className="relative z-1">{children}</div>}
