@@ -837,6 +837,30 @@ describe('after the application was killed', () => {
     expect(await latestJob()).toMatchObject({ status });
   });
 
+  it('gives up a second question that came when the application was gone, and never one that was answered', async () => {
+    const asked = (interactionId: string) => {
+      const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
+      return { type: 'curation_request', interactionId, expiresAt: '', questions };
+    };
+    const listed = (interactionId: string) => message(40, { content: { prompt: 'a hero', ...asked(interactionId) } });
+    app.server.on('POST', SPRITE, () => accepted);
+    void generate('sprite.sprite', { onSpriteCuration: async () => [] });
+    await whenRunning();
+    app.stream.emit('streaming', 40, asked('i1'));
+    await vi.waitFor(async () =>
+      expect((await latestJob())?.result).toMatchObject({ openReply: null, answered: ['i1'] }),
+    );
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    app.server.on('GET', HISTORY, () => ({ items: [listed('i1')] }));
+    await service.recoverPendingResults();
+    expect(app.server.to(SPRITE)).toHaveLength(2);
+    app.server.on('GET', HISTORY, () => ({ items: [listed('i2'), listed('i1')] }));
+    await service.recoverPendingResults();
+    expect(app.server.to(SPRITE).at(-1)?.body).toMatchObject({ action: 'cancel', interactionId: 'i2' });
+    expect(await latestJob()).toMatchObject({ status: 'canceled' });
+  });
+
   it('finds a sprite sheet that goes on in another message, though the reply to the answer was lost', async () => {
     app.server.on('POST', SPRITE, () => accepted);
     void generate('sprite.sprite', { onSpriteCuration: async () => [] });

@@ -115,8 +115,11 @@ export class HttpMediaGenerationService implements MediaGeneration {
       job.isOwnerHere() ? lookUpEvent(api, await job.identify(identity)) : null;
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
-    const keepReply = (openReply: QuestionReply | null, requestMessageId: number) =>
-      job.remember({ openReply, requestMessageId });
+    const answered = new Set<string>();
+    const keepReply = (openReply: QuestionReply | null, requestMessageId: number) => {
+      if (openReply?.action === 'continue') answered.add(openReply.interactionId);
+      return job.remember({ openReply, requestMessageId, answered: [...answered] });
+    };
 
     job.followProgress();
     const endProgress = stream.subscribe(() => job.followProgress());

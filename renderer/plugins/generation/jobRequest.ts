@@ -14,6 +14,8 @@ const JobRequest = z.object({
   sent: SentRequest.optional().catch(undefined),
   /** What the service is still to be told about its last question. */
   openReply: QuestionReply.nullish().catch(undefined),
+  /** The questions that were answered: the service may list them for ever. */
+  answered: z.array(z.string()).optional().catch(undefined),
   /** The project on the server that it was sent for. */
   remoteProjectId: z.number().optional().catch(undefined),
   legacyWorkChannelId: z.string().optional().catch(undefined),

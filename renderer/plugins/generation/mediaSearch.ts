@@ -3,14 +3,14 @@ import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage, hasEnded, holdsQuestion } from './channelHistory';
+import { findOwnMessage, hasEnded } from './channelHistory';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
 import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { historyEntriesOf } from './mediaOutputs';
-import type { WorkChannelHistoryMessage } from './serviceReplies';
-import { replyOnce } from './spriteCuration';
+import { SpriteCurationRequest, type WorkChannelHistoryMessage } from './serviceReplies';
+import { cancellationOf, replyOnce } from './spriteCuration';
 
 /** A channel that was deleted, or is another account's, has nothing. */
 function unlessClosed(failure: unknown): undefined {
@@ -40,14 +40,19 @@ export class MediaSearch {
       const { status, content: data } = message;
       return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
     }
-    const { openReply } = requestOf(job);
-    if (!openReply) return message && holdsQuestion(message) ? this.findContinuation(job, context) : null;
+    const { answered = [], ...known } = requestOf(job);
+    const asked = SpriteCurationRequest.safeParse(message?.content).data?.interactionId;
+    const isNew = asked !== undefined && !answered.includes(asked);
+    const openReply = known.openReply ?? (isNew ? cancellationOf(request, asked) : null);
+    if (!openReply) {
+      return message?.status === 'completed' && answered.length > 0 ? this.findContinuation(job, context) : null;
+    }
     // The service would wait for it, and keep the credits, until its patience ends.
     const reply = await replyOnce(api, openReply);
     if (reply && openReply.action === 'cancel') return { ended: { status: 'canceled', errorMessage: undefined } };
     // From now on only the history tells. The answer may have begun a message of its own.
     const requestMessageId = reply?.workChannelMessageId ?? request.workChannelMessageId;
-    return { known: { openReply: null, requestMessageId } };
+    return { known: { openReply: null, requestMessageId, answered: [...answered, openReply.interactionId] } };
   }
 
   /** The question was answered, and nobody heard in which message the work goes on. */

@@ -65,9 +65,8 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     const ids = { workChannelId: reply.workChannelId, workChannelMessageId };
     const { interactionId } = request;
     asked.add(interactionId);
-    const about = { requestId: newSpriteRequestId(), ...ids, interactionId };
     // Nobody will answer a question that the application was closed with.
-    const cancellation: QuestionReply = { action: 'cancel', ...about };
+    const cancellation = cancellationOf(ids, interactionId);
     void keepReply(cancellation, workChannelMessageId);
 
     /** What the service tells of the sheet while something else is waited for. */
@@ -94,8 +93,8 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
       throw new SpriteGenerationCancelled();
     }
     const answer: QuestionReply = {
+      ...cancellation,
       action: 'continue',
-      ...about,
       input: { type: 'curation_answers', answers: [...answers] },
     };
     // Before it leaves: whatever happens now, the service gets it.
@@ -116,6 +115,17 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     log.hasGap = true;
   }
 }
+
+export const cancellationOf = (
+  { workChannelId, workChannelMessageId }: Pick<QuestionReply, 'workChannelId' | 'workChannelMessageId'>,
+  interactionId: string,
+): QuestionReply => ({
+  action: 'cancel',
+  requestId: newSpriteRequestId(),
+  workChannelId,
+  workChannelMessageId,
+  interactionId,
+});
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
