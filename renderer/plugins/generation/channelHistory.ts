@@ -1,11 +1,10 @@
 // The history that the service keeps of each work channel: what has come of every request, also of those whose event was
 // missed.
 import type { ApiClient } from '../../core/api/apiClient';
-import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { noteDeletedMessages } from '../history/serverHistory';
 import { isOutcome } from './correlation';
 import type { RequestIdentity } from './generationErrors';
-import { HistoryMessageContent, type WorkChannelHistoryMessage, WorkChannelHistoryPage } from './serviceReplies';
+import { MediaResult, type WorkChannelHistoryMessage, WorkChannelHistoryPage } from './serviceReplies';
 
 interface HistoryQuery {
   category?: string;
@@ -80,9 +79,11 @@ const isMessage = (id: number) => (message: WorkChannelHistoryMessage) => messag
 export const holdsQuestion = ({ content }: Pick<WorkChannelHistoryMessage, 'content'>): boolean =>
   typeof content === 'object' && content !== null && 'type' in content && content.type === 'curation_request';
 
+export const hasResult = (content: unknown): boolean => Boolean(MediaResult.safeParse(content).data?.result);
+
 /** Whatever else the assistant says: only this is what was asked for. */
-export const isResult = (message: WorkChannelHistoryMessage) =>
-  message.role === 'assistant' && message.status === 'completed' && Boolean(readContent(message)?.result);
+export const isResult = ({ role, status, content }: WorkChannelHistoryMessage) =>
+  role === 'assistant' && status === 'completed' && hasResult(content);
 
 /** With a result, or with a failure. */
 export const hasEnded = (message: WorkChannelHistoryMessage): boolean =>
@@ -96,54 +97,20 @@ function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: numbe
 }
 
 /**
- * What a finished request has made: its own message, or the newest that has no id at all. Fails without either: the next
- * best result is another request's.
+ * The message that is the answer to a request. Others may stand under its number: what was said, or asked, on the way.
+ * `orUnnamed`: the request has ended, so that a result without any number can be its own.
  */
-export async function findResult(
-  api: ApiClient,
-  { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
-): Promise<Pick<HistoryMessageContent, 'result' | 'apng'>> {
-  const messages =
-    wanted == null
-      ? await listChannelMessages(api, workChannelId, () => true)
-      : await listMessagesDownTo(api, workChannelId, wanted);
-  const results = messages.filter(isResult);
-  const own =
-    wanted == null
-      ? results[0]
-      : (results.find(isMessage(wanted)) ?? results.find((message) => messageIdOf(message) == null));
-  // The list may be late.
-  if (!own) throw new Error('The history does not list the result.');
-  return readContent(own) ?? {};
-}
-
-/** The message that is the answer to a request. Others may stand under its number: what was said, or asked, on the way. */
 export async function findOwnMessage(
   api: ApiClient,
   { workChannelId, workChannelMessageId: wanted }: RequestIdentity,
+  { orUnnamed = false } = {},
 ): Promise<WorkChannelHistoryMessage | undefined> {
   if (wanted == null) return undefined;
   const messages = await listMessagesDownTo(api, workChannelId, wanted);
-  const own = messages.filter((message) => message.role === 'assistant' && isMessage(wanted)(message));
+  const answers = messages.filter(({ role }) => role === 'assistant');
+  const unnamed = orUnnamed ? answers.filter((message) => messageIdOf(message) == null) : [];
+  const own = [...answers.filter(isMessage(wanted)), ...unnamed];
   return own.find(isResult) ?? own.find(hasEnded) ?? own.find(holdsQuestion) ?? own[0];
-}
-
-/**
- * The end of a request, or the question that it waits with, in the form of the event that told it before; null while it
- * runs. Only the request's own message counts.
- */
-export async function lookUpEvent(api: ApiClient, request: RequestIdentity): Promise<PluginStreamEvent | null> {
-  const { workChannelId: work_channel_id, workChannelMessageId: work_channel_message_id } = request;
-  const own = await findOwnMessage(api, request);
-  if (!own) return null;
-  const place = { work_channel_id, work_channel_message_id };
-  if (hasEnded(own)) return { ...place, status: own.status, data: readContent(own) };
-  return holdsQuestion(own) ? { ...place, status: 'streaming', data: own.content } : null;
-}
-
-/** null for a content that holds no generation. */
-export function readContent({ content }: WorkChannelHistoryMessage): HistoryMessageContent | null {
-  return HistoryMessageContent.safeParse(content).data ?? null;
 }
 
 export async function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {

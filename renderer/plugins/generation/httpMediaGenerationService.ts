@@ -4,22 +4,21 @@ import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
-import { nowIso } from '../../projects/model/recordValues';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import type { HistoryReading } from '../history/historyReading';
 import { awaitGenerationOutcome } from './awaitOutcome';
-import { deleteMessages, findResult, lookUpEvent } from './channelHistory';
+import { deleteMessages } from './channelHistory';
+import { isOutcome } from './correlation';
 import { analyzeCuration } from './curationAnalysis';
-import { GenerationEnded, GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import { GenerationEnded, type RequestIdentity } from './generationErrors';
 import { GenerationJobs, type GenerationPorts, type RunningJob } from './generationJobs';
 import { JobRecovery } from './jobRecovery';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
-import { type MediaResult, outputsOfRequest, resultMessageId } from './mediaOutputs';
 import { generationEndpoint } from './mediaRequests';
 import { MediaSearch } from './mediaSearch';
 import { postPluginForm } from './pluginForm';
 import { resultHistories } from './resultHistories';
-import { type PluginRequestAccepted, PluginStreamEventData, type QuestionReply } from './serviceReplies';
+import type { PluginRequestAccepted, QuestionReply } from './serviceReplies';
 import { runSpriteCuration } from './spriteCuration';
 
 /** For each wait on the progress stream. */
@@ -27,13 +26,15 @@ const MEDIA_RESULT_TIMEOUT_MS = 900_000;
 
 export class HttpMediaGenerationService implements MediaGeneration {
   private readonly jobs: GenerationJobs;
+  private readonly search: MediaSearch;
   private readonly recovery: JobRecovery;
   private readonly histories;
 
   constructor(private readonly ports: GenerationPorts) {
     this.jobs = new GenerationJobs(ports);
     this.histories = resultHistories(ports.api, (projectId) => this.jobs.isBusy(projectId));
-    this.recovery = new JobRecovery(ports, this.jobs, new MediaSearch(ports));
+    this.search = new MediaSearch(ports);
+    this.recovery = new JobRecovery(ports, this.jobs, this.search);
   }
 
   async generate(request: MediaGenerateRequest): Promise<MediaGenerateResult> {
@@ -58,18 +59,15 @@ export class HttpMediaGenerationService implements MediaGeneration {
       const outcome = await job.follow(accepted, (known) => this.followToEnd(job, known, request));
       if (outcome.status !== 'completed') throw new GenerationEnded(outcome);
 
-      const media = await this.readResult(accepted, outcome);
-      const ended = { accepted, outcome, outputKind: config.outputKind, aspect: inputs.dropdowns.ratio || '1:1' };
-      const outputs = outputsOfRequest(media, ended);
-      const historyEntry: MediaHistoryEntry = {
-        origin: 'server',
-        id: `msg_${resultMessageId(ended)}`,
-        createdAt: nowIso(),
-        inputs,
-        outputs,
-        creditCost: config.creditCost,
+      const ended = {
+        workChannelId: accepted.workChannelId,
+        workChannelMessageId: outcome.work_channel_message_id ?? accepted.workChannelMessageId,
       };
-      return { outputs, historyEntry, made: { kind: 'entry', entry: historyEntry, references: referenceFiles } };
+      const { predictionId } = accepted;
+      const order = { pluginType: context.pluginType, inputs, creditCost: config.creditCost, predictionId };
+      const entry = await this.search.readResult(ended, outcome, order);
+      const made = { kind: 'entry', entry, references: referenceFiles } as const;
+      return { outputs: entry.outputs, historyEntry: entry, made };
     });
   }
 
@@ -112,7 +110,11 @@ export class HttpMediaGenerationService implements MediaGeneration {
   ): Promise<PluginStreamEvent> {
     const { api, stream } = this.ports;
     const recheck = async (identity: RequestIdentity) =>
-      job.isOwnerHere() ? lookUpEvent(api, await job.identify(identity)) : null;
+      job.isOwnerHere() ? this.search.findOutcome(await job.identify(identity)) : null;
+    const recheckEnd = async () => {
+      const news = await recheck(accepted);
+      return news && isOutcome(news.status) ? news : null;
+    };
     const wait = { log: job.log, timeoutMs: MEDIA_RESULT_TIMEOUT_MS };
 
     const answered = new Set<string>();
@@ -134,26 +136,9 @@ export class HttpMediaGenerationService implements MediaGeneration {
             onCuration: onSpriteCuration,
             isOwnerHere: () => job.isOwnerHere(),
           })
-        : await awaitGenerationOutcome(accepted, { ...wait, recheck: () => recheck(accepted) });
+        : await awaitGenerationOutcome(accepted, { ...wait, recheck: recheckEnd });
     } finally {
       endProgress();
-    }
-  }
-
-  /** The event may tell no more than that there is a result. */
-  private async readResult(accepted: PluginRequestAccepted, outcome: PluginStreamEvent): Promise<MediaResult> {
-    const told = PluginStreamEventData.safeParse(outcome.data).data;
-    if (told?.result) return told;
-    const identity = {
-      workChannelId: accepted.workChannelId,
-      workChannelMessageId: outcome.work_channel_message_id ?? accepted.workChannelMessageId,
-    };
-    try {
-      return await findResult(this.ports.api, identity);
-    } catch (error) {
-      // It is there, and paid for: no failure, but nothing that could be shown now.
-      console.warn('Could not read the result of a finished generation.', error);
-      throw new GenerationResultUnconfirmed(identity);
     }
   }
 }

@@ -1,23 +1,28 @@
 import { ApiError } from '../../core/api/apiError';
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage, hasEnded } from './channelHistory';
+import { findOwnMessage, hasEnded, hasResult } from './channelHistory';
+import { isOutcome } from './correlation';
+import { GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
 import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
-import { historyEntriesOf } from './mediaOutputs';
-import { SpriteCurationRequest, type WorkChannelHistoryMessage } from './serviceReplies';
+import { type OrderNote, resultEntry } from './mediaOutputs';
+import { SpriteCurationRequest } from './serviceReplies';
 import { cancellationOf, replyOnce } from './spriteCuration';
 
 /** A channel that was deleted, or is another account's, has nothing. */
-function unlessClosed(failure: unknown): undefined {
-  if (!(failure instanceof ApiError && [403, 404].includes(failure.status))) throw failure;
+function unlessClosed(failure: unknown): null {
+  if (failure instanceof ApiError && [403, 404].includes(failure.status)) return null;
+  throw failure;
 }
 
-/** Looks for the ends of media jobs in the histories of their channels. Only the request's own message counts. */
+/** Asks the histories of the channels what has become of requests. */
 export class MediaSearch {
   readonly longestWorkMs = 15 * 60_000;
 
@@ -28,27 +33,62 @@ export class MediaSearch {
   }
 
   async lookUp(job: QueueJob, context: GenerationContext): Promise<JobNews | null> {
-    const { api, projects } = this.ports;
     const request = identityOf(job);
     if (!request) return null;
     // Refuses what belongs to another account. The plugin may work in another channel by now: the request's own counts.
-    await readPluginBinding(projects, context);
-    const message = await findOwnMessage(api, request).catch(unlessClosed);
-    const isOver = message && hasEnded(message);
-    if (isOver && message.status === 'completed') return this.read(message, context);
-    if (isOver) {
-      const { status, content: data } = message;
-      return { ended: endOf({ status, data, work_channel_id: request.workChannelId }) };
-    }
+    await readPluginBinding(this.ports.projects, context);
+    const outcome = await this.findOutcome(request).catch(unlessClosed);
+    if (!outcome || !isOutcome(outcome.status)) return this.settleQuestion(job, context, outcome);
+    if (outcome.status !== 'completed') return { ended: endOf(outcome) };
+    const entry = await this.readResult(request, outcome, context);
+    // The project may have the entry already, without its files: it knows better what was entered.
+    const known = (await this.ports.mediaHistory.listEntries(context)).find(({ id }) => id === entry.id);
+    return { made: { kind: 'entry', entry: known ? { ...known, outputs: entry.outputs } : entry } };
+  }
+
+  /** The end of a request; as news of its work, what the service has only said or asked. null while there is nothing. */
+  async findOutcome(request: RequestIdentity): Promise<PluginStreamEvent | null> {
+    const own = await findOwnMessage(this.ports.api, request);
+    if (!own || !isOutcome(own.status)) return null;
+    const { workChannelId: work_channel_id, workChannelMessageId: work_channel_message_id } = request;
+    const status = hasEnded(own) ? own.status : 'streaming';
+    return { status, work_channel_id, work_channel_message_id, data: own.content };
+  }
+
+  /** What a completed request has made. Its event may tell no more than that there is a result: then the history has it. */
+  async readResult(
+    request: RequestIdentity,
+    { data }: PluginStreamEvent,
+    order: OrderNote,
+  ): Promise<MediaHistoryEntry> {
+    const { workChannelId, workChannelMessageId } = request;
+    const messageId = workChannelMessageId ?? order.predictionId ?? `${workChannelId}_${Date.now()}`;
+    const find = async () => (await findOwnMessage(this.ports.api, request, { orUnnamed: true }))?.content;
+    const content = hasResult(data)
+      ? data
+      : await find().catch((failure: unknown) => {
+          console.warn('Could not read the result of a finished generation.', failure);
+        });
+    // It is there, and paid for: no failure, but nothing that could be shown now. The list may be late.
+    if (!hasResult(content)) throw new GenerationResultUnconfirmed(request);
+    return resultEntry(content, String(messageId), order);
+  }
+
+  /** `told` is what stands in place of a result. */
+  private async settleQuestion(
+    job: QueueJob,
+    context: GenerationContext,
+    told: PluginStreamEvent | null,
+  ): Promise<JobNews | null> {
+    const request = identityOf(job);
+    if (!request) return null;
     const { answered = [], ...known } = requestOf(job);
-    const asked = SpriteCurationRequest.safeParse(message?.content).data?.interactionId;
+    const asked = SpriteCurationRequest.safeParse(told?.data).data?.interactionId;
     const isNew = asked !== undefined && !answered.includes(asked);
     const openReply = known.openReply ?? (isNew ? cancellationOf(request, asked) : null);
-    if (!openReply) {
-      return message?.status === 'completed' && answered.length > 0 ? this.findContinuation(job, context) : null;
-    }
+    if (!openReply) return told && answered.length > 0 ? this.findContinuation(job, context) : null;
     // The service would wait for it, and keep the credits, until its patience ends.
-    const reply = await replyOnce(api, openReply);
+    const reply = await replyOnce(this.ports.api, openReply);
     if (reply && openReply.action === 'cancel') return { ended: { status: 'canceled', errorMessage: undefined } };
     // From now on only the history tells. The answer may have begun a message of its own.
     const requestMessageId = reply?.workChannelMessageId ?? request.workChannelMessageId;
@@ -64,13 +104,5 @@ export class MediaSearch {
     if (!found) return null;
     const known = { workChannelId: found.workChannelId, requestMessageId: found.workChannelMessageId };
     return (await this.lookUp({ ...job, result: { ...job.result, ...known } }, context)) ?? { known };
-  }
-
-  private async read(message: WorkChannelHistoryMessage, context: GenerationContext): Promise<JobNews | null> {
-    const [entry] = historyEntriesOf(context.pluginType, [message]);
-    if (!entry) return null;
-    // The project may have the entry already, without its files: it knows better what was entered.
-    const known = (await this.ports.mediaHistory.listEntries(context)).find(({ id }) => id === entry.id);
-    return { made: { kind: 'entry', entry: known ? { ...known, outputs: entry.outputs } : entry } };
   }
 }

@@ -4,7 +4,7 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { MOST_PROJECTS, pageSizeFor, ServerHistory } from '../history/serverHistory';
 import { bindingsRevision, historyBindingsStore } from '../historyBindingsStore';
 import { holdsQuestion, isResult, messageIdOf, readChannelPage } from './channelHistory';
-import { historyEntriesOf } from './mediaOutputs';
+import { historyEntryOf } from './mediaOutputs';
 import type { WorkChannelHistoryMessage } from './serviceReplies';
 
 interface Place {
@@ -33,8 +33,7 @@ export const resultHistories = (api: ApiClient, isBusy: (projectId: string) => b
         const id = messageIdOf(message);
         // What was said on the way stands under the number of the result, and would hide it.
         if (id == null || role !== 'assistant' || (status === 'completed' && !isResult(message))) return [];
-        const [entry = null] = historyEntriesOf(pluginType, [message]);
-        return [{ id, status, createdAt, entry }];
+        return [{ id, status, createdAt, entry: historyEntryOf(pluginType, message) }];
       };
       return new ServerHistory({
         api,

@@ -111,7 +111,9 @@ export const HistoryMessageContent = z.object({
   inspector_tags: tags,
   inspectorTags: tags,
 });
-export type HistoryMessageContent = z.infer<typeof HistoryMessageContent>;
+
+/** The addresses of a result, or the program of a sound code. Nothing else that comes with it can spoil it. */
+export const MediaResult = HistoryMessageContent.pick({ result: true, apng: true });
 
 /** Numbers count as the texts that people would read. */
 const shownText = z.union([z.string(), z.number()]).transform(String);
