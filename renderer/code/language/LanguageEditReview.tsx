@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { WorkspaceEdit } from 'vscode-languageserver-protocol';
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import { useUiText } from '../../text';
-import { Button } from '../../ui';
+import { Button, failureText } from '../../ui';
 import { uriToPath } from '../model/fileUri';
 import type { DiffReview } from '../model/openFile';
 import { applyTextEdits, workspaceEditToFileEdits } from '../patches/languageEdits';
@@ -43,7 +43,7 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
     setFailure(null);
     proposedChanges(edit, root, load).then(
       (proposed) => isCurrent && setChanges(proposed),
-      (error: unknown) => isCurrent && setFailure(String(error)),
+      (error: unknown) => isCurrent && setFailure(failureText(error)),
     );
     return () => {
       isCurrent = false;
@@ -70,7 +70,7 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
       });
       onClose();
     } catch (error) {
-      setFailure(String(error));
+      setFailure(failureText(error));
     } finally {
       setBusy(false);
     }

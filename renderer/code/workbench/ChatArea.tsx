@@ -1,14 +1,12 @@
 import { type ReactNode, useMemo } from 'react';
 import { flattenFileTree } from '../../agents/composer/codeReferences';
 import type { ChatContext } from '../../agents/sessions/chatSession';
-import { UnsavedChangesDialog } from '../../ui';
 import { CodeChatPanel } from '../chat/CodeChatPanel';
 import type { LentWorkbench } from '../chat/codeChat';
 import { useCodeAgentChat } from '../chat/useCodeAgentChat';
 import { useProjectTree } from '../explorer/useProjectTree';
 import { AgentSources } from '../folder/agentSources';
 import type { OpenCodeFolder } from '../folder/openCodeFolder';
-import { useQuestion } from '../model/useQuestion';
 import type { ChangeReview } from './useChangeReview';
 
 interface ChatAreaProps {
@@ -27,36 +25,18 @@ export function ChatArea({ folder, context, scope, lent, review, headerActions }
   const sources = useMemo(() => new AgentSources(folder), [folder]);
   const chat = useCodeAgentChat(context, lent);
   return (
-    <>
-      <CodeChatPanel
-        chat={chat}
-        scope={scope}
-        headerActions={headerActions}
-        referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
-        resolveCodeReference={(reference) => sources.resolveReference(reference)}
-        onOpenFile={(path) => void folder.openPath(path)}
-        onReviewPatch={(messageId, index) => void review.compare(chat.messages, messageId, index)}
-        onPatchChangeDecision={(messageId, index, approved) => {
-          void chat.decidePatchChange(messageId, index, approved);
-          review.close();
-        }}
-      />
-      <PatchQuestion folder={folder} />
-    </>
-  );
-}
-
-function PatchQuestion({ folder: { patching } }: { folder: OpenCodeFolder }) {
-  const files = useQuestion(patching);
-  return (
-    <UnsavedChangesDialog
-      mode="applyPatch"
-      open={files !== null}
-      fileName={files?.length === 1 ? (files[0]?.name ?? null) : null}
-      fileCount={files?.length ?? 0}
-      onSave={() => patching.answer('save')}
-      onDiscard={() => patching.answer('discard')}
-      onCancel={() => patching.answer('cancel')}
+    <CodeChatPanel
+      chat={chat}
+      scope={scope}
+      headerActions={headerActions}
+      referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
+      resolveCodeReference={(reference) => sources.resolveReference(reference)}
+      onOpenFile={(path) => void folder.openPath(path)}
+      onReviewPatch={(messageId, index) => void review.compare(chat.messages, messageId, index)}
+      onPatchChangeDecision={(messageId, index, approved) => {
+        void chat.decidePatchChange(messageId, index, approved);
+        review.close();
+      }}
     />
   );
 }

@@ -100,22 +100,22 @@ export function CodeWorkbenchLayout({
           />
         </div>
       ) : (
-        <>
-          <Splitter label={t('code.resizeChatAria')} panel="after" {...layout.splitter('right')} />
-          <div
-            className="code-workbench__side"
-            style={{ width: rightWidth, minWidth: WORKBENCH_PANEL_LIMITS.right[0] }}
-          >
-            {chat(
-              <IconButton
-                label={text('Hide chat')}
-                icon={<PanelRightClose aria-hidden />}
-                onClick={() => layout.setPanels({ ...panels, chatHidden: true })}
-              />,
-            )}
-          </div>
-        </>
+        <Splitter label={t('code.resizeChatAria')} panel="after" {...layout.splitter('right')} />
       )}
+      {/* It goes on while nobody sees it: answers that are paid for come in, and what was sent can be sent again. */}
+      <div
+        className="code-workbench__side"
+        hidden={chatHidden}
+        style={{ width: rightWidth, minWidth: WORKBENCH_PANEL_LIMITS.right[0] }}
+      >
+        {chat(
+          <IconButton
+            label={text('Hide chat')}
+            icon={<PanelRightClose aria-hidden />}
+            onClick={() => layout.setPanels({ ...panels, chatHidden: true })}
+          />,
+        )}
+      </div>
     </div>
   );
 }

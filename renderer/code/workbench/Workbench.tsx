@@ -16,6 +16,7 @@ import { ChatArea } from './ChatArea';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { EditorArea } from './EditorArea';
 import { ExplorerArea } from './ExplorerArea';
+import { PatchQuestion } from './PatchQuestion';
 import { useChangeReview } from './useChangeReview';
 
 export interface WorkbenchProps extends PluginWorkspaceProps {
@@ -54,55 +55,60 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
     [projectId, pluginType, legacyWorkChannelId, plugin],
   );
   return (
-    <CodeWorkbenchLayout
-      layout={layout}
-      explorer={<ExplorerArea key={rootPath} folder={folder} width={leftWidth} onDropAsset={assets.addAssetToFolder} />}
-      languageReview={
-        pendingEdit &&
-        lent.files && (
-          <LanguageEditReview
-            edit={pendingEdit}
-            root={rootPath}
-            load={folder.readText}
-            apply={lent.files.applyPatch}
-            onPreview={review.show}
-            onClosePreview={review.close}
-            onClose={() => {
-              language.clearEdit();
-              review.close();
-            }}
+    <>
+      <CodeWorkbenchLayout
+        layout={layout}
+        explorer={
+          <ExplorerArea key={rootPath} folder={folder} width={leftWidth} onDropAsset={assets.addAssetToFolder} />
+        }
+        languageReview={
+          pendingEdit &&
+          lent.files && (
+            <LanguageEditReview
+              edit={pendingEdit}
+              root={rootPath}
+              load={folder.readText}
+              apply={lent.files.applyPatch}
+              onPreview={review.show}
+              onClosePreview={review.close}
+              onClose={() => {
+                language.clearEdit();
+                review.close();
+              }}
+            />
+          )
+        }
+        editor={
+          <EditorArea
+            key={rootPath}
+            folder={folder}
+            preferences={editor}
+            review={review.review}
+            onCloseReview={review.close}
           />
-        )
-      }
-      editor={
-        <EditorArea
-          key={rootPath}
-          folder={folder}
-          preferences={editor}
-          review={review.review}
-          onCloseReview={review.close}
-        />
-      }
-      bottom={(frame) => (
-        <BottomPanel
-          {...frame}
-          {...assets.panel}
-          rootPath={rootPath}
-          prepareRoot={prepareRoot}
-          live={onDisk}
-          Viewport3D={Viewport3D}
-        />
-      )}
-      chat={(headerActions) => (
-        <ChatArea
-          folder={folder}
-          context={context}
-          scope={channel.scopeKey}
-          lent={lent}
-          review={review}
-          headerActions={headerActions}
-        />
-      )}
-    />
+        }
+        bottom={(frame) => (
+          <BottomPanel
+            {...frame}
+            {...assets.panel}
+            rootPath={rootPath}
+            prepareRoot={prepareRoot}
+            live={onDisk}
+            Viewport3D={Viewport3D}
+          />
+        )}
+        chat={(headerActions) => (
+          <ChatArea
+            folder={folder}
+            context={context}
+            scope={channel.scopeKey}
+            lent={lent}
+            review={review}
+            headerActions={headerActions}
+          />
+        )}
+      />
+      <PatchQuestion folder={folder} />
+    </>
   );
 }
