@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fetch as send } from 'undici';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ApiProxyManager } from '../host/api/apiProxy';
 import { SseStreamManager } from '../host/api/progressStream';
 import { TestPage } from '../host/api/testing/testPage';
@@ -163,9 +163,9 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-beforeEach(async () => {
-  await service.control.reset();
-  computer = new Computer(service);
+/** Somebody signs in on a new computer, and has a project there. */
+async function begin(at: RunningService): Promise<void> {
+  computer = new Computer(at);
   await computer.start();
   await computer.signIn();
   const quorvelRootPath = join(computer.folder, 'games/Harbour');
@@ -173,11 +173,16 @@ beforeEach(async () => {
   project = await computer.inPage(() =>
     computer.services.projects.save(createProject({ name: 'Harbour', storageMode: 'local', quorvelRootPath })),
   );
-});
-afterEach(async () => {
+}
+async function end(): Promise<void> {
   computer.kill();
   await removeFolder(computer.folder);
+}
+beforeEach(async () => {
+  await service.control.reset();
+  await begin(service);
 });
+afterEach(end);
 
 /** A conversation about the harbour game, as its screen leads it. */
 const planning = {
@@ -495,6 +500,23 @@ describe('the code agent', () => {
       expect(await outcome).toMatchObject({ status: 'completed', answer: { answerKind: 'patch' } });
     }
     await vi.waitFor(() => expect(coding.journal()).toBeNull());
+  });
+
+  it('finishes the very first turn of an account, with a service that resumes only after events that it has told', async () => {
+    await end();
+    const awkward = await startService({ manner: 'difficult' });
+    onTestFinished(() => awkward.close());
+    await begin(awkward);
+    await awkward.control.planTurn({ agent: 'code', eventsFirst: true });
+    await coding.enter();
+    coding.say('Say something about nothing');
+    await awkward.control.waitForRequests('POST /agent');
+    computer.kill();
+    await awkward.control.release();
+    await computer.start();
+    const told = listen();
+    await coding.enter(() => told);
+    expect(await told.outcome).toMatchObject({ status: 'completed' });
   });
 
   it('tells an outcome again that was not kept before the application ended', async () => {

@@ -3,7 +3,7 @@ import { localeCatalog } from '../../core/api/localeCatalog';
 import { serviceNow } from '../../core/api/serviceClock';
 import { invokeApi, onUnifiedAgentEvent } from '../../core/desktopBridge';
 import { getCurrentLanguage, subscribeLanguage, type UiLanguage } from '../../text';
-import { logAgentDebug, logAgentError } from './agentDebugLog';
+import { logAgentDebug } from './agentDebugLog';
 import type { UnifiedAgentEvent } from './agentEvent';
 import { eventIdAt, isEarly, isLater, type StreamStart } from './eventIds';
 import { normalizeAgentEvent } from './parseAgentEvent';
@@ -27,8 +27,8 @@ export class UnifiedAgentEventStream {
   private start: StreamStart = null;
   /** Where the next one will begin, if any event was acknowledged since. */
   private acknowledged: string | null = null;
-  /** Since when the service tells what happens, by its own clock. */
-  private liveSince: Date | null = null;
+  /** The service tells what happens. */
+  private isLive = false;
   private onLive: (() => void)[] = [];
   private readonly listeners = new Set<(event: UnifiedAgentEvent) => void>();
   /** Opening and closing run one after another on this chain. */
@@ -89,7 +89,7 @@ export class UnifiedAgentEventStream {
 
   /** Resolves once the service tells what happens, or after a while in which it can't be reached. */
   async whenLive(): Promise<void> {
-    if (this.liveSince) return;
+    if (this.isLive) return;
     await new Promise<void>((resolve) => {
       this.onLive.push(resolve);
       setTimeout(resolve, LONGEST_OPENING_MS);
@@ -102,7 +102,9 @@ export class UnifiedAgentEventStream {
     return done;
   }
 
-  private async open(start: StreamStart): Promise<void> {
+  private async open(wanted: StreamStart): Promise<void> {
+    // Without a place to resume after, what happens while the connection is broken would be missed, or after a kill.
+    const start = wanted ?? { before: eventIdAt(new Date(serviceNow())) };
     this.listen();
     this.language = getCurrentLanguage();
     const locale = await localeCatalog.resolve(this.language);
@@ -112,8 +114,7 @@ export class UnifiedAgentEventStream {
     this.isFirst = false;
     this.start = start;
     this.acknowledged = null;
-    const lastAppliedEventId = isEarly(start) ? start.before : start;
-    await invokeApi('unifiedAgentSseAcquire', { locale, ...(lastAppliedEventId && { lastAppliedEventId }) });
+    await invokeApi('unifiedAgentSseAcquire', { locale, lastAppliedEventId: isEarly(start) ? start.before : start });
     this.isOpen = true;
     // It may have changed while the stream opened.
     void this.followLanguage();
@@ -122,7 +123,7 @@ export class UnifiedAgentEventStream {
   private async close(): Promise<void> {
     if (!this.isOpen) return;
     this.isOpen = false;
-    this.liveSince = null;
+    this.isLive = false;
     await invokeApi('unifiedAgentSseRelease');
   }
 
@@ -171,8 +172,7 @@ export class UnifiedAgentEventStream {
 
   private receiveStatus({ state, detail }: Extract<UnifiedAgentStreamEvent, { type: 'status' }>): void {
     logAgentDebug(`SSE [unified] ${state}${detail ? ` — ${detail}` : ''}`);
-    const { liveSince } = this;
-    this.liveSince = state === 'open' ? new Date(serviceNow()) : null;
+    this.isLive = state === 'open';
     if (state === 'open') {
       for (const resolve of this.onLive.splice(0)) resolve();
     } else if (state === 'closed' && this.isOpen) {
@@ -181,12 +181,6 @@ export class UnifiedAgentEventStream {
       this.opening = null;
     } else if (state === 'reconnecting') {
       this.start = this.acknowledged ?? this.start;
-      // Without an event to resume after, the host would miss what happens until it is back.
-      if (this.start === null && liveSince && this.isHeld) {
-        this.rewind({ before: eventIdAt(liveSince) }).catch((error: unknown) =>
-          logAgentError('unified Agent stream', error),
-        );
-      }
     }
   }
 }
