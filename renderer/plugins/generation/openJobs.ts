@@ -10,11 +10,11 @@ import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
 
 const READ_AGAIN_MS = 5000;
 
-interface Stores {
-  queue: Pick<JobQueue, 'listByProject'>;
+export interface OpenJobStores {
+  queue: Pick<JobQueue, 'list' | 'listByProject'>;
   projects: Pick<ProjectRepository, 'getById'>;
 }
-interface Place {
+export interface PluginPlace {
   projectId: string;
   pluginType: string;
 }
@@ -23,7 +23,7 @@ interface Place {
  * What a plugin was making when the application ended, and may still bring. The oldest first. Waits for a disk that doesn't
  * give them now: people would pay again.
  */
-export async function listOpenJobs(stores: Stores, place: Place): Promise<QueueJob[]> {
+export async function listOpenJobs(stores: OpenJobStores, place: PluginPlace): Promise<QueueJob[]> {
   for (;;) {
     try {
       return await readOpenJobs(stores, place);
@@ -34,7 +34,10 @@ export async function listOpenJobs(stores: Stores, place: Place): Promise<QueueJ
   }
 }
 
-async function readOpenJobs({ queue, projects }: Stores, { projectId, pluginType }: Place): Promise<QueueJob[]> {
+async function readOpenJobs(
+  { queue, projects }: OpenJobStores,
+  { projectId, pluginType }: PluginPlace,
+): Promise<QueueJob[]> {
   // What another account has asked for is looked for when that is back.
   if ((await projects.getById(projectId))?.remoteConnectionAccess) return [];
   const isOpen = (job: QueueJob) =>

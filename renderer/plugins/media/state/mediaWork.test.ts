@@ -172,12 +172,12 @@ it.each([
   services.queue = { list, listByProject: list } as unknown as AppServices['queue'];
   let project: Partial<Project> = { remoteConnectionAccess: 'other-account' };
   services.projects = { getById: async () => project } as unknown as AppServices['projects'];
-  await work.takeUp(place);
+  await work.fresh.takeUp(place);
   expect(work.state.getState().entries).toEqual([]);
   project = {};
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   list.mockRejectedValueOnce(new Error('EBUSY'));
-  const takenUp = work.takeUp(place);
+  const takenUp = work.fresh.takeUp(place);
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
   await takenUp;

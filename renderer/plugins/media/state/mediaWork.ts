@@ -6,14 +6,12 @@ import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
-import type { QueueJob } from '../../../projects/model/queueJob';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
-import { withEntry, withoutRefused } from '../../generation/freshEntries';
+import { FreshEntries } from '../../generation/freshEntries';
 import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
-import { awaitJobNews, listOpenJobs, openJobEntry } from '../../generation/openJobs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
@@ -61,6 +59,8 @@ const drafts = new DraftsOnDisk('quorvel_media_drafts_v1', InputsDraft);
 export class MediaWork {
   readonly inputs: MediaInputs;
   readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
+  /** The entries of the state. */
+  readonly fresh: FreshEntries;
   private answerQuestion: (answers: readonly CurationAnswer[] | null) => void = () => {};
 
   constructor(
@@ -71,6 +71,16 @@ export class MediaWork {
     /** Where it is, for what is entered there. */
     place: string,
   ) {
+    this.fresh = new FreshEntries(services, this.state, (messageId) => `msg_${messageId}`, {
+      onUnknown: (failure, entryId) => {
+        if (this.state.getState().run.phase === 'idle') this.show({ phase: 'failed', entryId, failure });
+      },
+      onKnown: (failure, job) => {
+        const { run } = this.state.getState();
+        const isShown = run.phase === 'failed' && run.failure === failure;
+        if (isShown) this.show({ phase: job?.status === 'succeeded' ? 'made' : 'idle' });
+      },
+    });
     this.inputs = new MediaInputs(services, config, drafts.find(place));
     this.inputs.state.subscribe(() => {
       if (this.isOwnerHere()) drafts.keep(place, this.inputs.draft());
@@ -110,14 +120,8 @@ export class MediaWork {
   forgetFailure(): void {
     const { run } = this.state.getState();
     if (run.phase !== 'failed') return;
-    this.forget(({ id }) => id === run.entryId);
+    this.fresh.drop(({ id }) => id === run.entryId);
     this.show({ phase: 'idle' });
-  }
-
-  /** These were deleted, or the history lists them by now. */
-  forget(isGone: (entry: MediaHistoryEntry) => boolean): void {
-    const { entries } = this.state.getState();
-    if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
   private isOwnerHere(): boolean {
@@ -178,10 +182,11 @@ export class MediaWork {
     const make = (id = entry.id) => {
       const earlierId = entry.id;
       entry = { ...entry, id };
-      this.list(entry, earlierId);
+      this.fresh.list(entry, earlierId);
       this.show({ phase: 'making', entryId: id });
     };
-    this.state.setState(({ entries }) => ({ entries: withoutRefused(entries), unsaved: null }));
+    this.fresh.dropRefused();
+    this.state.setState({ unsaved: null });
     make();
     let isCancelled = false;
     try {
@@ -192,7 +197,7 @@ export class MediaWork {
         referenceFiles,
         onAccepted: (messageId) => make(`msg_${messageId}`),
         onSpriteCuration: async (request, signal) => {
-          this.list(null, entry.id);
+          this.fresh.list(null, entry.id);
           this.show({ phase: 'questioned', entryId: entry.id, request });
           const answers = await new Promise<readonly CurationAnswer[] | null>((answer) => {
             this.answerQuestion = answer;
@@ -207,58 +212,28 @@ export class MediaWork {
           return answers;
         },
       });
-      this.list(historyEntry, entry.id);
+      this.fresh.list(historyEntry, entry.id);
       this.show({ phase: 'made' });
       void kept.then((outcome) => this.noteKept(historyEntry.id, outcome));
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
       const isUnknown = failure instanceof OutcomeUnknown;
-      this.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
+      this.fresh.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
       this.show({ phase: 'failed', entryId: entry.id, failure, order: { ...order, answers: curation } });
-      if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId);
+      if (isUnknown && failure.jobId) this.fresh.awaitNews(entry.id, failure.jobId, failure);
     }
-  }
-
-  /** What was being made when the application ended: people see that they have it coming. */
-  async takeUp(place: Pick<GenerationContext, 'projectId' | 'pluginType'>): Promise<void> {
-    for (const job of await listOpenJobs(this.services, place)) this.listOpen(job);
-  }
-
-  private listOpen(job: QueueJob): void {
-    const { entry, failure } = openJobEntry(job, (messageId) => `msg_${messageId}`);
-    this.list(entry);
-    if (failure && this.state.getState().run.phase === 'idle') {
-      this.show({ phase: 'failed', entryId: entry.id, failure });
-    }
-    this.awaitNews(entry.id, job.id);
-  }
-
-  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
-  private awaitNews(entryId: string, jobId: string): void {
-    awaitJobNews(this.services.queue, jobId, (job) => {
-      this.forget(({ id }) => id === entryId);
-      const { run } = this.state.getState();
-      if (run.phase === 'failed' && run.entryId === entryId) {
-        this.show({ phase: job?.status === 'succeeded' ? 'made' : 'idle' });
-      }
-      if (job?.status === 'result_unconfirmed') this.listOpen(job);
-    });
   }
 
   private noteKept(entryId: string, kept: Kept): void {
     const { entry } = kept;
     // The history may list it by now, and knows better then.
-    if (entry && this.state.getState().entries.some(({ id }) => id === entryId)) this.list(entry);
+    if (entry && this.state.getState().entries.some(({ id }) => id === entryId)) this.fresh.list(entry);
     if (!kept.isKept) this.state.setState({ unsaved: { ...kept, entryId } });
   }
 
   private show(run: MediaRun): void {
     this.state.setState({ run });
-  }
-
-  private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
-    this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
   }
 }
 
@@ -276,7 +251,7 @@ export function mediaWorkAt(services: Services, place: Place): MediaWork {
     new AccountPlaces<Place, MediaWork>(keyOf, (place, accountId) => {
       const config = getMediaInputConfig(place.pluginType, place.category);
       const work = new MediaWork(services, config, accountId, keyOf(place));
-      void work.takeUp(place);
+      void work.fresh.takeUp(place);
       return work;
     });
   if (!known) works.set(services.mediaGeneration, places);

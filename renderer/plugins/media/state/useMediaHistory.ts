@@ -66,7 +66,7 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
       const stored = mergeHistoryEntries(server, await (server ? localOrNone : localHistory));
       if (load !== loads.current) return;
       change(() => ({ stored, failure: null }));
-      work.forget((entry) => stored.some((other) => isSameResult(other, entry)));
+      work.fresh.drop((entry) => stored.some((other) => isSameResult(other, entry)));
     } catch (failure) {
       if (signal?.aborted) return;
       console.warn('Failed to load history.', failure);
@@ -112,7 +112,7 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     refreshHistory,
     deleteHistoryEntry: async (...ids: string[]): Promise<void> => {
       await deleteMediaHistoryEntry(services, context, ...ids);
-      work.forget(({ id }) => ids.includes(id));
+      work.fresh.drop(({ id }) => ids.includes(id));
       change(({ stored }) => ({ stored: without(stored, ids) }));
       // A reading that began before still has them, and may have results that are new.
       void refreshHistory();
