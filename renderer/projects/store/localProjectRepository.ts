@@ -128,8 +128,10 @@ export class LocalProjectRepository implements ProjectRepository {
   /** Whether all of the folder goes with the project: the application made it, and no other project lies in it. */
   private async ownsFolder({ project, rootPath }: ProjectIndexEntry): Promise<boolean> {
     const stored = await this.store.readProject(rootPath);
+    const isOfThisPlace = comparablePath(stored?.quorvelRootPath ?? '') === comparablePath(rootPath);
     const isVerified = stored
-      ? stored.id === project.id && comparablePath(stored.quorvelRootPath ?? '') === comparablePath(rootPath)
+      ? // One that people have opened may say where it lies on another computer.
+        stored.id === project.id && (isOfThisPlace || !project.managedRoot)
       : // A removal that was cut off may have left no more than this.
         await this.store.isEmpty(rootPath);
     if (!isVerified) throw new Error('Project ownership could not be verified. The folder was not deleted.');

@@ -225,6 +225,13 @@ describe('a project', () => {
     expect(await names()).toEqual(['Sky', 'Moon']);
   });
 
+  it('tells git what belongs to one computer', async () => {
+    await disk.writeTextFile('/games/Old/project.godot', '');
+    await app.projects.save(localProject('/games/Old'));
+    for (const folder of ['/games/Sky', '/games/Old'])
+      expect((await disk.readTextFile(`${folder}/.quorvel/.gitignore`)).split('\n')).toContain('chat.json');
+  });
+
   it('never owns a folder that the user had before', async () => {
     await disk.writeTextFile('/games/Old/hero.png', 'picture');
     const project = await app.projects.save(localProject('/games/Old'));
@@ -298,14 +305,18 @@ describe('opening a folder', () => {
     const moved = { ...sky, quorvelRootPath: '/games/Old/Sky', managedRoot: false, codeSourceRoots };
     expect(await open('/games/Old/Sky')).toEqual(moved);
     expect(await app.folders.listByProject(sky.id)).toEqual([]);
-    expect(disk.json('/games/Old/Sky/.quorvel/project.json')).toEqual(moved);
+    // Whoever shares it by git has it elsewhere, and would change it back.
+    expect(disk.json('/games/Old/Sky/.quorvel/project.json')).toEqual(sky);
     expect(disk.json(INDEX)).toEqual({ schemaVersion: 1, projects: [{ project: moved, rootPath: '/games/Old/Sky' }] });
 
-    // A screen may still hold the record from before.
-    expect(await app.projects.save(sky)).toEqual(moved);
     await disk.writeTextFile('/games/Old/Sky/2d/hero.png', 'picture');
+    await disk.copyFile('/games/Old/Sky/.quorvel/project.json', '/games/Copy/.quorvel/project.json');
     await app.projects.delete(sky.id);
     expect(disk.below('/games/Old/Sky')).toEqual({ '2d/hero.png': 'picture' });
+
+    // A screen may still hold the record from before.
+    expect(await open('/games/Copy')).toMatchObject({ quorvelRootPath: '/games/Copy' });
+    expect(await app.projects.save(sky)).toMatchObject({ quorvelRootPath: '/games/Copy', managedRoot: false });
   });
 
   it('asks before a copy takes the place of its original, and writes nothing until then', async () => {

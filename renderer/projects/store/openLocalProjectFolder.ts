@@ -47,8 +47,8 @@ export async function openLocalProjectFolder(
   }
 
   return turns.run(stored.id, async () => {
+    // The record stays as it is: the next computer that shares it by git has other paths again.
     const project = placedAt(rootPath, stored);
-    if (project !== stored) await store.writeProject(rootPath, project);
     // One that is left belongs to a folder that is out of reach, or is damaged.
     await connection.forgetJournal(project.id);
     await index.upsert({ project, rootPath });

@@ -9,6 +9,18 @@ import { FOLDER_VERSION, Folder, parseFolder } from '../model/folder';
 import { PROJECT_VERSION, Project } from '../model/project';
 import { parseWorkChannel, WORK_CHANNEL_VERSION, WorkChannel } from '../model/workChannel';
 
+/** People share their projects by git, and all of this would differ at each merge. */
+const GITIGNORE = `# Belongs to one computer. Everything else can be shared.
+chat.json
+agent-task.json
+workspace.json
+code-graph-cache.json
+*.bak
+*.tmp-*
+*.unreadable-*
+*.version-*
+`;
+
 /**
  * The records in a project's hidden folder, and the directories that people see for its folders and work channels
  * ("mirrors"), which are named after them. Paths of mirrors are relative to the root, with "/" between their parts.
@@ -90,7 +102,10 @@ export class ProjectFolderStore {
   /** Into a folder that holds the project already, or is made for it. */
   async writeProject(root: string, project: Project): Promise<void> {
     if (!(await this.rootExists(root))) throw new ProjectFolderMissingError(root);
+    const isNew = !(await holdsProjectRecord(this.fs, root));
     await write(this.projectFile(projectPaths.project(root)), project);
+    // The project is there without it, too.
+    if (isNew) await this.fs.writeTextFile(projectPaths.gitignore(root), GITIGNORE).catch(() => {});
   }
 
   /** What people put into the folder stays. */

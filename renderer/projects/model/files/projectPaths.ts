@@ -11,6 +11,7 @@ const below =
 export const projectPaths = {
   metadata: below(),
   project: below('project.json'),
+  gitignore: below('.gitignore'),
   /** The project's record of earlier versions. */
   legacyProject: (root: string) => joinStorePath(root, LEGACY_PROJECT_FILE),
   folders: below('folders'),

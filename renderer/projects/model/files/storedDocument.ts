@@ -1,6 +1,7 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
+import { mergeSides } from './mergeSides';
 import { replaceFile } from './replaceFile';
 
 type DocumentContents<T> =
@@ -33,7 +34,8 @@ export class StoredDocument<T> {
     const text = await readText(this.fs, this.path);
     if (text === null) return { state: 'missing' };
     try {
-      const record = JSON.parse(text);
+      // Two versions of one record don't mix.
+      const record = JSON.parse(mergeSides(text)[0]);
       const value = this.schema.parse(record);
       if (this.schemaVersion !== undefined && record.schemaVersion > this.schemaVersion)
         this.newerVersion = record.schemaVersion;

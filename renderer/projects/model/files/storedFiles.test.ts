@@ -169,6 +169,33 @@ describe('StoredDocument', () => {
   });
 });
 
+describe('a merge that git leaves to people', () => {
+  const merge = (ours: string, theirs: string) =>
+    `<<<<<<< HEAD\n${ours}\n=======\n${theirs}\n>>>>>>> 7285fbf (merge)\n`;
+
+  it('costs a list nothing that either side has added', async () => {
+    const disk = new FaultyFileSystem();
+    const list = new StoredList(disk, '/l', 'entries', z.object({ id: z.string(), cost: z.number(), by: z.string() }));
+    const added = [merge('      "id": "b",', '      "id": "a",'), merge('      "by": "ben"', '      "by": "ana"')];
+    const entries = `    {\n${added.join('      "cost": 10,\n')}    },\n    { "id": "first", "cost": 10, "by": "ana" }`;
+    await disk.writeTextFile('/l', `{\n  "schemaVersion": 1,\n  "entries": [\n${entries}\n  ]\n}`);
+    const both = [
+      { id: 'a', cost: 10, by: 'ana' },
+      { id: 'b', cost: 10, by: 'ben' },
+      { id: 'first', cost: 10, by: 'ana' },
+    ];
+    expect(await list.read()).toEqual(both);
+    await list.write(both);
+    expect(disk.texts()).toEqual({ '/l': JSON.stringify({ schemaVersion: 1, entries: both }, null, 2) });
+  });
+
+  it('leaves a record as one of them has it', async () => {
+    const disk = new FaultyFileSystem();
+    await disk.writeTextFile('/d', `{\n${merge('  "n": 1\n||||||| base\n  "n": 0', '  "n": 2')}}`);
+    expect(await new StoredDocument(disk, '/d', schema).read()).toEqual({ state: 'ready', value: { n: 1 } });
+  });
+});
+
 it.each([0, 1, 5000])('writes a list of %i entries as one JSON text, and reads it again', async (length) => {
   const disk = new FaultyFileSystem();
   const open = () => new StoredList(disk, '/l', 'entries', z.object({ text: z.string() }));

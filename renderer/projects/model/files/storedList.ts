@@ -3,6 +3,7 @@ import { mapInSlices } from '../../../core/mapInSlices';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { yieldRegularly } from '../../../core/yieldRegularly';
 import type { SetAsideEntries } from '../setAsideStore';
+import { mergeSides } from './mergeSides';
 import { replaceFile } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
 
@@ -18,6 +19,13 @@ export async function readEntries<T>(
   const read = await mapInSlices(stored, (one) => entry.safeParse(one));
   const entries = read.flatMap(({ success, data }) => (success ? [data] : []));
   return { entries, isWhole: entries.length === stored.length };
+}
+
+/** Two people have added to the list, each on their computer. What both have stands as the first has it. */
+function joined<T>([first = [], ...others]: T[][]): T[] {
+  const idOf = (entry: T) => (entry as { id?: unknown }).id;
+  const known = new Set(first.map(idOf));
+  return others.length === 0 ? first : [...others.flat().filter((entry) => !known.has(idOf(entry))), ...first];
 }
 
 const PART_LENGTH = 100_000;
@@ -89,7 +97,7 @@ export class StoredList<T> {
 
   private async parse(text: string): Promise<T[]> {
     try {
-      const { entries, isWhole } = await readEntries(JSON.parse(text), this.list, this.entry);
+      const { entries, isWhole } = await this.readSides(mergeSides(text));
       if (isWhole) return entries;
       console.warn(`Some entries of ${this.path} can't be read.`);
       await this.unreadable.setAside(text);
@@ -103,6 +111,18 @@ export class StoredList<T> {
       await this.unreadable.setAside(text);
       return [];
     }
+  }
+
+  private async readSides(texts: string[]): ReturnType<typeof readEntries<T>> {
+    const sides = await Promise.allSettled(
+      texts.map(async (text) => readEntries(JSON.parse(text), this.list, this.entry)),
+    );
+    const read = sides.flatMap((side) => (side.status === 'fulfilled' ? side.value : []));
+    if (read.length === 0) throw sides.find((side) => side.status === 'rejected')?.reason;
+    return {
+      entries: joined(read.map(({ entries }) => entries)),
+      isWhole: read.length === texts.length && read.every(({ isWhole }) => isWhole),
+    };
   }
 
   /** Changes with the file's contents; null when there is no file. */

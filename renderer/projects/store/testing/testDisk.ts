@@ -29,10 +29,10 @@ export class TestDisk extends FaultyFileSystem {
     return path;
   }
 
-  /** The texts of the files below the folder, without what interrupted writes left, by their path in it. */
+  /** The texts of the files below the folder, without what only git reads and interrupted writes left, by their path in it. */
   below(folder: string): Record<string, string> {
     const texts = Object.entries(this.texts()).filter(
-      ([path]) => path.startsWith(`${folder}/`) && !path.includes('.tmp-'),
+      ([path]) => path.startsWith(`${folder}/`) && !/\.tmp-|\.gitignore$/.test(path),
     );
     return Object.fromEntries(texts.map(([path, text]) => [path.slice(folder.length + 1), text]));
   }
