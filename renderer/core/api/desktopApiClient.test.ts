@@ -97,6 +97,14 @@ describe('DesktopApiClient', () => {
     });
   });
 
+  it('takes a web page for no reply, whatever is asked for', async () => {
+    installHost(() => ({ ...reply(null), bodyText: '\n<!DOCTYPE html><title>Welcome to the hotel</title>' }));
+    const client = new DesktopApiClient();
+    const lost = { name: 'ApiError', status: 0, code: 'NETWORK_ERROR' };
+    await expect(client.post('/billing/payment-orders/confirm', {}, anything)).rejects.toMatchObject(lost);
+    await expect(client.delete('/things/1')).rejects.toMatchObject(lost);
+  });
+
   it('cancels an upload in flight once, then releases its files', async () => {
     const answer = gate<ApiProxyResponse>();
     const host = installHost(() => answer.passed);

@@ -62,8 +62,14 @@ export function parseResponse<T>(status: number, statusText: string, body: unkno
   return schema.parse(body);
 }
 
+/** Networks that want a sign-in, and filters, answer so in the service's place: it may have heard the request or not. */
+const isWebPage = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype|html|head|body|script)\b/i.test(body);
+
 export function assertOk(status: number, statusText: string, body: unknown): void {
-  if (status >= 200 && status <= 299) return;
+  if (status >= 200 && status <= 299) {
+    if (isWebPage(body)) throw new ApiError('NETWORK_ERROR', 0, undefined, 'NETWORK_ERROR');
+    return;
+  }
   const reason = reasonOf(body);
   if (reason) throw new ApiError(reason, status, body);
   throw new UnexplainedRefusal(statusText || `HTTP ${status}`, status, body);
