@@ -1,6 +1,7 @@
 // Every request of the page to the backend goes through here: it leaves from the profile that holds the session
 // cookies, to one pinned destination, and the page gets back the status and the text of the reply.
 import { randomUUID } from 'node:crypto';
+import { STATUS_CODES } from 'node:http';
 import type { BodyInit } from 'undici';
 import type { ApiProxyOps, ApiProxyResponse, TransportErrorCode } from '../../shared/bridge';
 import type { ScopeTest } from '../fs/pathScope';
@@ -194,7 +195,9 @@ export class ApiProxyManager {
     const { method } = record;
     const options = { method, headers, body, redirect: 'error', signal } as const;
     const response = await this.session.fetch(target.href, options, destination);
-    const { status, statusText } = response;
+    const { status } = response;
+    // Many servers send the number alone.
+    const statusText = response.statusText || (STATUS_CODES[status] ?? '');
     record.status = status;
     const date = response.headers.get('date');
     return { status, statusText, bodyText: await replyText(response), ...(date && { date }) };

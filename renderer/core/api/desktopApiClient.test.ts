@@ -74,6 +74,15 @@ describe('DesktopApiClient', () => {
       422,
     ],
     ['its error', reply({ error: { message: 'Sold out' } }, 409), 'Sold out', 409],
+    [
+      'what is more than the name of its status',
+      {
+        ...reply({ message: 'Internal server error', detail: { msg: 'Out of room' } }, 500),
+        statusText: 'Internal Server Error',
+      },
+      'Out of room',
+      500,
+    ],
     ['the status text', { ...reply(null, 500), statusText: 'Server Error' }, 'Server Error', 500],
     ['the status', reply(null, 502), 'HTTP 502', 502],
   ])('fails a refused request with %s', async (_from, answer, message, status) => {
