@@ -29,7 +29,7 @@ it('shows the types of the plugins while their names load in another language', 
   await waitFor(() => expect(names()).toEqual(['아트워크']));
 });
 
-it('has the plugins soon after a service that was out of reach answers', async () => {
+it('says all the time that a service is out of reach, and has the plugins soon after it answers', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   let isThere = false;
   const listCatalog = async () => (isThere ? [] : Promise.reject(new Error('No connection.')));
@@ -37,9 +37,18 @@ it('has the plugins soon after a service that was out of reach answers', async (
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={services}>{children}</ServicesProvider>
   );
-  const { result } = renderHook(usePluginMetadata, { wrapper });
+  const said: boolean[] = [];
+  const read = () => {
+    const metadata = usePluginMetadata();
+    said.push(metadata.isUnanswered && metadata.error !== null);
+    return metadata;
+  };
+  const { result } = renderHook(read, { wrapper });
   await act(() => vi.advanceTimersByTimeAsync(5000));
-  expect(result.current).toMatchObject({ isUnanswered: true, data: undefined });
+  said.length = 0;
+  await act(() => vi.advanceTimersByTimeAsync(15_000));
+  expect(new Set(said)).toEqual(new Set([true]));
+  expect(result.current.data).toBeUndefined();
   isThere = true;
   await act(() => vi.advanceTimersByTimeAsync(10_000));
   expect(result.current).toMatchObject({ isUnanswered: false, data: [{ displayName: 'Artwork' }] });

@@ -5,7 +5,7 @@ import { SessionStore } from '../../core/sessionStore';
 import { useUiLanguage } from '../../text';
 import type { PluginCatalog } from './pluginCatalog';
 import type { PluginDefinition } from './pluginDefinition';
-import { useScopedFallbackData } from './useScopedFallbackData';
+import { useLastFailure, useScopedFallbackData } from './useScopedFallbackData';
 
 /**
  * The plugins in the current language; while another language loads, with their types as names. Until the server answers,
@@ -32,13 +32,14 @@ export function usePluginMetadata() {
     enabled: plugins.listBuiltin !== undefined,
   });
   const known = useScopedFallbackData({ data, error, scope, fallback: withoutTexts });
+  const failure = useLastFailure(catalog, scope);
   return {
     data: known ?? builtin.data,
     /** Whether the server's plugins are still to come. */
     isPartial: known === undefined,
     /** Whether they have been asked for in vain so far. */
-    isUnanswered: known === undefined && catalog.failureCount > 0,
-    error,
+    isUnanswered: known === undefined && (failure !== null || catalog.failureCount > 0),
+    error: failure,
     isPending,
     refetch,
     language,

@@ -6,6 +6,14 @@ export function isAccessError(error: unknown): boolean {
   return status === 401 || status === 403 || status === 404;
 }
 
+/** Why there is no answer, also while it is asked for again: a notice that comes and goes would move all that is below it. */
+export function useLastFailure(query: { error: Error | null; isPending: boolean }, scope: string): Error | null {
+  const [last, setLast] = useState({ scope, error: query.error });
+  const error = query.isPending && last.scope === scope ? last.error : query.error;
+  if (last.scope !== scope || last.error !== error) setLast({ scope, error });
+  return error;
+}
+
 interface ScopedData<T> {
   data: T | undefined;
   error: unknown;

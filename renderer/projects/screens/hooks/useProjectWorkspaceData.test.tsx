@@ -1,7 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import { gate } from '../../../core/testing/gate';
 import { switchUiLanguage } from '../../../text';
@@ -90,6 +90,20 @@ it.each([
     'code-editor',
     'sprite-editor',
   ]);
+});
+
+it('says all the time that the server is out of reach, but nothing of another project', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  getWorkspaces.mockRejectedValue(new Error('No connection.'));
+  const { result, rerender } = open(sky.id);
+  await waitFor(() => expect(result.current.metadataError).not.toBeNull());
+  getWorkspaces.mockReturnValue(new Promise(() => {}));
+  await act(() => vi.advanceTimersByTimeAsync(12_000));
+  expect(getWorkspaces).toHaveBeenCalledTimes(2);
+  expect(result.current.metadataError).not.toBeNull();
+  rerender({ id: moon.id });
+  expect(result.current.metadataError).toBeNull();
 });
 
 it('keeps what it has read when a later reading finds nothing, until the folder is back', async () => {

@@ -7,7 +7,7 @@ import type { PluginDefinition } from '../../model/pluginDefinition';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { usePluginMetadata } from '../../model/usePluginMetadata';
-import { useScopedFallbackData } from '../../model/useScopedFallbackData';
+import { useLastFailure, useScopedFallbackData } from '../../model/useScopedFallbackData';
 import type { WorkChannel } from '../../model/workChannel';
 import { buildWorkspaceTabs, fetchProjectWorkspaces, type WorkspaceTabEntry } from './projectWorkspaces';
 
@@ -75,10 +75,12 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
     enabled: remoteProjectId !== null,
     refetchInterval: untilAnswered,
   });
+  const projectScope = `${scope}:${projectId}`;
+  const tabsFailure = useLastFailure(tabs, projectScope);
   const serverTabs = useScopedFallbackData({
     data: tabs.data,
     error: tabs.error,
-    scope: `${scope}:${projectId}`,
+    scope: projectScope,
     fallback: withoutLabels,
   });
 
@@ -92,7 +94,7 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
     error: stored.error,
     isOutOfReach,
     serverPlugins: plugins.isUnanswered ? 'unanswered' : plugins.isPartial ? 'loading' : 'ready',
-    metadataError: plugins.error ?? tabs.error,
+    metadataError: plugins.error ?? tabsFailure,
     retryMetadata: () => {
       void plugins.refetch();
       if (remoteProjectId !== null) void tabs.refetch();
