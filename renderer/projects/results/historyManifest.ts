@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { ListChanges } from '../model/files/listChanges';
-import { assertProjectFolder } from '../model/files/projectFolder';
+import { assertProjectFolder, holdsProjectRecord } from '../model/files/projectFolder';
 import { StoredList } from '../model/files/storedList';
 import { whileAway } from '../model/files/whileAway';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
@@ -16,27 +16,17 @@ interface HistoryPlace {
   folder: string;
 }
 
-/**
- * Sync clients, restores and git take a file away for a moment to replace it. A new history in its place would have lost
- * every earlier entry.
- */
-class HistoryGoneError extends Error {
-  override readonly name = 'HistoryGoneError';
-  /** As for any file that another program holds: it may be back soon. */
-  readonly code = 'EBUSY';
-
-  constructor(folder: string) {
-    super(`The history of this project is missing at the moment: ${folder}/history.json (EBUSY)`);
-  }
-}
-
 /** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
   /** Where an earlier version kept the history. It is only read, until there is a new file. */
   legacyFolder?: string;
   private readonly changes: ListChanges<MediaHistoryEntry>;
-  /** Whether this start has seen the file. */
-  private isKnown = false;
+  private readonly isAway: () => Promise<boolean>;
+  /**
+   * As the file was last. Sync clients, restores and git take it away, for a moment or for good: a new history in its place
+   * would have lost every earlier entry.
+   */
+  private known: MediaHistoryEntry[] | null = null;
   /** The project is there without one. */
   private isNew = false;
 
@@ -44,10 +34,10 @@ export class HistoryManifest {
     const file = open(fs, folder);
     const readOnceBack = async () => {
       let entries = await file.read();
-      if (entries || this.isKnown || this.isNew) return entries;
+      if (entries || (this.isNew && !this.known)) return entries;
       await whileAway(async () => {
         entries = await file.read();
-        return !entries && (await hasHadHistory(fs, folder));
+        return !entries && (await (this.known ? holdsProjectRecord(fs, root) : hasHadHistory(fs, folder)));
       });
       if (entries) return entries;
       // All of the project may have been away, and be back with its history.
@@ -55,26 +45,23 @@ export class HistoryManifest {
       this.isNew = true;
       return file.read();
     };
+    this.isAway = async () => !(await fs.stat(`${folder}/history.json`)).exists && holdsProjectRecord(fs, root);
     this.changes = new ListChanges({
       read: async () => {
-        const entries = await readOnceBack();
-        if (entries) this.isKnown = true;
-        else if (this.isKnown) {
-          await assertProjectFolder(fs, root);
-          throw new HistoryGoneError(folder);
-        }
-        return entries ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []);
+        this.known = (await readOnceBack()) ?? this.known;
+        return this.known ?? ((this.legacyFolder && (await open(fs, this.legacyFolder).read())) || []);
       },
       write: async (entries) => {
         await assertProjectFolder(fs, root);
         await file.write(entries);
-        this.isKnown = true;
+        this.known = entries;
       },
     });
   }
 
-  read(): Promise<MediaHistoryEntry[]> {
-    return this.changes.read();
+  async read(): Promise<MediaHistoryEntry[]> {
+    // Only who changes something has to wait for the file.
+    return this.known && (await this.isAway()) ? this.known : this.changes.read();
   }
 
   /** Puts the entry first, or in the place that it has. */

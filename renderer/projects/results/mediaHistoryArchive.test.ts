@@ -276,19 +276,33 @@ describe('the history file', () => {
   });
 });
 
-it('a history that another program has taken away for a moment loses nothing', async () => {
+it('a history that another program has taken away loses nothing, and takes up what comes', async () => {
   await archive.archiveEntry(context, entry([], { id: 'msg_1' }));
-  await archive.archiveEntry(context, entry([], { id: 'msg_2' }));
   await disk.rename(MANIFEST, '/away');
   const before = disk.texts();
-  await expect(archive.listEntries(context)).rejects.toMatchObject({ code: 'EBUSY' });
-  await expect(archive.archiveEntry(context, entry([], { id: 'msg_3' }))).rejects.toMatchObject({ code: 'EBUSY' });
+  expect(await archive.listEntries(context)).toMatchObject([{ id: 'msg_1' }]);
+  vi.useFakeTimers();
+  const saved = archive.archiveEntry(context, entry([], { id: 'msg_2' }));
+  await vi.advanceTimersByTimeAsync(2000);
   expect(disk.texts()).toEqual(before);
   await disk.rename('/away', MANIFEST);
-  await archive.archiveEntry(context, entry([], { id: 'msg_3' }));
-  expect(await listedIds()).toEqual(['msg_3', 'msg_2', 'msg_1']);
+  await vi.runAllTimersAsync();
+  await saved;
+  expect(await listedIds()).toEqual(['msg_2', 'msg_1']);
 
-  // Not even for an application that starts at that moment.
+  // It stays away: what was known is written anew.
+  await disk.delete(MANIFEST);
+  const savedAnew = archive.archiveEntry(context, entry([], { id: 'msg_3' }));
+  await vi.runAllTimersAsync();
+  await savedAnew;
+  vi.useRealTimers();
+  expect(JSON.parse(disk.texts()[MANIFEST] ?? '').entries).toMatchObject([
+    { id: 'msg_3' },
+    { id: 'msg_2' },
+    { id: 'msg_1' },
+  ]);
+
+  // Nor does an application that starts at that moment.
   await disk.rename(MANIFEST, '/away');
   const look = vi.spyOn(disk, 'listDir');
   const saving = openArchive().archiveEntry(context, entry([], { id: 'msg_4' }));
@@ -297,7 +311,7 @@ it('a history that another program has taken away for a moment loses nothing', a
   await saving;
   expect(await listedIds()).toEqual(['msg_4', 'msg_3', 'msg_2', 'msg_1']);
 
-  // Nor while another program is in the middle of writing it.
+  // Nor one that reads while another program is in the middle of writing it.
   const whole = disk.texts()[MANIFEST] ?? '';
   await disk.writeTextFile(MANIFEST, whole.slice(0, 99));
   const read = vi.spyOn(disk, 'readTextFile');
