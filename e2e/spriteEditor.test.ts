@@ -184,6 +184,11 @@ it('saves to the history again and again, and asks before unsaved work is left',
 
   const before = saved().length;
   await paintMiddle();
+  await panel('Meta');
+  await app.page.getByRole('textbox', { name: 'Notes' }).fill('Left foot');
+  await button('Add').click();
+  await panel('Export');
+  await button('4×').click();
   await panel('History');
   for (const times of [1, 2]) {
     await button('Save to history').click();
@@ -205,6 +210,20 @@ it('saves to the history again and again, and asks before unsaved work is left',
   }, 'both entries of the history');
   const edit = [expect.stringMatching(/^edit_/), 2];
   expect(entries.map(({ id, outputs }) => [id, outputs.length])).toEqual([edit, edit]);
+
+  // Nothing is lost: not even what a picture can't hold.
+  await button('Home').click();
+  await app.page.getByRole('main', { name: 'Home', exact: true }).waitFor();
+  await app.visit(editorAddress('first'));
+  await panel('History');
+  await app.page.getByTitle('Load into the editor').first().click();
+  await status().getByText('Loaded "walk (2).png" from history.').waitFor();
+  await app.page.getByText('24×24').waitFor();
+  await panel('Meta');
+  expect(await app.page.getByRole('textbox', { name: 'Notes' }).inputValue()).toBe('Left foot');
+  await button('Delete event: footstep').waitFor();
+
+  await paintMiddle();
   await button('Skyforge').click();
   await app.page.getByRole('dialog').getByText('Leave Sprite Editor?').waitFor();
   await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();

@@ -34,6 +34,14 @@ export class MemoryMediaHistory implements MediaHistory {
     return null;
   }
 
+  async keepDocument(): Promise<boolean> {
+    return false;
+  }
+
+  async readDocument(): Promise<null> {
+    return null;
+  }
+
   async removeEntry(context: GenerationContext, entryId: string): Promise<void> {
     await this.change(context, (entries) => entries.filter(({ id }) => id !== entryId));
   }

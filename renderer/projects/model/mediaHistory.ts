@@ -100,6 +100,12 @@ export interface MediaHistory {
   ): Promise<MediaHistoryOutput>;
   /** Gives the written path, or null without a project folder. */
   saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null>;
+  /**
+   * Keeps with an entry what people go on with, where its files don't hold all of it. It goes when the entry does. Answers
+   * whether there is a project folder for it.
+   */
+  keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<boolean>;
+  readDocument(context: GenerationContext, entryId: string): Promise<Uint8Array<ArrayBuffer> | null>;
   removeEntry(context: GenerationContext, entryId: string): Promise<void>;
   /**
    * The server that the entries of the project, or of one plugin, came from isn't its own any more: they belong to the

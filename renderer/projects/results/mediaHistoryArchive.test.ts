@@ -388,6 +388,16 @@ describe('single outputs', () => {
   });
 });
 
+it('keeps what people go on with for as long as its entry', async () => {
+  const document = new TextEncoder().encode('layers');
+  expect(await archive.readDocument(context, 'msg_1')).toBeNull();
+  expect(await archive.keepDocument(context, 'msg_1', document)).toBe(true);
+  await archive.archiveEntry(context, entry([output(1)]));
+  expect(await archive.readDocument(context, 'msg_1')).toEqual(document);
+  await archive.removeEntry(context, 'msg_1');
+  expect(await archive.readDocument(context, 'msg_1')).toBeNull();
+});
+
 it('leaves everything as it is for a project without a folder', async () => {
   project = createProject({ name: 'Cloud' });
   const before = [...disk.changes];
@@ -395,6 +405,7 @@ it('leaves everything as it is for a project without a folder', async () => {
   expect(await archive.archiveEntry(context, given)).toBe(given);
   expect(await archive.downloadOutput(context, output(1), given)).toEqual(output(1));
   expect(await archive.saveOutputFile(context, 'a', new Uint8Array())).toBeNull();
+  expect(await archive.keepDocument(context, 'msg_1', new Uint8Array())).toBe(false);
   expect(await archive.listEntries(context)).toEqual([]);
   await archive.removeEntry(context, 'msg_1');
   expect(disk.changes).toEqual(before);

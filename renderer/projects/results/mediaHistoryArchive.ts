@@ -157,6 +157,20 @@ export class MediaHistoryArchive implements MediaHistory {
     return writeNewFile(fs, file, (path) => fs.writeFileBytes(path, bytes));
   }
 
+  async keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<boolean> {
+    const files = await this.filesOf(context);
+    if (!files) return false;
+    await assertProjectFolder(this.ports.fs, files.root);
+    await this.ports.fs.writeFileBytes(documentPath(files, entryId), document);
+    return true;
+  }
+
+  async readDocument(context: GenerationContext, entryId: string): Promise<Uint8Array<ArrayBuffer> | null> {
+    const files = await this.filesOf(context);
+    const path = files && documentPath(files, entryId);
+    return path && (await this.ports.fs.exists(path)) ? this.ports.fs.readFileBytes(path) : null;
+  }
+
   /** The saved results stay. */
   async removeEntry(context: GenerationContext, entryId: string): Promise<void> {
     await this.change(context, entryId, async ({ manifest, folder }) => {
@@ -350,6 +364,9 @@ async function placesOfOthers(files: PluginFiles, own?: MediaHistoryOutput): Pro
 function referencesFolder(folder: string, entryId: string): string {
   return pathBelow(folder, 'references', safeFileName(entryId));
 }
+
+const documentPath = ({ folder }: PluginFiles, entryId: string) =>
+  pathBelow(referencesFolder(folder, entryId), 'document.quorvel.zip');
 
 /** What the files of the entry's outputs are called. Numbers stand only where there are several files. */
 function resultNames(pluginType: string, { createdAt, outputs }: MediaHistoryEntry): string[] {

@@ -5,22 +5,13 @@ import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { settle } from '../state/unfinishedWork';
 import { downloadBlob } from './downloadBlob';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
+import { DOCUMENT, packProject } from './packProject';
 import { parseStoredProject } from './storedProject';
-import { readStoredZip, StoredZipWriter } from './storedZip';
+import { readStoredZip } from './storedZip';
 
-const DOCUMENT = 'project.json';
-
-/** The open project with its pixels, as one file that `loadProjectFile` reads back. */
 export async function saveProjectFile(project: SpriteProject): Promise<void> {
   settle();
-  const pictures = await encodeBitmaps(project);
-  const zip = new StoredZipWriter();
-  zip.addText(DOCUMENT, JSON.stringify(project, null, 2));
-  for (const [index, { id }] of project.frames.entries()) {
-    const picture = pictures.get(id);
-    if (picture) zip.add(`frames/${String(index).padStart(4, '0')}_${id}.png`, await picture.arrayBuffer());
-  }
-  await downloadBlob(zip.toBlob(), `${fileStem(project)}.quorvel.zip`);
+  await downloadBlob(await packProject(project, await encodeBitmaps(project)), `${fileStem(project)}.quorvel.zip`);
 }
 
 export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {

@@ -22,6 +22,8 @@ export interface SpriteExportBundle {
   sheetPng: Blob | null;
   apng: Blob;
   metaJson: string;
+  /** The project file. */
+  document: Blob;
   /** Of the animation: the files are named after it. */
   name: string;
 }
@@ -29,12 +31,13 @@ export interface SpriteExportBundle {
 /** What is kept of an edited animation in the history. */
 export async function buildSpriteExportBundle(project: SpriteProject): Promise<SpriteExportBundle> {
   const files = new Map((await makeSpriteFiles('history', project)).map(({ ending, content }) => [ending, content]));
-  const [apng, metadata] = [files.get('.png'), files.get('_sheet.json')];
-  if (!apng || !metadata) throw new Error('The files could not be made');
+  const [apng, metadata, document] = ['.png', '_sheet.json', '.quorvel.zip'].map((ending) => files.get(ending));
+  if (!apng || !metadata || !document) throw new Error('The files could not be made');
   return {
     sheetPng: files.get('_sheet.png') ?? null,
     apng,
     metaJson: await metadata.text(),
+    document,
     name: fileStem(project),
   };
 }

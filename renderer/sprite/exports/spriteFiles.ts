@@ -1,8 +1,9 @@
 // The files of each export. Runs in a worker, on copies of the bitmaps.
 import { safeFileName } from '../../projects/model/files/fileNames';
+import { packProject } from '../archive/packProject';
 import { StoredZipWriter } from '../archive/storedZip';
 import { canvasToPng, encodeApng } from '../codec/encodeApng';
-import type { FrameCanvas } from '../document/canvas';
+import { type FrameCanvas, paintCanvas } from '../document/canvas';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { type FindBitmap, PictureTooLargeError, packSpriteSheet, renderInTurn } from './renderSprite';
 import { buildSpriteMetadata, type SheetPlacement } from './spriteMetadata';
@@ -48,6 +49,18 @@ async function zipFile(project: SpriteProject, ending: string, files: readonly S
   return { ending, content: zip.toBlob() };
 }
 
+/** What the other files can't hold, and whoever goes on with the animation needs. */
+async function projectFile(project: SpriteProject, find: FindBitmap): Promise<SpriteFile> {
+  const pictures = new Map<string, Blob>();
+  for (const { id } of project.frames) {
+    const bitmap = find(id);
+    if (!bitmap) continue;
+    const copy = paintCanvas(bitmap.width, bitmap.height, (context) => context.drawImage(bitmap, 0, 0));
+    pictures.set(id, await encodePicture(copy));
+  }
+  return { ending: '.quorvel.zip', content: await packProject(project, pictures) };
+}
+
 type MakeFiles = (project: SpriteProject, find: FindBitmap) => Promise<SpriteFile[]>;
 
 const playsOfSource = ({ source }: SpriteProject) => source.originalLoopCount;
@@ -69,7 +82,7 @@ export const spriteFiles = {
       if (error instanceof PictureTooLargeError) return [metadataFile(project, '_sheet.json')];
       throw error;
     });
-    return [animation, ...sheet];
+    return [animation, ...sheet, await projectFile(project, find)];
   },
 } satisfies Record<string, MakeFiles>;
 

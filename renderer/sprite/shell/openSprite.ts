@@ -4,7 +4,7 @@ import { create } from 'zustand';
 import type { StillCurrent } from '../codec/importAnimation';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { beginLoad } from '../state/loads';
-import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+import { isSameWork, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 
 interface DiscardQuestion {
   answer: ((discard: boolean) => void) | null;
@@ -42,12 +42,7 @@ export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise
   }
   if (!load.isCurrent()) return false;
   // Somebody may have gone on painting.
-  const { project, bitmapEpoch, selection } = editor();
-  const isAsItWas =
-    project === before.project &&
-    bitmapEpoch === before.bitmapEpoch &&
-    selection.floating === before.selection.floating;
-  if (!isAsItWas && !(await mayDiscard())) {
+  if (!isSameWork(editor(), before) && !(await mayDiscard())) {
     // It would go on saying that the file is being imported.
     editor().setStatus('Ready');
     return false;

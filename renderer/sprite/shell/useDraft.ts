@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { restoreDraft, saveDraft } from '../archive/draft';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { beginLoad } from '../state/loads';
-import { SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+import { isSameWork, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 
 const QUIET_MS = 1200;
 const editor = () => SpriteEditorStore.getState();
@@ -35,10 +35,9 @@ export function useDraft(): boolean {
     if (!autosave) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const save = async () => {
-      const { project, bitmapEpoch } = editor();
-      if (!project || !(await saveDraft(project))) return;
-      const now = editor();
-      if (now.project === project && now.bitmapEpoch === bitmapEpoch) SpriteEditorStore.setState({ dirty: false });
+      const before = editor();
+      if (!before.project || !(await saveDraft(before.project))) return;
+      if (isSameWork(editor(), before)) SpriteEditorStore.setState({ dirty: false });
     };
     const unsubscribe = SpriteEditorStore.subscribe((next, last) => {
       const changed =

@@ -447,6 +447,12 @@ UndoHistory.showFramesWith((frameIds) => {
   if (first >= 0) setCurrentIndex(first);
 });
 
+/** Whether nobody has changed the open animation meanwhile, nor moved pixels that float. */
+export const isSameWork = (one: SpriteEditorState, other: SpriteEditorState): boolean =>
+  one.project === other.project &&
+  one.bitmapEpoch === other.bitmapEpoch &&
+  one.selection.floating === other.selection.floating;
+
 /** Shows an animation with its pixels. Everything must be decoded: until then the open one stays as it is. */
 export function showLoadedProject(project: SpriteProject, bitmaps: ReadonlyMap<string, FrameCanvas>): void {
   abandonLoads();

@@ -17,7 +17,7 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { loadTexts, useTranslation } from '../../text';
 import { Badge, Button } from '../../ui';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
-import { readEntryAnimation } from './readEntryAnimation';
+import { readEntrySprite } from './entrySprite';
 import { SpriteEditorEmbed, type SpriteEmbedSource } from './SpriteEditorEmbed';
 import { SpriteHistoryPanel } from './SpriteHistoryPanel';
 import { saveExportFile } from './spriteHistory';
@@ -36,7 +36,7 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
   );
   const unsaved = useMemo(() => unsavedSprites.at({ projectId, store: unsavedWork }), [projectId, unsavedWork]);
   useUnsavedGuard(scopeKey, unsaved);
-  const handOff = useHandOff(scopeKey, showToast);
+  const handOff = useHandOff(scopeKey, context, showToast);
   const given = useMemo(
     () => ({
       historyPanel: () => <SpriteHistoryPanel context={context} />,
@@ -84,9 +84,9 @@ interface HandOff {
 }
 
 /** Takes the animation that another workspace has sent here. */
-function useHandOff(key: string, showToast: (text: string) => void): HandOff {
+function useHandOff(key: string, context: GenerationContext, showToast: (text: string) => void): HandOff {
   const { t } = useTranslation();
-  const { scopedFs, remoteAssets } = useServices();
+  const services = useServices();
   const [handOff, setHandOff] = useState<HandOff>({ loading: false, count: 0 });
   // An effect that runs twice would take it the first time and lose it with the second.
   const taken = useRef<{ key: string; entry: MediaHistoryEntry } | null>(null);
@@ -100,7 +100,7 @@ function useHandOff(key: string, showToast: (text: string) => void): HandOff {
     if (current?.key !== key) return;
     let shown = true;
     setHandOff(({ count }) => ({ loading: true, count }));
-    readEntryAnimation(scopedFs, remoteAssets, current.entry).then(
+    readEntrySprite(services, context, current.entry).then(
       ({ bytes, name }) => {
         if (!shown) return;
         taken.current = null;
@@ -116,7 +116,7 @@ function useHandOff(key: string, showToast: (text: string) => void): HandOff {
     return () => {
       shown = false;
     };
-  }, [key, scopedFs, remoteAssets]);
+  }, [key, context, services]);
   return handOff;
 }
 

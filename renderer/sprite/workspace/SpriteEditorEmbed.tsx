@@ -2,12 +2,13 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { readOrAsk, type UnreadAnswer } from '../../core/unsavedCopy';
 import { UiText } from '../../text';
 import { failureText, UnreadWork } from '../../ui';
-import { importAnimationBytes, importAnimationFile } from '../codec/importAnimation';
+import { importAnimationFile } from '../codec/importAnimation';
 import { openSprite } from '../shell/openSprite';
 import { SpriteEditorShell } from '../shell/SpriteEditorShell';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { abandonLoads } from '../state/loads';
 import { resetSpriteEditor, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
+import { loadEntrySprite } from './entrySprite';
 import type { UnsavedSprite } from './unsavedSprite';
 
 export interface SpriteEmbedSource {
@@ -72,7 +73,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
       if (!mounted) return;
       if (unsaved) closeCopy = unsaved.follow();
       if (source) {
-        await openSprite((isStillCurrent) => importAnimationBytes(source.bytes, source.name, isStillCurrent));
+        await openSprite((isStillCurrent) => loadEntrySprite(source, isStillCurrent));
       } else if (blankSize && !SpriteEditorStore.getState().project) {
         newBlankProject(blankSize.width, blankSize.height);
         requestFit();

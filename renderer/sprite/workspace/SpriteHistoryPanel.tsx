@@ -4,22 +4,23 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { formatLocaleDateTime, useUiText } from '../../text';
 import { Button, failureText } from '../../ui';
-import { importAnimationBytes } from '../codec/importAnimation';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { buildSpriteExportBundle } from '../exports/spriteExports';
 import { openSprite } from '../shell/openSprite';
-import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { isSameWork, SpriteEditorStore } from '../state/spriteEditorStore';
+import { settle } from '../state/unfinishedWork';
 import { EntryPreview } from './EntryPreview';
-import { readEntryAnimation } from './readEntryAnimation';
+import { loadEntrySprite, readEntrySprite } from './entrySprite';
+import { animationOf } from './readEntryAnimation';
 import { saveToHistory } from './spriteHistory';
 
 const editor = () => SpriteEditorStore.getState();
-const animationOf = ({ outputs }: MediaHistoryEntry) => outputs.find(({ animated }) => animated) ?? outputs[0];
 
 /** The History tab: saves the open animation into the project's history, and opens what is there. */
 export function SpriteHistoryPanel({ context }: { context: GenerationContext }) {
   const text = useUiText();
-  const { mediaHistory, scopedFs, remoteAssets } = useServices();
+  const services = useServices();
+  const { mediaHistory } = services;
   const hasProject = SpriteEditorStore((state) => state.project !== null);
   const [entries, setEntries] = useState<MediaHistoryEntry[]>([]);
   /** "save", or the id of the entry that is being opened. */
@@ -49,18 +50,22 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
   };
   const save = () =>
     run('save', 'Save failed', async () => {
-      const { project, setStatus } = editor();
-      if (!project) return;
-      setStatus(await saveToHistory(mediaHistory, context, await buildSpriteExportBundle(project)));
+      settle();
+      const before = editor();
+      if (!before.project) return;
+      const bundle = await buildSpriteExportBundle(before.project);
+      const { status, isKept } = await saveToHistory(mediaHistory, context, bundle);
+      before.setStatus(status);
+      if (isKept && isSameWork(editor(), before)) SpriteEditorStore.setState({ dirty: false });
       await reload();
     });
   const open = (entry: MediaHistoryEntry) =>
     run(entry.id, 'Load failed', async () => {
       let name = '';
       const shown = await openSprite(async (isStillCurrent) => {
-        const animation = await readEntryAnimation(scopedFs, remoteAssets, entry);
-        name = animation.name;
-        return importAnimationBytes(animation.bytes, animation.name, isStillCurrent);
+        const saved = await readEntrySprite(services, context, entry);
+        name = saved.name;
+        return loadEntrySprite(saved, isStillCurrent);
       });
       if (shown) editor().setStatus(`Loaded "${name}" from history.`);
     });

@@ -2,18 +2,21 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import type { RemoteAssets } from '../../plugins/generation/remoteAssets';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 
-interface NamedBytes {
+export interface NamedBytes {
   bytes: Uint8Array<ArrayBuffer>;
   name: string;
 }
+
+export const animationOf = ({ outputs }: Pick<MediaHistoryEntry, 'outputs'>) =>
+  outputs.find(({ animated }) => animated) ?? outputs[0];
 
 /** The animation of a history entry: from the project's folder, else from where the service has it. */
 export async function readEntryAnimation(
   scopedFs: Pick<ScopedFileSystem, 'readFileBytes'>,
   remoteAssets: Pick<RemoteAssets, 'readArrayBuffer'>,
-  { outputs }: Pick<MediaHistoryEntry, 'outputs'>,
+  entry: Pick<MediaHistoryEntry, 'outputs'>,
 ): Promise<NamedBytes> {
-  const output = outputs.find(({ animated }) => animated) ?? outputs[0];
+  const output = animationOf(entry);
   if (!output || (!output.localPath && !output.url)) throw new Error('This entry has no editable animation file.');
   if (output.localPath) {
     try {

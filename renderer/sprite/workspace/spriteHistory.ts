@@ -2,16 +2,23 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { SpriteExportBundle } from '../exports/spriteExports';
 
-type Store = Pick<MediaHistory, 'saveOutputFile' | 'archiveEntry'>;
+type Store = Pick<MediaHistory, 'saveOutputFile' | 'archiveEntry' | 'keepDocument'>;
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 
-/** Saves sheet, animation and metadata into the project and notes them in its history. Answers what to tell people. */
+interface SavedEdit {
+  /** What to tell people. */
+  status: string;
+  /** Whether all of it can be opened again. */
+  isKept: boolean;
+}
+
+/** Saves sheet, animation and metadata into the project and notes them in its history, with all that they can't hold. */
 export async function saveToHistory(
   history: Store,
   context: GenerationContext,
-  { sheetPng, apng, metaJson, name }: SpriteExportBundle,
-): Promise<string> {
+  { sheetPng, apng, metaJson, document, name }: SpriteExportBundle,
+): Promise<SavedEdit> {
   const id = `edit_${Date.now().toString(36)}`;
   const save = (fileName: string, bytes: Uint8Array) => history.saveOutputFile(context, fileName, bytes);
   const sheetPath = sheetPng && (await save(`${name}_sheet.png`, await bytesOf(sheetPng)));
@@ -37,11 +44,13 @@ export async function saveToHistory(
     ],
     creditCost: 0,
   };
+  const isKept = await history.keepDocument(context, id, await bytesOf(document));
   await history.archiveEntry(context, entry);
-  if (!sheetPath && !apngPath) return 'Edited sheet recorded (no local project folder — files not saved)';
-  return sheetPng
+  if (!isKept) return { isKept, status: 'Edited sheet recorded (no local project folder — files not saved)' };
+  const status = sheetPng
     ? 'Edited sheet added to history'
     : 'Animation added to history, without its sheet: that would be too large for one picture.';
+  return { isKept, status };
 }
 
 /** Fails when nothing could be saved: an export without a file is none. */

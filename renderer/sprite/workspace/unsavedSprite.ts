@@ -10,7 +10,7 @@ import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { whenPainted } from '../document/latePainting';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { newSpriteId, type Rect } from '../document/spriteProject';
-import { SpriteEditorStore } from '../state/spriteEditorStore';
+import { isSameWork, SpriteEditorStore } from '../state/spriteEditorStore';
 import { askWorker } from '../workers/pixelWorkers';
 
 /** A piece of a frame's picture: the frames' own pixels, and above them those that were being moved. */
@@ -150,12 +150,7 @@ export class UnsavedSprite {
     this.left = null;
     this.isDiscarded = false;
     const stop = SpriteEditorStore.subscribe((now, before) => {
-      const hasChanged =
-        now.project !== before.project ||
-        now.bitmapEpoch !== before.bitmapEpoch ||
-        now.dirty !== before.dirty ||
-        now.selection.floating !== before.selection.floating;
-      if (!hasChanged) return;
+      if (isSameWork(now, before) && now.dirty === before.dirty) return;
       this.isDiscarded = false;
       this.copy.changed();
     });

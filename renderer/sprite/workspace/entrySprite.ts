@@ -1,0 +1,31 @@
+import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import type { RemoteAssets } from '../../plugins/generation/remoteAssets';
+import type { GenerationContext } from '../../projects/model/generationContext';
+import type { MediaHistory, MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { loadProjectFile } from '../archive/projectArchive';
+import { importAnimationBytes, type StillCurrent } from '../codec/importAnimation';
+import type { LoadedSprite } from '../document/loadedSprite';
+import { animationOf, type NamedBytes, readEntryAnimation } from './readEntryAnimation';
+
+interface Sources {
+  scopedFs: Pick<ScopedFileSystem, 'readFileBytes'>;
+  remoteAssets: Pick<RemoteAssets, 'readArrayBuffer'>;
+  mediaHistory: Pick<MediaHistory, 'readDocument'>;
+}
+
+/** What `saveToHistory` has kept of the animation: all that people have made of it. Else only how it looks. */
+export async function readEntrySprite(
+  { scopedFs, remoteAssets, mediaHistory }: Sources,
+  context: GenerationContext,
+  entry: Pick<MediaHistoryEntry, 'outputs'>,
+): Promise<NamedBytes> {
+  const output = animationOf(entry);
+  // Handed over by another workspace, an output comes without its entry, but knows it.
+  const document = output && (await mediaHistory.readDocument(context, output.seed));
+  return document ? { bytes: document, name: output.name } : readEntryAnimation(scopedFs, remoteAssets, entry);
+}
+
+export function loadEntrySprite({ bytes, name }: NamedBytes, isStillCurrent: StillCurrent): Promise<LoadedSprite> {
+  const isProjectFile = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  return isProjectFile ? loadProjectFile(new Blob([bytes])) : importAnimationBytes(bytes, name, isStillCurrent);
+}
