@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { writeApng } from '../renderer/sprite/testing/writeApng';
+import { DEMO_EMAIL, DEMO_PASSWORD } from '../service/seed';
 import { Application, savedFiles, waitFor } from './application';
 
 let app: Application;
@@ -308,4 +309,26 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
   await waitFor(() => unsavedCopy() === null, 'the end of the copy');
   await button('Sprite Editor').click();
   await app.page.getByText('No sprite loaded').waitFor();
+});
+
+it('has what was drawn when the session ends or people sign out, once they are back', async () => {
+  const { page, control } = app;
+  const restored = status().getByText('Restored local draft "Untitled sprite".');
+  await button('New blank 64×64').click();
+  await paintMiddle();
+  await control.expire();
+  await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
+  const notice = page.getByRole('status').filter({ hasText: 'You have been signed out.' });
+  await notice.getByRole('button', { name: 'Sign in' }).click();
+  await page.getByLabel('Email').fill(DEMO_EMAIL);
+  await page.locator('input[type=password]').fill(DEMO_PASSWORD);
+  await page.keyboard.press('Enter');
+  await restored.waitFor();
+
+  await button(/^Mina Park/).click();
+  await button('Sign out').click();
+  await page.getByRole('main', { name: 'Home', exact: true }).waitFor();
+  await app.signIn();
+  await app.visit(editorAddress('first'));
+  await restored.waitFor();
 });

@@ -1,7 +1,7 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useCreditBalance, useSubscriptionOverview } from '../account/pages/accountQueries';
-import { guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
+import { guardedLeave, guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { hasUnsavedDrafts } from '../core/guards/unsavedDrafts';
 import { navigateTo } from '../core/routes/navigateTo';
 import { NavigationStore } from '../core/routes/navigationStore';
@@ -192,7 +192,7 @@ function AccountArea({ state: { phase, session }, expectsSignIn, collapsed }: Ac
       }}
       onAccount={openAccount('settings')}
       onPricing={openAccount('pricing')}
-      guardSignOut={guardedNavigate}
+      guardSignOut={guardedLeave}
       onSignOut={async () => {
         await auth.signOut();
         NavigationStore.getState().goHome();

@@ -11,6 +11,11 @@ export function pluginGuardedNavigate(action: () => void): void {
   usePluginWorkspaceGuard.getState().tryNavigate(action);
 }
 
+/** For the end of a session. Only code files are asked about: a drawing is kept for its account, and is there when it's back. */
+export function guardedLeave(action: () => void): void {
+  useCodeEditorGuard.getState().tryNavigate(action);
+}
+
 /** Whether closing the page now would lose work. */
 export function hasUnsavedWork(): boolean {
   return useCodeEditorGuard.getState().hasUnsaved() || usePluginWorkspaceGuard.getState().hasUnsaved();

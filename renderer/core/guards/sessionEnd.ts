@@ -1,8 +1,9 @@
 import { create } from 'zustand';
 import { SessionStore } from '../sessionStore';
-import { guardedNavigate, hasUnsavedWork } from './guardedNavigate';
+import { guardedLeave, hasUnsavedWork } from './guardedNavigate';
+import { useCodeEditorGuard } from './useCodeEditorGuard';
 
-/** The service has ended the session while something was unsaved. `leave` asks about that, then goes to the sign-in. */
+/** The service has ended the session while something was unsaved. `leave` goes to the sign-in, after what it has to ask. */
 export const SessionEndStore = create<{ leave: (() => void) | null }>()(() => ({ leave: null }));
 
 SessionStore.subscribe((next, previous) => {
@@ -10,14 +11,16 @@ SessionStore.subscribe((next, previous) => {
 });
 
 /**
- * Ends the session in the page, which closes every screen: unsaved work is asked about first. People are asked once; whoever
- * goes on editing is left alone until the work is saved, and can leave for the sign-in at any time.
+ * Ends the session in the page, which closes every screen. Whoever has unsaved work is left alone until it is saved, and can
+ * leave for the sign-in at any time; about code files they are asked once.
  */
 export function endSession(end: () => void): void {
-  const leave = () => guardedNavigate(end);
-  if (hasUnsavedWork()) {
-    if (SessionEndStore.getState().leave) return;
-    SessionEndStore.setState({ leave });
+  if (!hasUnsavedWork()) {
+    end();
+    return;
   }
-  leave();
+  if (SessionEndStore.getState().leave) return;
+  const leave = () => guardedLeave(end);
+  SessionEndStore.setState({ leave });
+  if (useCodeEditorGuard.getState().hasUnsaved()) leave();
 }

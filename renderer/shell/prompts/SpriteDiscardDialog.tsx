@@ -1,4 +1,3 @@
-import { SessionEndStore } from '../../core/guards/sessionEnd';
 import { usePluginWorkspaceGuard } from '../../core/guards/usePluginWorkspaceGuard';
 import { useTranslation } from '../../text';
 import { ConfirmDialog } from '../../ui';
@@ -6,14 +5,13 @@ import { ConfirmDialog } from '../../ui';
 /** Asks whether to leave the sprite editor without saving. */
 export function SpriteDiscardDialog() {
   const { t } = useTranslation();
-  const hasSessionEnded = SessionEndStore(({ leave }) => leave !== null);
   const { promptOpen, confirmDiscard, cancelPrompt } = usePluginWorkspaceGuard();
   return (
     <ConfirmDialog
       open={promptOpen}
       tone="danger"
       title={t('spriteEditor.discardTitle')}
-      message={[hasSessionEnded && t('sessionEnd.reason'), t('spriteEditor.discardMessage')].filter(Boolean).join(' ')}
+      message={t('spriteEditor.discardMessage')}
       confirmLabel={t('spriteEditor.discard')}
       onConfirm={confirmDiscard}
       onCancel={cancelPrompt}
