@@ -36,6 +36,13 @@ const choices = {
   /** A model in another format: told with the model, or as a message of its own. */
   conversions: ['with the model', 'own message'],
 
+  /** Under the number of a request the histories have its end alone, or before it another completed text. */
+  furtherMessages: ['none', 'a completed text'],
+  /** Questions that the histories have stand there as they were asked, or as no more than their text. */
+  keptQuestions: ['as asked', 'as text'],
+  /** What people say to the planning agent is listed before its answer, or after it. */
+  saidListed: ['before the answer', 'after the answer'],
+
   /** Questions of a sprite sheet: only on the stream, or also in the history, as a completed message of their turn. */
   spriteQuestions: ['on the stream', 'in the history'],
   /** What follows an answer to a sprite sheet's questions is told under this message. */

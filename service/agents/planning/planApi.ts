@@ -140,7 +140,7 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     const isSameTurn = request.action === 'continue' && manner.afterPlanAnswer === 'same message';
     const id = planned.messageId ?? (isSameTurn ? request.workChannelMessageId : state.nextId());
     const turn = { ...understood, account, course, id };
-    turns.remember(turn, 'user', { text });
+    turns.take(turn, text);
     await agents.follow(c, course, () => turns.run(turn));
     if (request.action === 'continue') await agents.pace.takeSeconds(manner.answerSeconds);
     return c.json({

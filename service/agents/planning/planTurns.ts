@@ -14,6 +14,7 @@ export const PLAN_AGENT = 'PLAN_AGENT';
 const THINKING_MS = 700;
 /** A part that was there before is read, not written. */
 const KNOWN_PART_MS = 40;
+const UNDERSTOOD = { en: 'Understood.', ko: '알겠습니다.', fr: 'Compris.' };
 
 const plugin = pluginCatalog.find(({ pluginKey }) => pluginKey === PLAN_AGENT)!;
 
@@ -63,9 +64,22 @@ export class PlanTurns {
     content: Record<string, unknown>,
     status: 'completed' | 'failed' = 'completed',
   ): void {
+    const { manner } = this.state;
+    const said = account.messages.findLast((message) => message.turnId === turnId && message.role === 'user');
     const isFirst = !account.messages.some(({ id }) => id === turnId);
     const id = isFirst ? turnId : this.state.nextId();
     conversation.remember({ id, turnId, role, status, content });
+    if (said && role === 'assistant' && manner.saidListed === 'after the answer') {
+      account.messages = [...account.messages.filter((message) => message !== said), said];
+    }
+  }
+
+  /** What people have said, before anybody has thought about it. */
+  take(turn: PlanTurn, text: string): void {
+    this.remember(turn, 'user', { text });
+    const { furtherMessages } = this.state.manner;
+    if (furtherMessages === 'a completed text')
+      this.remember(turn, 'assistant', { text: UNDERSTOOD[turn.conversation.language] });
   }
 
   private async play(turn: PlanTurn, tell: Tell): Promise<void> {
@@ -89,7 +103,7 @@ export class PlanTurns {
       const { text, ...request } = answer.questions;
       conversation.open = { interactionId, turnId: turn.id, questions: request.questions };
       const data = { type: 'curation_request', interaction_id: interactionId, ...request };
-      this.remember(turn, 'assistant', data);
+      this.remember(turn, 'assistant', this.state.manner.keptQuestions === 'as text' ? { text } : data);
       return tell('streaming', { ...data, text });
     }
     conversation.open = null;
