@@ -447,6 +447,37 @@ it('reads what was said, in whatever form it was kept', async () => {
   expect(await agent.listMessages(contextOf())).toEqual({ items: [], nextCursor: null, hasNext: false });
 });
 
+it('reads what people said before its answer, also where the service lists it behind', async () => {
+  const message = (text: string, turn: number, role = 'assistant') => ({
+    id: text.length,
+    role,
+    status: 'completed',
+    createdAt: '',
+    content: text,
+    work_channel_message_id: turn,
+  });
+  const newestFirst = [
+    message('Storms', 40, 'user'),
+    message('Written', 40),
+    message('Hi', 40, 'user'),
+    message('Which?', 40),
+    message('Understood', 40),
+    message('On the page before', 39, 'user'),
+    message('Half a turn', 39),
+  ];
+  server.on('GET', HISTORY, () => ({ items: newestFirst, nextCursor: 6 }));
+  const { items } = await agent.listMessages(contextOf({ planningRemoteWorkspaceId: 5 }));
+  expect(items.map(({ text }) => text)).toEqual([
+    'Written',
+    'Storms',
+    'Which?',
+    'Understood',
+    'Hi',
+    'On the page before',
+    'Half a turn',
+  ]);
+});
+
 it('follows documents by the number that they turn out to have', () => {
   const heard: PlanDocumentStreamEvent[] = [];
   const reader = new PlanStreamReader({ onDocument: (event) => heard.push(event) });

@@ -23,17 +23,49 @@ export async function readPlanHistoryPage(
   const path = workChannelHistoryPath(workChannelId, limit, { cursor });
   const { items, nextCursor = null, hasNext } = await api.get(path, WorkChannelHistoryPage, { signal });
   signal?.throwIfAborted();
-  const [newest] = cursor ? [] : items;
+  const isMore = hasNext ?? nextCursor !== null;
+  const messages = inOrder(items, isMore);
+  const [newest] = cursor ? [] : messages;
   return {
-    items: items.flatMap((message, index) => {
+    items: messages.flatMap((message, index) => {
       const questions = toQuestions(message);
       // They wait for an answer as long as nothing was said after them.
       if (questions) return message === newest ? questions : { ...questions, answers: {} };
       return toChatMessage(message, index) ?? [];
     }),
     nextCursor,
-    hasNext: hasNext ?? nextCursor !== null,
+    hasNext: isMore,
   };
+}
+
+/**
+ * Newest first. The service may list what people said behind its answer: then it comes back before it. Of a turn that goes
+ * on with the next page nobody knows how it begins.
+ */
+function inOrder(listed: readonly WorkChannelHistoryMessage[], isMore = false): WorkChannelHistoryMessage[] {
+  const turns: WorkChannelHistoryMessage[][] = [];
+  for (const message of listed) {
+    const turnId = message.work_channel_message_id;
+    const turn = turns.at(-1);
+    if (turn && turnId != null && turn[0]?.work_channel_message_id === turnId) turn.push(message);
+    else turns.push([message]);
+  }
+  return turns.flatMap((turn, index) => {
+    const isWhole = !isMore || index < turns.length - 1;
+    return isWhole && !isOfUser(turn.at(-1)!) ? withSaidFirst(turn) : turn;
+  });
+}
+
+function withSaidFirst(turn: readonly WorkChannelHistoryMessage[]): WorkChannelHistoryMessage[] {
+  const ordered: WorkChannelHistoryMessage[] = [];
+  let said: WorkChannelHistoryMessage[] = [];
+  for (const message of turn) {
+    if (isOfUser(message)) {
+      ordered.push(...said);
+      said = [message];
+    } else ordered.push(message);
+  }
+  return [...ordered, ...said];
 }
 
 function toChatMessage(message: WorkChannelHistoryMessage, index: number): ChatMessage | null {
@@ -101,7 +133,7 @@ export async function lookUpPlanTurn(
 ): Promise<KnownTurn> {
   const isThere = ({ id, work_channel_message_id: turn }: WorkChannelHistoryMessage) =>
     (turn ?? id ?? turnId) <= turnId;
-  const listed = await listChannelMessages(api, workChannelId, (items) => items.some(isThere));
+  const listed = inOrder(await listChannelMessages(api, workChannelId, (items) => items.some(isThere)));
   // What follows an answer can have the number of the questions, or one of its own.
   const ofTurn = after(answered, listed).messages.filter(
     ({ work_channel_message_id: turn }) => turn === turnId || (answered !== undefined && turn && turn > turnId),
@@ -139,7 +171,7 @@ export async function findNextTurn(
   const isKnown = ({ work_channel_message_id: turn }: WorkChannelHistoryMessage) => (turn ?? 0) <= lastTurnId;
   const { isFound, messages } = after(
     answered,
-    await listChannelMessages(api, workChannelId, (items) => items.some(isKnown)),
+    inOrder(await listChannelMessages(api, workChannelId, (items) => items.some(isKnown))),
   );
   const next = messages.findLast((message) => isOfUser(message) && (isFound || !isKnown(message)));
   const workChannelMessageId = next?.work_channel_message_id;

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand';
 import type { ChatMessage } from '../../sessions/chatMessage';
+import { plain } from './copiesOf';
 import { mergePlanningMessages } from './mergePlanningMessages';
 import type { ConversationParts } from './planningChat';
 import { activeSessionOf, planningSessions } from './planningScope';
@@ -59,9 +60,14 @@ export class ConversationMessages {
 
   /** Takes the service's copies. Answers whether one of them answers what had no answer here. */
   join(history: readonly ChatMessage[]): boolean {
-    const shown = withMissingTurns(this.all, history);
-    this.state.setState({ messages: mergePlanningMessages(shown, history) });
-    return hasAnswerFor(shown, history);
+    const isRepeated = repeatsQuestions(this.all);
+    const shown = withMissingTurns(
+      this.all.filter((message) => !isRepeated(message)),
+      history,
+    );
+    const told = history.filter((message) => !isRepeated(message));
+    this.state.setState({ messages: mergePlanningMessages(shown, told) });
+    return hasAnswerFor(shown, told);
   }
 
   /** Answers whether the disk has all that was said so far. */
@@ -96,15 +102,19 @@ export class ConversationMessages {
   }
 }
 
+/** The service may keep no more of its questions than their text. They stand in their form. */
+function repeatsQuestions(shown: readonly ChatMessage[]): (message: ChatMessage) => boolean {
+  const keyOf = ({ text, workChannelMessageId }: ChatMessage) => `${workChannelMessageId} ${plain(text)}`;
+  const asked = new Set(shown.flatMap((message) => (message.kind === 'curation' ? keyOf(message) : [])));
+  return (message) => message.kind === 'text' && message.role === 'assistant' && asked.has(keyOf(message));
+}
+
+/** A turn can have several: what was taken for its answer may only have been said on the way there. */
 function hasAnswerFor(shown: readonly ChatMessage[], history: readonly ChatMessage[]): boolean {
-  const turnsOf = (messages: readonly ChatMessage[], wanted: ChatMessage['role']) =>
-    new Set(
-      // Questions aren't answers.
-      messages.flatMap(({ role, kind, workChannelMessageId: turn }) =>
-        role === wanted && kind === 'text' ? (turn ?? []) : [],
-      ),
-    );
-  const answered = turnsOf(shown, 'assistant');
-  const answers = turnsOf(history, 'assistant');
-  return [...turnsOf(shown, 'user')].some((turn) => !answered.has(turn) && answers.has(turn));
+  // Questions aren't answers.
+  const answers = (messages: readonly ChatMessage[], turn: number) =>
+    messages.filter((each) => each.role === 'assistant' && each.kind === 'text' && each.workChannelMessageId === turn)
+      .length;
+  const turns = new Set(shown.flatMap(({ role, workChannelMessageId: turn }) => (role === 'user' ? (turn ?? []) : [])));
+  return [...turns].some((turn) => answers(history, turn) > answers(shown, turn));
 }

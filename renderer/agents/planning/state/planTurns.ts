@@ -58,6 +58,8 @@ export class PlanTurns {
   private planning: PlanningState;
   private run: Run | null = null;
   private settling = 0;
+  /** The number of the turn that has ended last. */
+  private ended: number | undefined;
   private readonly drawing = new OncePerFrame(() => this.showAnswer());
 
   constructor(private readonly parts: TurnsParts) {
@@ -72,6 +74,7 @@ export class PlanTurns {
     const { account, journal, messages, documents, context, channelName } = this.parts;
     const run: Run = { said, answerId: newMessageId(), text: '' };
     this.run = run;
+    this.ended = undefined;
     this.state.setState({ phase: 'running', answer: null }, true);
     documents.beginTurn(!said.isTakenUp);
     try {
@@ -123,6 +126,11 @@ export class PlanTurns {
     return state.phase === 'unconfirmed' && state.turnId === turnId;
   }
 
+  /** Whether it was followed to its end. The service may list what was said in it behind the answer. */
+  hasEnded(turnId: number | undefined): boolean {
+    return turnId !== undefined && turnId === this.ended;
+  }
+
   /** An answer has come after all. */
   clearDoubt(): void {
     if (!this.run) this.state.setState({ phase: 'idle' }, true);
@@ -163,6 +171,7 @@ export class PlanTurns {
     const { messages, documents } = this.parts;
     const { state, workChannelMessageId: turnId = run.turnId } = result;
     this.planning = state;
+    this.ended = turnId;
     this.end({ phase: 'idle' });
     messages.change((all) => [...withTurnId(all, run.said.messageId, turnId), ...missingIn(all, result.messages)]);
     // With questions the agent may be in the middle of a document.
@@ -187,6 +196,7 @@ export class PlanTurns {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
       return false;
     }
+    this.ended = turnId;
     this.end({ phase: 'idle' });
     messages.change((all) => {
       // The service has not seen the answers: they stand in their form again, and can be sent from there.

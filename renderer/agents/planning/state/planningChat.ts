@@ -145,7 +145,7 @@ export class PlanningChat {
   private goOn(isOpen: boolean): void {
     const { agent, journal, account, context } = this.parts;
     const [last, before] = this.messages.all.toReversed();
-    if (last?.role !== 'user') {
+    if (last?.role !== 'user' || this.turns.hasEnded(last.workChannelMessageId)) {
       this.turns.clearDoubt();
       if (!isOpen) return;
       this.documents.missTurn();

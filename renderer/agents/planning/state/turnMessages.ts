@@ -2,6 +2,7 @@
 import { attachmentLabel, isImageFile } from '../../composer/attachments';
 import type { CurationFormAnswer } from '../../messages/CurationPromptForm';
 import type { AssistantTextMessage, ChatMessage, CurationMessage, UserMessage } from '../../sessions/chatMessage';
+import { plain } from './copiesOf';
 
 export function userMessage(id: string, text: string, files: readonly File[]): UserMessage {
   const attachments = files.map((file) => ({
@@ -69,6 +70,8 @@ export function missingIn(messages: readonly ChatMessage[], added: readonly Chat
       one.kind === other.kind &&
       one.role === other.role &&
       one.workChannelMessageId !== undefined &&
-      one.workChannelMessageId === other.workChannelMessageId);
+      one.workChannelMessageId === other.workChannelMessageId &&
+      // What is added may have been half written. A turn can have other texts beside it.
+      plain(one.text).startsWith(plain(other.text)));
   return added.filter((message) => !messages.some((known) => isSame(known, message)));
 }

@@ -295,6 +295,43 @@ it('goes on after a start with what was left open, without anybody opening the c
   expect(agent.followed).toEqual([41]);
 });
 
+it('follows a turn once, wherever the service lists what was said, and takes a further answer like the first', async () => {
+  const prompt: ChatMessage = { id: 'history_41', role: 'user', kind: 'text', text: 'Hi', workChannelMessageId: 41 };
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  agent.history = [said('history_42', 'Understood.', 41), prompt];
+  await screen.end({ messages: [said('a', 'Understood.', 41)] });
+  await waitFor(() => expect(screen.texts()).toEqual(['Understood.', 'Hi']));
+  expect([screen.chat.busy, agent.followed]).toEqual([false, []]);
+
+  agent.documents = [gdd(1)];
+  agent.history = [said('history_42', 'Understood.', 41), said('history_43', 'Written.', 41), prompt];
+  await act(async () => screen.chat.retryHistory());
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
+  expect([screen.chat.busy, agent.followed]).toEqual([false, []]);
+  screen.leave();
+
+  // The next start can't know that it has ended.
+  agent = Object.assign(new ScriptedAgent(), { history: agent.history });
+  services = start(services.chatSessions);
+  const later = await open();
+  await waitFor(() => expect(agent.followed).toEqual([41]));
+  await later.end({ messages: [said('b', 'Written.', 41)] });
+  await act(async () => later.chat.retryHistory());
+  expect([later.chat.busy, agent.followed]).toEqual([false, [41]]);
+});
+
+it('shows questions once of which the service keeps only the text', async () => {
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Which?', 41)];
+  await screen.end({ messages: [questions] });
+  await waitFor(() => expect(screen.chat.messages[0]).toMatchObject({ id: 'history_41' }));
+  expect(screen.chat.messages.slice(1)).toEqual([questions]);
+});
+
 it('shows a prompt once that was kept before the reply came, and waits for its answer', async () => {
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'Hi' };
   services = start(await keeping(prompt));
