@@ -13,6 +13,10 @@ interface AgentNewsProps {
 function newsOf(message: ChatMessage | undefined): string {
   if (message?.role !== 'assistant') return '';
   if (message.kind === 'curation' || message.kind === 'choices') return 'The agent has a question.';
+  if (message.kind === 'edits') return 'The changes were applied.';
+  // An answer's changes come without; these were approved, and stand there again.
+  const isRefused = message.kind === 'patchApproval' && message.changes.some(({ reason }) => reason);
+  if (isRefused) return 'The changes could not be applied.';
   const { turnState } = message.kind === 'text' ? message : {};
   // People know what they have ended themselves.
   if (turnState === 'cancelled') return '';

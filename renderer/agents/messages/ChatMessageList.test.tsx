@@ -39,6 +39,8 @@ it('says once what has come of a turn', () => {
     [answer, 'The agent has answered.'],
     [{ ...answer, turnState: 'failed' }, 'The agent could not answer.'],
     [{ ...assistant, kind: 'choices', choices: [] }, 'The agent has a question.'],
+    [{ ...assistant, kind: 'edits', edits: [] }, 'The changes were applied.'],
+    [{ ...assistant, kind: 'patchApproval', changes: [{ reason: 'Full.' }] }, 'The changes could not be applied.'],
   ] as const) {
     rerender(news(true, answer));
     expect(told()).toBe('');

@@ -38,6 +38,12 @@ export const agents: FeatureLiterals = {
       'Votre message n’a pas pu être enregistré dans le projet et n’a donc pas été envoyé. Vérifiez son dossier et l’espace disque.',
     ],
     ['The agent has answered.', '에이전트가 답변했습니다.', 'L’agent a répondu.'],
+    ['The changes were applied.', '변경 사항을 적용했습니다.', 'Les modifications ont été appliquées.'],
+    [
+      'The changes could not be applied.',
+      '변경 사항을 적용하지 못했습니다.',
+      'Les modifications n’ont pas pu être appliquées.',
+    ],
     ['The agent has a question.', '에이전트가 질문했습니다.', 'L’agent a une question.'],
     ['The agent could not answer.', '에이전트가 답변하지 못했습니다.', 'L’agent n’a pas pu répondre.'],
     ['Writing response', '응답 작성 중', 'Rédaction de la réponse'],
