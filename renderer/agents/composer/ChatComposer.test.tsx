@@ -7,7 +7,8 @@ import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
 import { contentAsText } from './contentItems';
-import { giveBack } from './keptDrafts';
+import { giveBack, replaceDraft } from './keptDrafts';
+import { composerAttachments } from './useComposerAttachments';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -151,12 +152,16 @@ it('takes ten files, and a file alone is something to say', async () => {
   expect(chips()).toEqual([]);
 });
 
-it('puts a requested draft in place of the text, as often as it is asked', async () => {
-  const { change } = renderComposer({ draftRequest: { id: 1, text: 'Once more' } });
-  expect([text().value, document.activeElement]).toEqual(['Once more', text()]);
-  await userEvent.type(text(), ', with feeling');
-  change({ draftRequest: { id: 2, text: 'Once more' } });
-  expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
+it('gets a draft in place of what stands there, with all that goes with it', async () => {
+  renderComposer({ conversation: 'again' });
+  await userEvent.type(text(), 'Something else');
+  const attachments = composerAttachments([new File(['x'], 'wave.png', { type: 'image/png' })]);
+  const externalUrls = [{ url: 'https://a.io/b.png', label: 'b.png', resourceType: 'image' as const }];
+  act(() =>
+    replaceDraft('again', { text: 'Like this', attachments, codeReferences: [{ path: 'a.gd' }], externalUrls }),
+  );
+  expect([text().value, text().selectionStart, document.activeElement]).toEqual(['Like this', 9, text()]);
+  expect(chips()).toEqual(['@a.gd', 'wave.png', 'b.png']);
 });
 
 it('takes back what could not be sent, unless something has been written since', async () => {

@@ -9,13 +9,11 @@ import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
 import { type KeptDraft, keepDraft, keptDraft, sendDraft, takeBackDrafts } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
-import { type DraftRequest, useComposerInput } from './useComposerInput';
+import { useComposerInput } from './useComposerInput';
 
 interface ChatComposerProps {
   /** What isn't sent is kept under this name, and there again for the next composer that has it. */
   conversation?: string;
-  /** Each new record puts its text into the composer. */
-  draftRequest?: DraftRequest;
   /** Gets the text alone. */
   onSend?: (text: string) => void;
   /** Gets everything, and is used instead where it is given. */
@@ -42,7 +40,6 @@ const NO_CANDIDATES: readonly { path: string }[] = [];
 /** Drawn again only when something of it has changed, and not with each word of an answer. */
 export const ChatComposer = memo(function ChatComposer({
   conversation,
-  draftRequest,
   onSend,
   onSendInput,
   keepsLinks = false,
@@ -62,7 +59,6 @@ export const ChatComposer = memo(function ChatComposer({
   const input = useComposerInput({
     ...context,
     keptText: kept?.text,
-    draftRequest,
     liftsLinks: onSendInput !== undefined && !keepsLinks,
     referenceCandidates,
   });
@@ -73,7 +69,7 @@ export const ChatComposer = memo(function ChatComposer({
   }, [conversation, draft, attachments, codeReferences, externalUrls]);
   const takeBack = useEffectEvent((draft: KeptDraft) => {
     input.replace(draft.text);
-    context.setAttachments(draft.attachments);
+    context.replace(draft);
   });
   useEffect(
     () => (conversation === undefined ? undefined : takeBackDrafts(conversation, (draft) => takeBack(draft))),

@@ -51,6 +51,12 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     else setOwnReferences(next);
   };
 
+  const replace = (next: ComposerContext) => {
+    setAttachments(next.attachments);
+    setExternalUrls(next.externalUrls);
+    updateCodeReferences(next.codeReferences);
+  };
+
   return {
     attachments,
     codeReferences,
@@ -59,8 +65,8 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     hasContext: attachments.length + codeReferences.length + externalUrls.length > 0,
     setError,
     clearError: () => setError(null),
-    setAttachments,
     updateCodeReferences,
+    replace,
 
     addFiles(added: readonly File[]) {
       if (added.length === 0) return;
@@ -86,10 +92,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     removeAttachment: (key: string) => setAttachments((held) => held.filter((attachment) => attachment.key !== key)),
     removeExternalUrl: (url: string) => setExternalUrls((held) => held.filter((chip) => chip.url !== url)),
 
-    reset() {
-      setAttachments([]);
-      setExternalUrls([]);
-      updateCodeReferences([]);
-    },
+    reset: () => replace({ attachments: [], codeReferences: [], externalUrls: [] }),
   };
 }

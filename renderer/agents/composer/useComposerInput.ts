@@ -13,16 +13,9 @@ import { dedupeDroppedFiles, isImageFile, urlResourceType } from './attachments'
 import { CODE_REFERENCE_MIME, type CodeReference, parseCodeReferenceClipboard } from './codeReferences';
 import { findHttpsUrls, insertAtRange, liftUrlsFromText, removeRange } from './textTokens';
 
-/** Puts a text into the composer. Each new record does so once, whatever its text. */
-export interface DraftRequest {
-  id: number | string;
-  text: string;
-}
-
 interface ComposerInput {
   /** What is there at first. */
   keptText?: string;
-  draftRequest?: DraftRequest;
   /** Links leave the text and become chips. */
   liftsLinks: boolean;
   referenceCandidates: readonly { path: string }[];
@@ -45,7 +38,6 @@ const NONE: readonly string[] = [];
 /** The text of a message while it is written, with the files that it can mention. */
 export function useComposerInput({
   keptText = '',
-  draftRequest,
   liftsLinks,
   referenceCandidates,
   codeReferences,
@@ -95,21 +87,6 @@ export function useComposerInput({
   useLayoutEffect(() => {
     suggestionOptionRefs.current[activeSuggestionIndex]?.scrollIntoView?.({ block: 'nearest' });
   }, [activeSuggestionIndex]);
-
-  const [takenRequest, setTakenRequest] = useState<DraftRequest | undefined>(undefined);
-  if (draftRequest !== takenRequest) {
-    setTakenRequest(draftRequest);
-    if (draftRequest) {
-      setDraft(draftRequest.text);
-      setCaret(draftRequest.text.length);
-    }
-  }
-  useLayoutEffect(() => {
-    if (!draftRequest) return;
-    const { length } = draftRequest.text;
-    textAreaRef.current?.focus();
-    textAreaRef.current?.setSelectionRange(length, length);
-  }, [draftRequest]);
 
   /** The mention becomes a chip, and leaves the text. */
   const insertSuggestion = (path: string) => {

@@ -103,6 +103,16 @@ it('asks before an earlier question takes the place of what is being written', a
   expect((await composer()).value).toBe('Jump?');
 });
 
+it('brings a question back with its files', async () => {
+  openChat();
+  await composer();
+  await userEvent.upload(document.querySelector('input')!, new File(['x'], 'wave.png', { type: 'image/png' }));
+  await turn(type('Like this'), { status: 'error', text: 'No model.' });
+  await press('Edit and resend');
+  expect((await composer()).value).toBe('Like this');
+  await screen.findByRole('button', { name: 'Remove wave.png' });
+});
+
 it('calls a chat without a title by its name in the user’s language, and leaves it without one', async () => {
   setCurrentLanguage('ko');
   openChat();

@@ -3,9 +3,10 @@ import { type ReactNode, useState } from 'react';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
-import { keptDraft } from '../../agents/composer/keptDrafts';
+import { type KeptDraft, keptDraft, replaceDraft } from '../../agents/composer/keptDrafts';
 import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
+import type { UserMessage } from '../../agents/sessions/chatMessage';
 import { useTranslation, useUiText } from '../../text';
 import {
   BaseButton,
@@ -31,13 +32,22 @@ interface CodeChatPanelProps {
   onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
 }
 
+/** What is known of a question from before a restart. */
+const draftOf = ({ text, references = [] }: UserMessage): KeptDraft => ({
+  text,
+  attachments: [],
+  externalUrls: [],
+  codeReferences: references
+    .filter(({ path }) => !text.includes(`@${path}`))
+    .map(({ path, fullFile, startLine, endLine }) => (fullFile ? { path } : { path, startLine, endLine })),
+});
+
 /** The column in which people talk with the code agent. */
 export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
   const scroll = useFollowScroll(activeSessionId, messages);
-  const [draftRequest, setDraftRequest] = useState<{ id: number; text: string }>();
   /** People are asked whether the last question may take the place of what they have written since. */
   const [isReplacing, setIsReplacing] = useState(false);
   const isEmpty = messages.length === 0;
@@ -46,17 +56,18 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
-  const lastQuestion = messages.findLast(({ role }) => role === 'user')?.text;
+  const lastQuestion = messages.findLast((message) => message.role === 'user');
   const editAgain = () => {
     setIsReplacing(false);
-    setDraftRequest({ id: Date.now(), text: lastQuestion ?? '' });
+    if (lastQuestion) replaceDraft(conversation, chat.lastSent()?.draft ?? draftOf(lastQuestion));
   };
   const askToEdit = () => (keptDraft(conversation)?.text.trim() ? setIsReplacing(true) : editAgain());
   const retry = () => {
-    const message = chat.lastSent();
+    const last = chat.lastSent();
+    if (turnState !== 'cancelled' && !last) return askToEdit();
+    scroll.jumpToLatest();
     if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
-    else if (message) void chat.sendInput(message);
-    else askToEdit();
+    else if (last) void chat.sendInput(last.input, last.draft);
   };
 
   return (
@@ -129,7 +140,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
       <AgentNews key={`news ${conversation}`} messages={messages} busy={busy} />
       <footer className="flex flex-none flex-col gap-2 border-t border-line-soft p-3">
         <TurnControls chat={chat} />
-        {!busy && turnState && lastQuestion !== undefined && (
+        {!busy && turnState && lastQuestion && (
           <div className="flex gap-2">
             {turnState !== 'unconfirmed' && (
               <BaseButton size="sm" variant="subtle" onClick={retry}>
@@ -150,10 +161,13 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             variant="code"
             placeholder={t('code.askAgent')}
             busy={busy}
-            draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
-            onSendInput={chat.sendInput}
+            onSendInput={(message) => {
+              // Whoever reads further up wants to see what comes of it.
+              scroll.jumpToLatest();
+              return chat.sendInput(message, keptDraft(conversation));
+            }}
           />
         </div>
       </footer>

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import type { KeptDraft } from '../../agents/composer/keptDrafts';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
 import type { ChatContext } from '../../agents/sessions/chatSession';
 import { useServices } from '../../core/services';
@@ -36,11 +37,11 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice, turn !== undefined);
   const isReady = useStore(chat.isReady) || !agent;
   const said = isReady ? sessions.find(({ id }) => id === activeId)?.messages : undefined;
-  /** What was sent last in each session, files and all. */
-  const sent = useRef(new Map<string, ComposerMessage>());
+  /** What was sent last in each session, files and all, with the draft that it was made of. */
+  const sent = useRef(new Map<string, { input: ComposerMessage; draft: KeptDraft | null }>());
 
-  const sendInput = (input: ComposerMessage) => {
-    sent.current.set(activeId, input);
+  const sendInput = (input: ComposerMessage, draft: KeptDraft | null = null) => {
+    sent.current.set(activeId, { input, draft });
     return chat.send({ input, model, reasoningEffort: effort, mode: agentMode });
   };
   const sendPrompt = (prompt: string) => {
