@@ -268,7 +268,10 @@ function SaveGeneratedModel({ maker: { work, offer, busy }, file, ...dialog }: S
       busy={busy && work.knownFile(file) === null}
       failureMessage={t('agent.documentFailed')}
       findSource={() => work.findSource(offer, file)}
-      keepInProject={({ sourceUrl }) => work.keepFile(offer, file, sourceUrl, fileName)}
+      // Of an animation the model's entry has no place.
+      keepInProject={
+        file.animationId === null ? ({ sourceUrl }) => work.keepFile(offer, file, sourceUrl, fileName) : undefined
+      }
     />
   );
 }
