@@ -112,13 +112,18 @@ export async function awaitGenerationOutcome(
   return awaitStream({ log, identity: accepted, timeoutMs, find, recheck });
 }
 
+interface SharedWait extends Required<OutcomeWait> {
+  /** Whether what an event brings is the request's; null where nobody can say. */
+  isOwn(event: PluginStreamEvent): boolean | null;
+}
+
 /**
  * The same for work that is written into an older message, as other work may be at the same time: the events of all look
- * alike. Each is a reason to ask, and `recheck` alone knows the end.
+ * alike. Each is a reason to ask: unless it shows whose it is, `recheck` alone knows the end.
  */
 export async function awaitSharedOutcome(
   accepted: PluginRequestAccepted,
-  { log, timeoutMs, recheck }: Required<OutcomeWait>,
+  { log, timeoutMs, recheck, isOwn }: SharedWait,
 ): Promise<PluginStreamEvent> {
   const answered = outcomeInReply(accepted);
   if (answered) return answered;
@@ -135,10 +140,11 @@ export async function awaitSharedOutcome(
     return null;
   };
   const ask = async () => {
-    const own = await recheck();
+    const own = (await recheck()) ?? ends.find(isOwn) ?? null;
     if (!own && ends.length > 0) throw new Error('Another request has ended, or the service is not up to date yet.');
-    // Only a single event can be trusted to bring this request's result.
-    return own && ends.length === 1 && ends[0]?.status === own.status ? ends[0] : own;
+    // Of several events that may be the request's, none can be trusted to bring its result.
+    const [told, ...others] = ends.filter((event) => isOwn(event) !== false);
+    return told && others.length === 0 && told.status === own?.status ? told : own;
   };
   return awaitStream({ log, identity: accepted, timeoutMs, find, recheck: ask });
 }

@@ -5,6 +5,7 @@ import { toUploadFilePart } from '../../core/api/toUploadFilePart';
 import { ProjectId } from '../../core/ids';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
+import { extensionFromUrl } from '../../projects/model/files/fileNames';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { readProjectHistoryPage } from '../../projects/model/projectHistory';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
@@ -254,10 +255,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     operation: PluginRequestAccepted & { part?: ModelPart },
   ): Promise<PluginStreamEvent> {
     const { asyncJobId, workChannelMessageId, part } = operation;
-    // Others may be written into the same message meanwhile, and without a message no event is known to be its own.
-    const isShared = part && (workChannelMessageId == null || (asyncJobId && workChannelMessageId === part.of));
-    const awaitOutcome = isShared ? awaitSharedOutcome : awaitGenerationOutcome;
-    return awaitOutcome(operation, {
+    const wait = {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
       recheck: async () => {
@@ -269,7 +267,18 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
         }
         return outcome;
       },
-    });
+    };
+    // Others may be written into the same message meanwhile, and without a message no event is known to be its own.
+    const isShared = part && (workChannelMessageId == null || workChannelMessageId === part.of);
+    if (!isShared) return awaitGenerationOutcome(operation, wait);
+    const isOwn = ({ data }: PluginStreamEvent) => {
+      const url = PluginStreamEventData.safeParse(data).data?.result;
+      if (!url || part.format === undefined) return null;
+      if (extensionFromUrl(url) !== `.${part.format}`) return false;
+      // The files of two animations end alike, and a job can be asked for.
+      return part.animation === undefined && !asyncJobId ? true : null;
+    };
+    return awaitSharedOutcome(operation, { ...wait, isOwn });
   }
 
   private command(action: string, body: Record<string, unknown>) {

@@ -98,8 +98,8 @@ export class ModelSearch {
   }
 
   /**
-   * What a completed operation has made. The event of its end may have brought the address; else the history knows it, and
-   * without it the result is looked for again.
+   * What a completed operation has made, as the history tells it; where that is late, by the address that the event of its end
+   * may have brought. Without either the result is looked for again.
    */
   async readResult(
     operation: Operation,
@@ -108,16 +108,14 @@ export class ModelSearch {
   ): Promise<{ resultUrl: string | null; made: Made }> {
     const { part, workChannelMessageId } = operation;
     const nothing = { kind: 'nothing' } as const;
-    const isSaved = !part || part.format !== undefined;
     const known = await this.readState(operation).catch((failure: unknown) => {
-      if (told === null && isSaved) throw new GenerationResultUnconfirmed(operation);
       console.warn('Could not read what the history tells of a model.', failure);
       return null;
     });
-    // The list may be late, and still have it as running.
-    const isListed = known !== null && (known.url !== null || isOutcome(known.status));
-    if (told === null && isSaved && !isListed) throw new GenerationResultUnconfirmed(operation);
-    const resultUrl = told ?? known?.url ?? null;
+    const resultUrl = known?.url ?? told;
+    const isSaved = !part || part.format !== undefined;
+    // The list may be late.
+    if (resultUrl === null && isSaved) throw new GenerationResultUnconfirmed(operation);
     // Only the service's history shows animations.
     if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };
     const id = workChannelMessageId ?? part?.of ?? Date.now();

@@ -300,6 +300,32 @@ describe('a conversion', () => {
     expect(app.server.to(`${ROOT}/convert`)).toEqual([]);
   });
 
+  it.each([
+    ['whose job is known', { asyncJobId: 'a/1' }, 'obj', 'https://x/robot.obj'],
+    ['whose job has no number', {}, 'obj', 'https://x/robot.obj'],
+    // Only the event of another one has come.
+    ['that the history lists late', { asyncJobId: 'a/1' }, 'late', null],
+  ])('%s gets its own file, though another one of the model ends at the same time', async (_what, reply, key, own) => {
+    await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+    const converted = (format: string) => ({
+      status: 'completed',
+      requested_format: format,
+      result: `https://x/robot.${format}`,
+    });
+    const content = { result: url, converted_results: { fbx: converted('fbx'), [key]: converted(key) } };
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content })] }));
+    app.server.on('GET', JOB, () => statusOf('completed'));
+    app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, workChannelMessageId: 70, ...reply }));
+    const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj' });
+    const resultUrl = done.then(
+      (result) => result.resultUrl,
+      () => null,
+    );
+    await whenRunning();
+    app.stream.emit('completed', 70, { result: 'https://x/robot.fbx' }, 9);
+    expect(await resultUrl).toBe(own);
+  });
+
   const obj = 'https://x/robot.obj';
   const status = 'completed';
   const inModel = { converted_results: { obj: { status, requested_format: 'obj', result: obj } } };
