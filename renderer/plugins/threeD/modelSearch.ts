@@ -182,7 +182,8 @@ export class ModelSearch {
   private async readOutcome(operation: Operation): Promise<PluginStreamEvent | null> {
     const { workChannelId } = operation;
     const state = await this.readState(operation);
-    if (!state || !isOutcome(state.status)) return null;
+    // Whatever else is said under its number ends nothing.
+    if (!state || !isOutcome(state.status) || (state.status === 'completed' && !state.url)) return null;
     const { status, error, messageId } = state;
     return { status, work_channel_id: workChannelId, work_channel_message_id: messageId, data: { error } };
   }

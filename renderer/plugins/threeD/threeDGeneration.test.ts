@@ -166,17 +166,23 @@ describe('a job of the service', () => {
     expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url });
   });
 
+  const said = historyItem(70, { content: 'Understood.' });
   it.each([
-    ['nothing', []],
-    ['it as running', [historyItem(70, { status: 'pending' })]],
-  ])('stays open while the history still lists %s', async (_what, items) => {
+    ['nothing', [], 'a/1'],
+    ['it as running', [historyItem(70, { status: 'pending' })], 'a/1'],
+    ['what was said on the way', [said], 'a/1'],
+    ['what was said on the way, and the job has no number', [said], undefined],
+  ])('stays open while the history still lists %s', async (_what, items, asyncJobId) => {
+    app.server.on('POST', ROOT, () => ({ ...accepted, asyncJobId }));
     app.server.on('GET', CHANNEL, () => ({ items }));
     const done = generate();
     await whenRunning();
     app.stream.emit('completed', 70, {}, 9);
     await expect(done).rejects.toMatchObject({ name: 'GenerationResultUnconfirmed' });
+    await service.recoverPendingOperations();
+    expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
     app.server.on('GET', JOB, () => statusOf('succeeded'));
-    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content: { result: url } })] }));
+    app.server.on('GET', CHANNEL, () => ({ items: [said, historyItem(70, { content: { result: url } })] }));
     await service.recoverPendingOperations();
     expect(app.results()).toHaveLength(1);
   });

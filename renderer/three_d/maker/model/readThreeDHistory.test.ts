@@ -41,6 +41,11 @@ async function read(server: readonly ThreeDHistoryItem[] | Error | null, ...loca
 
 const robot = message(20, { mode: 'image', result: urlOf('robot.glb') });
 
+it('shows the model, whatever else was said under its number', async () => {
+  const { entries } = await read([message(20, { text: 'Understood.' }), robot, message(20, {})]);
+  expect(entries.map(({ outputs }) => outputs.map(({ url }) => url))).toEqual([[urlOf('robot.glb')]]);
+});
+
 it.each([
   [
     'in a message of its own',

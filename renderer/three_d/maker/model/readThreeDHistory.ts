@@ -22,14 +22,18 @@ export interface KnownModels {
   contents: ModelContents;
 }
 
-/** Several pages may tell of one message; its result counts. */
+/** Of what is said under one number a model tells the most, and a completed text without one nothing. */
+function weightOf({ status, content }: ThreeDHistoryItem): number {
+  if (status === 'completed') return content.result ? 3 : 0;
+  return status === 'pending' ? 1 : 2;
+}
+
+/** One for each message, of which several pages, or several texts, may tell. */
 function latestItems(items: readonly ThreeDHistoryItem[]): ThreeDHistoryItem[] {
   const known = new Map<number, ThreeDHistoryItem>();
   for (const item of items) {
     const before = known.get(item.id);
-    if (item.id > 0 && (!before || (item.status === 'completed' && before.status !== 'completed'))) {
-      known.set(item.id, item);
-    }
+    if (item.id > 0 && (!before || weightOf(item) > weightOf(before))) known.set(item.id, item);
   }
   return [...known.values()];
 }
