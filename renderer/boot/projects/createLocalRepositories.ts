@@ -5,14 +5,14 @@
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { TaskChains } from '../../projects/model/files/taskChains';
-import type { OpenProjectFolder } from '../../projects/model/projectServices';
+import type { OpenCarriedFolder, OpenProjectFolder } from '../../projects/model/projectServices';
 import { afterRecovery } from '../../projects/store/afterRecovery';
 import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
 import { LocalProjectConnection } from '../../projects/store/localProjectConnection';
 import { LocalProjectFolders } from '../../projects/store/localProjectFolders';
 import { LocalProjectRepository } from '../../projects/store/localProjectRepository';
-import { openLocalProjectFolder } from '../../projects/store/openLocalProjectFolder';
+import { openCarriedFolder, openLocalProjectFolder } from '../../projects/store/openLocalProjectFolder';
 import { ProjectFolderStore } from '../../projects/store/projectFolderStore';
 import { ProjectImportTransaction } from '../../projects/store/projectImportTransaction';
 import { ProjectIndex } from '../../projects/store/projectIndex';
@@ -27,6 +27,7 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
   const imports = new ProjectImportTransaction(fs, index, store);
   const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
   const projects = new LocalProjectRepository(index, store, turns);
+  const parts = { fs, index, store, caches, connection, turns };
   return {
     projects: afterRecovery(projects, connection),
     folders,
@@ -34,9 +35,10 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
     projectFolders: new LocalProjectFolders({ index, projects, caches, connection, turns }),
     projectImportTransaction: imports,
     localProjectConnection: connection,
+    openCarriedFolder: (...folder: Parameters<OpenCarriedFolder>) => openCarriedFolder(parts, ...folder),
     desktopProjectOps: {
       openLocalProjectFolder: (mayReplace: Parameters<OpenProjectFolder>[0]) =>
-        openLocalProjectFolder({ fs, index, store, caches, connection, turns }, mayReplace),
+        openLocalProjectFolder(parts, mayReplace),
     },
   };
 }

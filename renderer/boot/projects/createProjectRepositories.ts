@@ -10,6 +10,7 @@ import {
 } from '../../projects/memory/mockRepositories';
 import { PersistedMockProjectRepository } from '../../projects/memory/persistedMockProjectRepository';
 import type {
+  OpenCarriedFolder,
   OpenProjectFolder,
   ProjectArtifacts,
   ProjectCovers,
@@ -33,6 +34,8 @@ interface RuntimeRepositories {
   projectImportTransaction?: ProjectImportTransaction;
   /** With local projects. */
   localProjectConnection?: LocalProjectConnection;
+  /** With local projects. */
+  openCarriedFolder?: OpenCarriedFolder;
   /** The services that exist with local projects only. */
   desktopProjectOps: { openLocalProjectFolder?: OpenProjectFolder };
 }

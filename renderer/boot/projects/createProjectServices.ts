@@ -76,6 +76,7 @@ function createStoredProjects(
   const {
     projectImportTransaction: imports,
     localProjectConnection: connection,
+    openCarriedFolder,
     desktopProjectOps,
     ...repositories
   } = createProjectRepositories(runtime, otherRecords);
@@ -98,6 +99,7 @@ function createStoredProjects(
     ...local,
     ...guarded,
     projectSync: new ProjectSyncService({ ...link, keepHistory, storedWorkChannels: repositories.workChannels }),
-    projectImport: imports && new ProjectImportService({ ...link, plugins, imports }),
+    projectImport:
+      imports && openCarriedFolder && new ProjectImportService({ ...link, plugins, imports, openCarriedFolder }),
   };
 }

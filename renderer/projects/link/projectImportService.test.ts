@@ -51,6 +51,7 @@ beforeEach(async () => {
     projects: app.projects,
     plugins: { getByPluginType },
     imports: app.stored.projectImportTransaction,
+    openCarriedFolder: app.stored.openCarriedFolder,
     onProjectsChanged: app.onProjectsChanged,
   });
 });
@@ -82,6 +83,21 @@ it('makes a project with a folder for each child, which takes the channels of it
   await expect(service.importProject(7, '/games')).rejects.toThrow('Already imported as "Sky".');
   await expect(service.importProject(8, '/games')).rejects.toThrow('That project no longer exists on the server.');
 });
+
+it.each(['/games', '/games/Sky'])(
+  'opens the folder that people brought from another computer: %s is chosen',
+  async (chosen) => {
+    const { project } = await service.importProject(7, '/games');
+    await app.stored.projectFolders.removeFromList(project.id);
+    const before = Object.keys(app.disk.texts());
+    expect(await service.importProject(7, chosen)).toMatchObject({ project: { id: project.id }, importedChannels: 0 });
+    expect(Object.keys(app.disk.texts())).toEqual(before);
+    expect(await app.projects.list()).toMatchObject([
+      { id: project.id, quorvelRootPath: '/games/Sky', remoteProjectId: 7 },
+    ]);
+    expect((await service.importProject(11, chosen)).project.name).toBe('Project 11');
+  },
+);
 
 it('runs once at a time', async () => {
   const { passed, open } = gate<object>();

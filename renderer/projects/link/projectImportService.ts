@@ -6,7 +6,13 @@ import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { ImportTransaction, StagedProject } from '../model/importTransaction';
 import type { PluginCatalog } from '../model/pluginCatalog';
 import type { Project } from '../model/project';
-import type { ImportResult, ImportRun, ProjectImport, RemoteProjectSummary } from '../model/projectServices';
+import type {
+  ImportResult,
+  ImportRun,
+  OpenCarriedFolder,
+  ProjectImport,
+  RemoteProjectSummary,
+} from '../model/projectServices';
 import type { ProjectRepository } from '../model/repositories';
 import {
   countServerChannels,
@@ -24,6 +30,7 @@ interface Parts {
   projects: Pick<ProjectRepository, 'list'>;
   plugins: Pick<PluginCatalog, 'getByPluginType'>;
   imports: Pick<ImportTransaction, 'run' | 'retryCleanup' | 'recoveries'>;
+  openCarriedFolder: OpenCarriedFolder;
   onProjectsChanged: () => void;
 }
 
@@ -76,7 +83,7 @@ export class ProjectImportService implements ProjectImport {
     parentFolder: string,
     { signal, onProgress }: ImportRun,
   ): Promise<ImportResult> {
-    const { projects, imports, onProjectsChanged } = this.parts;
+    const { projects, imports, openCarriedFolder, onProjectsChanged } = this.parts;
     const session = new SessionSnapshot(this.parts.session);
     const accountId = session.assertActive();
     const assertActive = () => {
@@ -90,6 +97,12 @@ export class ProjectImportService implements ProjectImport {
     assertActive();
     if (existing) throw new Error(`Already imported as "${existing.name}".`);
 
+    // From another computer, say. Beside it, or in it, an import would be an empty twin.
+    const carried = await openCarriedFolder(remoteProjectId, parentFolder, projectName(node));
+    if (carried) {
+      onProjectsChanged();
+      return { project: carried, importedFolders: 0, importedChannels: 0, skippedChannels: 0 };
+    }
     const result = await imports.run(
       remoteProjectId,
       parentFolder,

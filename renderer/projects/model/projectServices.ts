@@ -80,6 +80,13 @@ export interface ProjectCopy {
  */
 export type OpenProjectFolder = (mayReplace: (copy: ProjectCopy) => Promise<boolean>) => Promise<Project | null>;
 
+/** Adds the folder of a server project that people have brought along in or as the given one; null where there is none. */
+export type OpenCarriedFolder = (
+  remoteProjectId: number,
+  parentFolder: string,
+  projectName: string,
+) => Promise<Project | null>;
+
 /** The folders of the local projects. */
 export interface ProjectFolders {
   /** null for a project that can be opened. */

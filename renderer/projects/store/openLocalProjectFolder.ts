@@ -1,5 +1,6 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { comparablePath } from '../model/files/paths';
+import { safeFolderName } from '../model/files/fileNames';
+import { comparablePath, joinStorePath } from '../model/files/paths';
 import type { TaskChains } from '../model/files/taskChains';
 import type { Project } from '../model/project';
 import type { ProjectCopy } from '../model/projectServices';
@@ -26,7 +27,7 @@ export async function openLocalProjectFolder(
   parts: Parts,
   mayReplace: (copy: ProjectCopy) => Promise<boolean>,
 ): Promise<Project | null> {
-  const { fs, index, store, caches, connection, turns } = parts;
+  const { fs, index, store, connection } = parts;
   const rootPath = await fs.selectDirectory();
   if (rootPath === null) return null;
   const unsettled = await connection.recover();
@@ -46,6 +47,29 @@ export async function openLocalProjectFolder(
     if (isCopy && !(await mayReplace({ listedFolder, copyFolder: rootPath }))) return null;
   }
 
+  return enter(parts, rootPath, stored);
+}
+
+/**
+ * Adds a server project's own folder that came from another computer: the given one, or the one of its name in it; null when
+ * there is none.
+ */
+export async function openCarriedFolder(
+  parts: Parts,
+  remoteProjectId: number,
+  parentFolder: string,
+  projectName: string,
+): Promise<Project | null> {
+  const { index, store } = parts;
+  for (const rootPath of [parentFolder, joinStorePath(parentFolder, safeFolderName(projectName))]) {
+    const stored = (await store.isReachable(rootPath)) ? await store.readProject(rootPath) : null;
+    if (stored?.remoteProjectId !== remoteProjectId || (await index.rootFor(stored.id)) !== null) continue;
+    return enter(parts, rootPath, stored);
+  }
+  return null;
+}
+
+function enter({ index, caches, connection, turns }: Parts, rootPath: string, stored: Project): Promise<Project> {
   return turns.run(stored.id, async () => {
     // The record stays as it is: the next computer that shares it by git has other paths again.
     const project = placedAt(rootPath, stored);
