@@ -25,7 +25,13 @@ export function useCreditBalance(enabled = true) {
 /** The same for the plan; null for who has none. */
 export function useSubscriptionOverview(enabled = true) {
   const { auth } = useServices();
-  return useQuery({ queryKey: accountKeys.overview, queryFn: () => auth.getSubscriptionOverview(), enabled });
+  return useQuery({
+    queryKey: accountKeys.overview,
+    queryFn: () => auth.getSubscriptionOverview(),
+    enabled,
+    // It names the parts of the balance.
+    staleTime: 0,
+  });
 }
 
 /** Reads everything of the account again. */

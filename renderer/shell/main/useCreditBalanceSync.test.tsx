@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { CreditBalanceStore } from '../../account/credits/creditBalanceStore';
 import type { CreditBalance } from '../../account/credits/creditService';
-import { useCreditBalance } from '../../account/pages/accountQueries';
+import { useCreditBalance, useSubscriptionOverview } from '../../account/pages/accountQueries';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
@@ -20,13 +20,18 @@ it('reads the balance after everything that may change it, and believes the last
   const answer = (index: number, available_credits: number) =>
     act(async () => answers[index]?.open({ available_credits } as CreditBalance));
   const shown = () => CreditBalanceStore.getState().getDisplayBalance();
+  const getSubscriptionOverview = vi.fn(async () => null);
   const syncAndShow = () => {
     useCreditBalanceSync(true);
+    useSubscriptionOverview();
     return useCreditBalance(false).data?.available_credits;
   };
   const { result: onScreens } = renderHook(syncAndShow, {
     wrapper: (props) => (
-      <ServicesProvider services={{ credits: { getBalance } } as unknown as AppServices} {...props} />
+      <ServicesProvider
+        services={{ credits: { getBalance }, auth: { getSubscriptionOverview } } as unknown as AppServices}
+        {...props}
+      />
     ),
   });
 
@@ -37,6 +42,8 @@ it('reads the balance after everything that may change it, and believes the last
   await answer(0, 10);
   expect(shown()).toBe(30);
   await vi.waitFor(() => expect(onScreens.current).toBe(30));
+  // With the parts that it consists of.
+  expect(getSubscriptionOverview).toHaveBeenCalledTimes(2);
 
   await act(async () => historyBindingsStore.getState().invalidate());
   expect(CreditBalanceStore.getState()).toMatchObject({ syncPhase: 'error', errorMessage: 'Offline' });

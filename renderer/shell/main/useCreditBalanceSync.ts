@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { errorMessage } from '../../../shared/errorMessage';
 import { CreditBalanceStore } from '../../account/credits/creditBalanceStore';
+import { accountKeys } from '../../account/pages/accountQueries';
 import { queryKeys } from '../../core/queryClient';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
@@ -25,6 +26,8 @@ export function useCreditBalanceSync(enabled: boolean): void {
         if (superseded) return;
         setBalance(balance);
         queries.setQueryData(queryKeys.creditBalance, balance);
+        // With the parts that it consists of.
+        void queries.invalidateQueries({ queryKey: accountKeys.overview });
       },
       (error: unknown) => {
         if (!superseded) setError(errorMessage(error));

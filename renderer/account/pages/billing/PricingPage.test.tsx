@@ -57,6 +57,11 @@ const enabledButton = (card: Pick<typeof screen, 'getByRole'>, name: string) =>
     return button;
   });
 
+it('says beside the card that a renewal was not paid', async () => {
+  setUp({ subscription: { ...paid, status: 'PAST_DUE' } });
+  expect((await screen.findByText('Payment overdue')).parentElement?.textContent).toContain('Hana 5310-****');
+});
+
 it('buys a credit pack, once it is confirmed, and reads the account again', async () => {
   const authorize = pays('48400');
   const { user, host, onChanged } = setUp({ authorize });
