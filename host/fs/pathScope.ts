@@ -1,5 +1,5 @@
 import { constants, readlinkSync } from 'node:fs';
-import { type FileHandle, lstat, mkdir, open } from 'node:fs/promises';
+import { type FileHandle, lstat, mkdir, open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { errorCode } from '../../shared/errorCode';
 import { systemError } from '../systemErrors';
@@ -32,7 +32,10 @@ export async function physicalPath(target: string): Promise<string> {
   const missing: string[] = [];
   for (;;) {
     try {
-      return path.join(await realPathOf(existing), ...missing);
+      const found = await realPathOf(existing);
+      const [name = '', ...below] = missing;
+      const spelled = await otherSpelling(found, name);
+      return spelled ? physicalPath(path.join(found, spelled, ...below)) : path.join(found, ...missing);
     } catch (error) {
       const parent = path.dirname(existing);
       if (!NOTHING_THERE.has(errorCode(error)) || parent === existing || (await isThere(existing))) throw error;
@@ -40,6 +43,13 @@ export async function physicalPath(target: string): Promise<string> {
       existing = parent;
     }
   }
+}
+
+/** Archives of a Mac can bring an "é" or a "한" taken apart into its letters, which looks the same and is another name. */
+async function otherSpelling(folder: string, name: string): Promise<string | undefined> {
+  if (/^[ -~]*$/.test(name)) return undefined;
+  const names = await readdir(folder).catch(() => []);
+  return names.find((other) => other !== name && other.normalize() === name.normalize());
 }
 
 /** The same; null when nobody can tell, though the drive answers. */

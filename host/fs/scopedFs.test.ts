@@ -222,6 +222,19 @@ describe('file operations', () => {
     await expect(ops.writeTextFile({ path: longName, contents: '' }, page)).rejects.toThrow(/ENAMETOOLONG|ENOENT/);
   });
 
+  it('find what archives of a Mac have named with letters that are taken apart', async () => {
+    const ops = await startWithProject();
+    const [apart, whole] = ['é/한글.png'.normalize('NFD'), 'é/한글.png'.normalize()];
+    mkdirSync(dirname(join(project, apart)));
+    writeFileSync(join(project, apart), 'old');
+    const path = join(project, whole);
+    expect(await ops.stat({ path }, page)).toMatchObject({ exists: true, size: 3 });
+    await ops.writeTextFile({ path, contents: 'new' }, page);
+    expect(await ops.readTextFile({ path }, page)).toEqual({ contents: 'new' });
+    expect(readdirSync(project)).toHaveLength(1);
+    expect(readdirSync(dirname(join(project, apart)))).toHaveLength(1);
+  });
+
   it('pass long files and full folders in parts, and write none whose beginning has gone with its page', async () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');

@@ -17,14 +17,15 @@ export function joinPath(base: string, ...parts: string[]): string {
 /** Where a path is after the folder `from` has become the folder `to`. Paths outside of it stay. */
 export function movedPath(path: string, from: string, to: string): string {
   if (!isAtOrBelow(path, from)) return path;
-  return joinStorePath(to, ...path.slice(withoutEnd(from).length).split(/[/\\]/));
+  const { length } = withoutEnd(from).split(/[/\\]/);
+  return joinStorePath(to, ...path.split(/[/\\]/).slice(length));
 }
 
 export function isAtOrBelow(path: string, folder: string): boolean {
   return `${comparablePath(path)}/`.startsWith(`${comparablePath(folder)}/`);
 }
 
-/** Equal for two ways to write the same place, on systems that ignore the case of letters too. */
+/** Equal for two ways to write the same place, on systems that ignore the case of letters or take an "é" apart too. */
 export function comparablePath(path: string): string {
-  return path.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase();
+  return path.replaceAll('\\', '/').replace(/\/+$/, '').normalize().toLowerCase();
 }
