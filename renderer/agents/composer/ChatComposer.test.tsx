@@ -109,6 +109,16 @@ it('lifts links out of the text, and takes pictures and code from the clipboard'
   expect(text().value).toBe('See  and ! now');
 });
 
+it('pastes the words of a spreadsheet, and not the picture that comes with them', () => {
+  renderComposer();
+  const picture = new File(['x'], 'image.png', { type: 'image/png' });
+  const cells = '<meta charset="utf-8"><table><tr><td>Sword</td><td>12</td></tr></table>';
+  expect(paste({ 'text/plain': 'Sword\t12', 'text/html': cells }, [picture])).toBe(false);
+  expect(chips()).toEqual([]);
+  paste({ 'text/plain': 'Wave', 'text/html': '<img src="https://a.kr/wave.png" alt="Wave">' }, [picture]);
+  expect(chips()).toEqual(['image.png']);
+});
+
 it('leaves links where they are for an agent that takes a text alone', async () => {
   const { onSendInput } = renderComposer({ keepsLinks: true });
   const written = 'Level 1 like https://a.kr/one, level 2\nlike https://a.kr/two.png !';

@@ -1,10 +1,28 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { findHttpsUrls, insertAtRange, liftUrlsFromText } from './textTokens';
+import { findHttpsUrls, findTextTokens, insertAtRange, liftUrlsFromText } from './textTokens';
 
 it('finds secure links between words, without the punctuation after them', () => {
   const text = 'https://a.kr/x?q=1. http://b.kr (https://c.kr) ftp://d https:// at https://e.kr/).\nhttps://f.kr';
   expect(findHttpsUrls(text).map(({ raw }) => raw)).toEqual(['https://a.kr/x?q=1', 'https://e.kr/', 'https://f.kr']);
+});
+
+it('leaves out the particles that Korean writes right behind a name', () => {
+  const text =
+    'https://a.kr/index.html을 보고 https://b.kr/wiki/고양이 https://c.kr/C언어 https://d.kr/v2에서는 고쳐 줘';
+  expect(findHttpsUrls(text).map(({ raw }) => raw)).toEqual([
+    'https://a.kr/index.html',
+    'https://b.kr/wiki/고양이',
+    'https://c.kr/C언어',
+    'https://d.kr/v2',
+  ]);
+  const files = '@scripts/player.gd에서 @hero.gd:3-4로 @하늘/섬.gd까지, @고양이';
+  expect(findTextTokens(files, '@').map(({ raw }) => raw)).toEqual([
+    '@scripts/player.gd',
+    '@hero.gd:3-4',
+    '@하늘/섬.gd',
+    '@고양이',
+  ]);
 });
 
 it('lifts links out once whitespace follows them, and keeps the cursor at its place', () => {

@@ -1,4 +1,7 @@
-/** A word of a text, without the punctuation after it. */
+/** Korean writes them without a space behind a name. */
+const PARTICLES = /(?<=[a-z\d])(?:을|를|이|가|은|는|의|에|에서|에게|으?로|와|과|랑|하고|도|만|부터|까지|처럼|보다)+$/i;
+
+/** A word of a text, without the punctuation and the particles after it. */
 interface TextToken {
   start: number;
   end: number;
@@ -7,7 +10,10 @@ interface TextToken {
 
 export function findTextTokens(text: string, prefix: '@' | 'https://'): TextToken[] {
   const tokens = text.matchAll(new RegExp(`(?<!\\S)${prefix}\\S*[^\\s),.;!?]`, 'g'));
-  return Array.from(tokens, ({ index, 0: raw }) => ({ start: index, end: index + raw.length, raw }));
+  return Array.from(tokens, ({ index, 0: word }) => {
+    const raw = word.replace(PARTICLES, '');
+    return { start: index, end: index + raw.length, raw };
+  });
 }
 
 export function findHttpsUrls(text: string): TextToken[] {

@@ -128,7 +128,10 @@ export function useComposerInput({
     const ofItems = Array.from(clipboardData.items, (item) => (item.kind === 'file' ? item.getAsFile() : null));
     const files = [...clipboardData.files, ...ofItems.filter((file) => file !== null)];
     const hasImageLink = links.some(({ raw }) => urlResourceType(raw) === 'image');
-    const images = hasImageLink ? [] : dedupeDroppedFiles(files).filter(isImageFile);
+    // Spreadsheets and text programs add a picture of the words that were copied.
+    const html = new DOMParser().parseFromString(clipboardData.getData('text/html'), 'text/html');
+    const isOfWords = pasted !== '' && /\S/.test(html.body.textContent);
+    const images = hasImageLink || isOfWords ? [] : dedupeDroppedFiles(files).filter(isImageFile);
     const lifted = liftsLinks ? links : [];
     // The words that come with a picture alone are its name, or the place where it is from.
     if (lifted.length > 0 || (images.length > 0 && links.length === 0)) event.preventDefault();
