@@ -1,6 +1,7 @@
 import './markdown.css';
 import { isValidElement, memo, type ReactNode, useMemo } from 'react';
-import Markdown, { type Components } from 'react-markdown';
+import Markdown, { type Components, type Options } from 'react-markdown';
+import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 import { CodeBlock } from './CodeBlock';
 import { isBeyondMarkdown } from './isBeyondMarkdown';
@@ -24,7 +25,8 @@ export interface MarkdownProps {
 }
 
 const IMAGE_SIZE = { width: 800, height: 600 };
-const REMARK_PLUGINS = [remarkGfm];
+/** "3~5 minutes, 2~3 nights" are ranges, with nothing struck out. */
+const REMARK_PLUGINS: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], remarkCjkFriendly];
 
 function markdownComponents({ language, onOpenLink, renderImage }: Omit<MarkdownProps, 'content'>): Components {
   return {

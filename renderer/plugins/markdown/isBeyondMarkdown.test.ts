@@ -28,6 +28,12 @@ it.each([
     'a long table',
     `| Item | Effect |\n|---|---|\n${'| Sword of the moon | **12** damage at night, 6 by day |\n'.repeat(600)}`,
   ],
+  [
+    '250 steps',
+    Array.from({ length: 250 }, (_, step) => `${step + 1}. ${'**적**을 세 번 공격한다. '.repeat(4)}`).join('\n'),
+  ],
+  ['a table with long rows', `| a | b |\n|---|---|\n${`| a | ${'words of a row '.repeat(40)} |\n`.repeat(60)}`],
+  ['60,000 characters without a blank line', '달이 뜨고 배는 3~5분을 기다립니다. '.repeat(2800)],
   ['many lists', '- *a*\n  - **b** [c](d)\n    1. `e`\n\n'.repeat(3000)],
   ['code', `- a\n\n  ~~~\n${`  ${'> '.repeat(200)}\n${' '.repeat(300)}- a\n`.repeat(300)}  ~~~`],
 ])('takes %s for Markdown', (_, text) => {

@@ -2,11 +2,11 @@
 // text, or overflows the stack. This looks at it in one pass, without any recursion, and rather counts too much than too little.
 import { MOST_LEVELS } from '../../core/isTooDeep';
 
-/** Characters between two blank lines, outside code. */
-const LONGEST_PARAGRAPH = 20_000;
-/** Items of a list and rows of a table are read one by one: there, their number counts for more than their length. */
-const ONE_BY_ONE = /^\s*(?:[-+*] |\|).{0,500}$/;
-const weightOf = (line: string, { length }: string) => (ONE_BY_ONE.test(line) ? 12 + length / 4 : length);
+/** Between two blank lines, outside code: words weigh little, marks whole, and each item of a list and row of a table more. */
+const HEAVIEST_PARAGRAPH = 20_000;
+const ITEM = /^\s*(?:(?:[-+*]|\d{1,9}[.)]) |\|)/;
+const weightOf = (line: string, content: string) =>
+  (ITEM.test(line) ? 12 : 0) + content.length / 4 + (content.match(MARKS)?.length ?? 0);
 /** Marks in a paragraph that nothing closes: the renderer compares each with all before it, and anew with each word. */
 const MOST_OPEN = 1000;
 
@@ -14,24 +14,24 @@ const FENCE = /^ {0,3}(`{3,}|~{3,})/;
 /** A quote, or an item of a list with the spaces that its content is indented by. */
 const CONTAINER = / {0,3}(?:(>) ?|(?:[-+*]|\d{1,9}[.)])(?: {1,4}(?! )| |$))/y;
 /** An escaped character, or marks that can stand in pairs around a text. */
-const MARKS = /\\.|\*+|_+|~+|\[|\]/g;
+const MARKS = /\\.|\*+|_+|~{2,}|\[|\]/g;
 
 /** Whether a text is drawn as it was written. */
 export function isBeyondMarkdown(text: string): boolean {
   const containers = new Containers();
   let paragraph: string[] = [];
-  let length = 0;
+  let weight = 0;
   for (const line of text.split('\n')) {
     const content = containers.read(line.replaceAll('\t', '    '));
     if (containers.depth > MOST_LEVELS) return true;
     if (content) {
       paragraph.push(content);
-      length += weightOf(line, content);
-      if (length > LONGEST_PARAGRAPH) return true;
+      weight += weightOf(line, content);
+      if (weight > HEAVIEST_PARAGRAPH) return true;
     } else {
       if (pairsIn(paragraph.join('\n')) > MOST_LEVELS) return true;
       paragraph = [];
-      length = 0;
+      weight = 0;
     }
   }
   return pairsIn(paragraph.join('\n')) > MOST_LEVELS;
