@@ -1,10 +1,11 @@
 import './conversation.css';
 import { openExternalUrl } from '../../core/routes/openExternalUrl';
 // Not `MarkdownContent`, which loads it later: every conversation needs it at once.
-import { RenderedMarkdown } from '../../plugins/markdown/RenderedMarkdown';
+import { type MarkdownProps, RenderedMarkdown } from '../../plugins/markdown/RenderedMarkdown';
 import { useUiLanguage } from '../../text';
 import { classNames } from '../../ui';
 import { MessageBody } from './MessageBody';
+import { MessagePicture } from './MessagePicture';
 import { splitMarkdown } from './splitMarkdown';
 
 interface MarkdownMessageTextProps {
@@ -13,6 +14,9 @@ interface MarkdownMessageTextProps {
   growing?: boolean;
 }
 
+/** Another function would draw every text anew. */
+const renderPicture: MarkdownProps['renderImage'] = (picture) => <MessagePicture {...picture} />;
+
 export function MarkdownMessageText({ text, growing = false }: MarkdownMessageTextProps) {
   const language = useUiLanguage();
   return (
@@ -20,8 +24,14 @@ export function MarkdownMessageText({ text, growing = false }: MarkdownMessageTe
       {/* Nothing of a long answer is drawn again as it grows, nor when it is complete. */}
       <div className={classNames('quorvel-written', growing && 'quorvel-growing')}>
         {splitMarkdown(text).map((piece, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: pieces keep their places.
-          <RenderedMarkdown key={index} content={piece} language={language} onOpenLink={openExternalUrl} />
+          <RenderedMarkdown
+            // biome-ignore lint/suspicious/noArrayIndexKey: pieces keep their places.
+            key={index}
+            content={piece}
+            language={language}
+            onOpenLink={openExternalUrl}
+            renderImage={renderPicture}
+          />
         ))}
       </div>
     </MessageBody>

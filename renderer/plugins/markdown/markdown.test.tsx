@@ -15,6 +15,13 @@ it('shows the text at once, and its form when the renderer has come', async () =
   expect((await screen.findByText('Bold')).tagName).toBe('STRONG');
 });
 
+it('reads Korean as people write it', async () => {
+  const { container } = render(<MarkdownContent content="**기억(화폐)**을 3~5분, 하루 2~3밤 ~~모은다~~" />);
+  expect((await screen.findByText('기억(화폐)')).tagName).toBe('STRONG');
+  expect(container.textContent).toBe('기억(화폐)을 3~5분, 하루 2~3밤 모은다');
+  expect(container.querySelector('del')?.textContent).toBe('모은다');
+});
+
 it('opens links outside the application, and runs nothing', async () => {
   const text = [
     '[Guide](https://x.kr/guide) and [trap](javascript:alert(1))',
@@ -29,6 +36,18 @@ it('opens links outside the application, and runs nothing', async () => {
   expect(window.open).toHaveBeenCalledOnce();
   expect(container.querySelector('img, b')).toBeNull();
   expect(container.textContent).toContain('<b>HTML</b>');
+});
+
+it('loads pictures of strangers only for who has seen their address', async () => {
+  const elsewhere = 'https://x.kr/map.png?text=Your+story';
+  const own = 'https://files.quorvel.example/map.png';
+  render(
+    <MarkdownMessageText text={`![Map](${elsewhere}) ![Own](${own}) ![Alike](https://notquorvel.example/a.png)`} />,
+  );
+  const shown = () => screen.queryAllByRole('img').map((picture) => picture.getAttribute('src'));
+  expect(shown()).toEqual([own]);
+  fireEvent.click(screen.getByRole('button', { name: `Show image: Map ${elsewhere}` }));
+  expect(shown()).toEqual([elsewhere, own]);
 });
 
 it('draws tables, pictures and code', async () => {

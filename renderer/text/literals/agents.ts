@@ -23,6 +23,7 @@ export const agents: FeatureLiterals = {
     ['Continue', '계속'],
     ['Download', '다운로드'],
     ['Open', '열기', 'Ouvrir'],
+    ['Show image', '이미지 보기', 'Afficher l’image'],
     ['Show all', '전체 보기', 'Tout afficher'],
     ['Show less', '접기', 'Réduire'],
     [
