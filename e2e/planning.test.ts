@@ -111,6 +111,18 @@ it('opens a document that is being written, and keeps each version once', async 
   expect(plans().filter((name) => name.startsWith('GDD'))).toEqual(['GDD__3537_v2.md']);
 });
 
+itOnce('copies the form of a text without the colours of the screen', async () => {
+  const copied = await app.page.evaluate(() => {
+    getSelection()!.selectAllChildren(document.querySelector('.quorvel-document')!);
+    return new Promise<string>((resolve) => {
+      addEventListener('copy', (event) => resolve(event.clipboardData!.getData('text/html')), { once: true });
+      document.execCommand('copy');
+    });
+  });
+  expect(copied).toContain('<h1>Skyforge</h1>');
+  expect(copied).not.toMatch(/style=|class=/);
+});
+
 it('shows a prompt once, with the answer that came while the application was dead', async () => {
   const { control } = app;
   await control.planTurn({ agent: 'plan', holdAfter: 3, says: { text: 'One two three four five six.' } });

@@ -5,6 +5,7 @@ import { type AppServices, ServicesProvider } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 import { DesktopShell } from '../shell/DesktopShell';
 import { applyUiLanguage } from '../text';
+import { copyWithoutColours } from './copyWithoutColours';
 import { createAppServices } from './createAppServices';
 import { systemLanguages } from './systemLanguages';
 
@@ -19,6 +20,7 @@ export async function startRenderer(): Promise<void> {
     await applyUiLanguage(services.appSettings, systemLanguages);
     // The first screen needs the answer: it is on its way while the frame is drawn. Whoever asks next gets the same one.
     services.auth.getSession().catch(() => {});
+    document.addEventListener('copy', copyWithoutColours);
     createRoot(root).render(<SessionRoot services={services} />);
   } catch {
     root.textContent = 'QUORVEL could not start. Please restart the app.';
