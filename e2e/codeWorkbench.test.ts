@@ -96,6 +96,13 @@ it.skipIf(lacks.unixPrograms)('takes what is pasted from the menu at a right cli
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'new.txt' }).waitFor();
 
+  await composer().click({ button: 'right' });
+  const lines = '\n  <b>&amp;</b>\n\n한글 ';
+  await paste(lines);
+  await waitFor(async () => (await composer().inputValue()) === lines, 'the pasted lines');
+  await page.keyboard.press('Control+z');
+  await waitFor(async () => (await composer().inputValue()) === '', 'the empty composer');
+
   await page.locator('.xterm-screen').first().click({ button: 'right' });
   await paste('echo one > new.txt\necho two >> new.txt\n');
   await page.locator('.xterm-rows').getByText('echo two').first().waitFor();

@@ -15,12 +15,17 @@ function hasSelection(field: HTMLElement): boolean {
   return !isTelling || field.selectionStart === null || field.selectionStart !== field.selectionEnd;
 }
 
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+
 /** As if people had pasted it with the keys: terminals and editors take it in their own way. What can be undone stays so. */
 function pasteInto(field: HTMLElement, text: string): void {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
   const isLeft = field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  if (isLeft) document.execCommand('insertText', false, text);
+  if (!isLeft) return;
+  // Line by line, as `insertText` goes, a long text halts the page for seconds.
+  if (field instanceof HTMLTextAreaElement) document.execCommand('insertHTML', false, escaped(text));
+  else document.execCommand('insertText', false, text);
 }
 
 /** At a right click where people type. The browser's own menu would lead to its developer tools. */
