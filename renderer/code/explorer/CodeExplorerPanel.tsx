@@ -16,9 +16,9 @@ import { useExplorerDrops } from './useExplorerDrops';
 import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
-import { useExplorerSelection } from './useExplorerSelection';
+import { type Folding, useExplorerSelection } from './useExplorerSelection';
 
-export interface CodeExplorerPanelProps {
+export interface CodeExplorerPanelProps extends Folding {
   root: ExplorerNode;
   /** Where the folder lies. Give the panel a key with it. */
   rootPath: string;
@@ -57,7 +57,7 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
   const area = useRef<HTMLDivElement>(null);
   const operations = useExplorerOperations(importBusy);
   const fail = (failure: unknown) => operations.setError(describeExplorerError(failure, t));
-  const tree = useExplorerSelection(root, area, (folder) => void props.onOpenPartial(folder).catch(fail));
+  const tree = useExplorerSelection(root, props, area, (folder) => void props.onOpenPartial(folder).catch(fail));
   const { rows, selection, focusedId, focusRow } = tree;
   const naming = useExplorerNaming(props, tree, operations);
   const deletion = useExplorerDeletion(root, props.onDelete, tree, operations);

@@ -19,13 +19,19 @@ const without = (ids: ReadonlySet<string>, gone: Iterable<string>): ReadonlySet<
   return kept;
 };
 
+export interface Folding {
+  /** The folders that people have closed. */
+  collapsed: ReadonlySet<string>;
+  onCollapse(change: (folders: ReadonlySet<string>) => ReadonlySet<string>): void;
+}
+
 export function useExplorerSelection(
   root: ExplorerNode,
+  { collapsed, onCollapse }: Folding,
   scroller: RefObject<HTMLElement | null>,
   /** Somebody looks into a folder that wasn't read whole. */
   onOpenPartial: (folder: ExplorerNode) => void,
 ) {
-  const [collapsed, setCollapsed] = useState(NONE);
   const [selection, setSelection] = useState(NONE);
   const [anchor, setAnchor] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState(root.id);
@@ -91,7 +97,7 @@ export function useExplorerSelection(
     setAnchor(null);
   };
   const setExpanded = (id: string, expanded: boolean) => {
-    setCollapsed((ids) => (expanded ? without(ids, [id]) : new Set(ids).add(id)));
+    onCollapse((ids) => (expanded ? without(ids, [id]) : new Set(ids).add(id)));
     const folder = expanded ? findExplorerNode(root, id) : null;
     if (folder?.isPartial) onOpenPartial(folder);
   };
@@ -110,7 +116,8 @@ export function useExplorerSelection(
     indexOf,
 
     toggle: (folder: ExplorerNode) => setExpanded(folder.id, !isOpen(folder)),
-    collapseAll: () => setCollapsed(new Set(explorerFolders(root).flatMap(({ id }) => (id === root.id ? [] : [id])))),
+    collapseAll: () =>
+      onCollapse(() => new Set(explorerFolders(root).flatMap(({ id }) => (id === root.id ? [] : [id])))),
     selectAll: () => setSelection(new Set(rows.map(({ node }) => node.id))),
 
     /** Tells whether it was a plain click, which opens things. */
