@@ -5,6 +5,7 @@ import { lazyWorkspace, Spinner, UnderlinedTabs } from '../../ui';
 import type { ProjectAsset } from '../model/projectAsset';
 import { CommandTerminalPanel } from '../terminal/CommandTerminalPanel';
 import { ptyClient } from '../terminal/ptyClient';
+import type { PtySessions } from '../terminal/ptySessions';
 import type { ModelViewProps } from './AssetPreviewDialog';
 import { ProjectAssetBrowser } from './ProjectAssetBrowser';
 import './assets.css';
@@ -20,6 +21,7 @@ export interface BottomPanelProps {
   rootPath: string;
   /** Makes sure that the code folder is there. Another function begins the terminals anew. */
   prepareRoot(): Promise<void>;
+  terminals: PtySessions;
   height?: number;
   /** The code folder lies on the disk. */
   live: boolean;
@@ -45,7 +47,7 @@ const PtyTerminalPanel = lazyWorkspace(
   <Waiting text="code.loadingEditor" />,
 );
 
-export function BottomPanel({ rootPath, prepareRoot, live, ...props }: BottomPanelProps) {
+export function BottomPanel({ rootPath, prepareRoot, terminals, live, ...props }: BottomPanelProps) {
   const { t } = useTranslation();
   const panelId = useId();
   const [ownTab, setOwnTab] = useState<BottomTab>('terminal');
@@ -71,7 +73,7 @@ export function BottomPanel({ rootPath, prepareRoot, live, ...props }: BottomPan
       </header>
       {/* Both stay: a terminal goes on while somebody looks for assets. */}
       <div id={tab === 'terminal' ? panelId : undefined} className="bottom-panel__body" hidden={tab !== 'terminal'}>
-        <TerminalPanel key={rootPath} rootPath={rootPath} live={live} prepareRoot={prepareRoot} />
+        <TerminalPanel key={rootPath} rootPath={rootPath} live={live} prepareRoot={prepareRoot} terminals={terminals} />
       </div>
       <div id={tab === 'assets' ? panelId : undefined} className="bottom-panel__body" hidden={tab !== 'assets'}>
         <ProjectAssetBrowser
@@ -91,7 +93,9 @@ export function BottomPanel({ rootPath, prepareRoot, live, ...props }: BottomPan
   );
 }
 
-function TerminalPanel({ live, ...terminal }: Pick<BottomPanelProps, 'rootPath' | 'live' | 'prepareRoot'>) {
+type TerminalPanelProps = Pick<BottomPanelProps, 'rootPath' | 'live' | 'prepareRoot' | 'terminals'>;
+
+function TerminalPanel({ live, terminals, ...place }: TerminalPanelProps) {
   const [hasPty, setHasPty] = useState<boolean | null>(null);
   useEffect(() => {
     if (!live) return;
@@ -108,7 +112,7 @@ function TerminalPanel({ live, ...terminal }: Pick<BottomPanelProps, 'rootPath' 
     };
   }, [live]);
   if (live && hasPty === null) return <Waiting text="code.connecting" />;
-  return live && hasPty ? <PtyTerminalPanel {...terminal} /> : <CommandTerminalPanel live={live} {...terminal} />;
+  return live && hasPty ? <PtyTerminalPanel terminals={terminals} /> : <CommandTerminalPanel live={live} {...place} />;
 }
 
 function Waiting({ text }: { text: 'code.loadingEditor' | 'code.connecting' }) {

@@ -19,6 +19,7 @@ import type { PatchCard } from '../model/sourceBundle';
 import type { PatchDirtyChoice } from '../patches/applyAgentPatch';
 import { PatchJournal } from '../patches/patchJournal';
 import { onTerminalPrompt } from '../terminal/ptyClient';
+import { PtySessions } from '../terminal/ptySessions';
 import { FolderTexts } from '../texts/folderTexts';
 import { KeptTexts } from '../texts/keptTexts';
 import { FileImports } from './fileImports';
@@ -51,6 +52,7 @@ export class OpenCodeFolder {
   readonly tree: ProjectTree;
   readonly texts: FolderTexts;
   readonly language: LanguageSession;
+  readonly terminals: PtySessions;
   readonly imports = new FileImports(this);
   readonly journal: PatchJournal;
   /** What the explorer says until it works. */
@@ -106,6 +108,7 @@ export class OpenCodeFolder {
       if (activeId !== before.activeId) this.rereadSoon();
     });
     const { texts, onDisk, prepareRoot } = this;
+    this.terminals = new PtySessions(rootPath, prepareRoot);
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }
 

@@ -1,6 +1,6 @@
 // The shells of this computer, one tab each.
 import { CircleCheck, CircleX, Eraser, Plus, RotateCw } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { PtyShell } from '../../../shared/bridge';
 import { useTranslation, useUiText } from '../../text';
@@ -9,26 +9,19 @@ import { codeShortcuts } from '../model/codeShortcuts';
 import { measureTerminal } from './measureTerminal';
 import { PtyTabs, type TerminalNaming } from './PtyTabs';
 import { LEAVE_HINT_ID, PtyTerminalView } from './PtyTerminalView';
-import { PtySessions } from './ptySessions';
+import type { PtySessions } from './ptySessions';
 import { SHELL_CHOICES } from './shells';
 import { TerminalError } from './TerminalError';
 import './terminal.css';
 
-interface PtyTerminalPanelProps {
-  /** Give the panel a key with it. */
-  rootPath: string;
-  prepareRoot(): Promise<void>;
-}
-
-export function PtyTerminalPanel({ rootPath, prepareRoot }: PtyTerminalPanelProps) {
+export function PtyTerminalPanel({ terminals }: { terminals: PtySessions }) {
   const ui = useUiText();
   const { t } = useTranslation();
   const body = useRef<HTMLDivElement>(null);
-  const terminals = useMemo(
-    () => new PtySessions(rootPath, prepareRoot, () => (body.current ? measureTerminal(body.current) : undefined)),
-    [rootPath, prepareRoot],
+  useEffect(
+    () => terminals.show({ size: () => (body.current ? measureTerminal(body.current) : undefined) }),
+    [terminals],
   );
-  useEffect(() => terminals.show(), [terminals]);
   const { sessions, activeId, creating, error, look, cleared } = useStore(terminals.state);
   const [shell, setShell] = useState<PtyShell>(SHELL_CHOICES[0].id);
   const [naming, setNaming] = useState<TerminalNaming | null>(null);

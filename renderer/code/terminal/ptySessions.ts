@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import type { PtySessionView, PtyShell } from '../../../shared/bridge';
+import { SessionStore } from '../../core/sessionStore';
 import { failureText } from '../../ui';
 import type { TerminalSize } from './measureTerminal';
 import { ptyClient } from './ptyClient';
@@ -17,7 +18,15 @@ interface PtySessionsState {
   cleared: Readonly<Record<string, number>>;
 }
 
-/** The shells of a code folder, as a panel shows them. They live in the host and stay there when it goes. */
+interface TerminalPanel {
+  /** undefined where it has none yet. */
+  size(): TerminalSize | undefined;
+}
+
+/** The account that each shell belongs to. The host knows none. */
+const owners = new Map<string, string | null>();
+
+/** The account's shells in a code folder, as a panel shows them. They live in the host and stay there when it goes. */
 export class PtySessions {
   readonly state = createStore<PtySessionsState>(() => ({
     sessions: [],
@@ -28,18 +37,17 @@ export class PtySessions {
     cleared: {},
   }));
   /** The panel that shows them. */
-  private panel: object | null = null;
+  private panel: TerminalPanel | null = null;
+  private readonly accountId = SessionStore.getState().accountId;
 
   constructor(
     private readonly rootPath: string,
     private readonly prepareRoot: () => Promise<void>,
-    /** Of the panel; undefined where it has none yet. */
-    private readonly sizeOfPanel: () => TerminalSize | undefined,
   ) {}
 
   /** Gives the end of it. */
-  show(): () => void {
-    this.panel = {};
+  show(panel: TerminalPanel): () => void {
+    this.panel = panel;
     const unsubscribe = ptyClient.subscribe((event) => {
       if (event.kind === 'ptyExit') this.change(event.sessionId, { exited: true, exitCode: event.exitCode });
       if (event.kind !== 'ptyStatus') return;
@@ -50,21 +58,25 @@ export class PtySessions {
     return () => {
       unsubscribe();
       this.panel = null;
+      // Which one was in use stays.
+      this.state.setState({ sessions: [] });
     };
   }
 
   /** Those that there are; a folder without one gets one. */
   async lookForSessions(): Promise<void> {
-    this.state.setState(({ look }) => ({ error: null, look: look + 1 }));
+    this.state.setState(({ look }) => ({ error: null, look: look + 1, cleared: {} }));
     const { look } = this.state.getState();
     const panel = this.panel;
     const isCurrent = () => this.panel === panel && this.state.getState().look === look;
     try {
-      const known = await ptyClient.list(this.rootPath);
+      const known = (await ptyClient.list(this.rootPath)).filter(({ id }) => this.isOwn(id));
       if (!isCurrent()) return;
       const first = known.length === 0 ? await this.create(SHELL_CHOICES[0].id, isCurrent) : null;
       const sessions = first ? [first] : known;
-      if (isCurrent()) this.state.setState({ sessions, activeId: sessions[0]?.id ?? null });
+      if (!isCurrent()) return;
+      const inUse = sessions.find(({ id }) => id === this.state.getState().activeId) ?? sessions[0];
+      this.state.setState({ sessions, activeId: inUse?.id ?? null });
     } catch (failure) {
       if (isCurrent()) this.showError(failureText(failure));
     }
@@ -130,10 +142,17 @@ export class PtySessions {
   private async create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
     await this.prepareRoot();
     if (!isWanted()) return null;
-    const session = await ptyClient.create(this.rootPath, shell, this.sizeOfPanel());
+    const session = await ptyClient.create(this.rootPath, shell, this.panel?.size());
+    owners.set(session.id, this.accountId);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});
     return null;
+  }
+
+  /** Those of an earlier page belong to whoever finds them. */
+  private isOwn(id: string): boolean {
+    if (!owners.has(id)) owners.set(id, this.accountId);
+    return owners.get(id) === this.accountId;
   }
 
   private change(id: string, changes: Partial<PtySessionView>): void {

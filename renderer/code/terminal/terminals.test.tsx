@@ -4,6 +4,7 @@ import type { Terminal } from '@xterm/xterm';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { BRIDGE_CHANNELS, type PtySessionView } from '../../../shared/bridge';
 import { type AppServices, ServicesProvider } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
 import { installFakeBridge } from '../../core/testing/fakeBridge';
 import { gate } from '../../core/testing/gate';
 import type { CodeTerminal, LineTerminalEvent } from '../model/codeServices';
@@ -11,6 +12,7 @@ import { SimulatedTerminal } from '../services/simulatedTerminal';
 import { CommandTerminalPanel } from './CommandTerminalPanel';
 import { takeComposition } from './composition';
 import { PtyTerminalPanel } from './PtyTerminalPanel';
+import { PtySessions } from './ptySessions';
 import { shellPrompt } from './shells';
 import { takePaste } from './takePaste';
 
@@ -145,7 +147,7 @@ describe('PtyTerminalPanel', () => {
 
   it('acknowledges what it has drawn, and goes on doing so when it is closed', async () => {
     const { argsOf, print, snapshotGate } = installPtyHost('bash');
-    const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
+    const { unmount } = render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
     await screen.findByRole('button', { name: 'bash' });
     await waitFor(() => expect(argsOf('ptySnapshot')).toHaveLength(1));
     const acknowledged = () => argsOf('ptyAck').map(({ sequence }) => sequence);
@@ -167,7 +169,7 @@ describe('PtyTerminalPanel', () => {
     const { argsOf, emit, snapshotGate } = installPtyHost();
     snapshotGate.open();
     const user = userEvent.setup();
-    render(<PtyTerminalPanel rootPath="/game" prepareRoot={ready} />);
+    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
     const tabs = screen.getByRole('group', { name: 'Terminals' });
     await within(tabs).findByRole('button', { name: 'bash' });
     await user.click(screen.getByRole('button', { name: 'Rename terminal' }));
@@ -190,10 +192,34 @@ describe('PtyTerminalPanel', () => {
     await screen.findByText('No open terminals.');
   });
 
+  it('shows the terminal that was in use again, and no account those of another', async () => {
+    const { argsOf, snapshotGate } = installPtyHost('build', 'tests');
+    snapshotGate.open();
+    const user = userEvent.setup();
+    const tab = (name: string) => screen.findByRole('button', { name });
+    const shown = () => screen.getAllByRole('button', { name: /^Close / }).map(({ ariaLabel }) => ariaLabel);
+    const ana = new PtySessions('/game', ready);
+    const { unmount } = render(<PtyTerminalPanel terminals={ana} />);
+    await user.click(await tab('tests'));
+    unmount();
+
+    SessionStore.getState().setAccount('ben');
+    const { unmount: leave } = render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
+    await tab('bash');
+    expect(shown()).toEqual(['Close bash']);
+    leave();
+
+    SessionStore.getState().setAccount(null);
+    render(<PtyTerminalPanel terminals={ana} />);
+    expect((await tab('tests')).closest('[data-active]')).not.toBeNull();
+    expect(shown()).toEqual(['Close build', 'Close tests']);
+    expect(argsOf('ptyCreate')).toHaveLength(1);
+  });
+
   it('leaves no session behind that nobody has seen', async () => {
     const { argsOf } = installPtyHost();
     const prepared = gate();
-    const { unmount } = render(<PtyTerminalPanel rootPath="/game" prepareRoot={() => prepared.passed} />);
+    const { unmount } = render(<PtyTerminalPanel terminals={new PtySessions('/game', () => prepared.passed)} />);
     await waitFor(() => expect(argsOf('ptyList')).toHaveLength(1));
     unmount();
     prepared.open();

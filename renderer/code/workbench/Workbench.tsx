@@ -93,6 +93,7 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
             {...assets.panel}
             rootPath={rootPath}
             prepareRoot={prepareRoot}
+            terminals={folder.terminals}
             live={onDisk}
             Viewport3D={Viewport3D}
           />
