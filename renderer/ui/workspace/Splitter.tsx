@@ -65,6 +65,8 @@ export function Splitter({ label, value, min, max, onChange, panel, between = 'c
       aria-valuemax={most}
       data-between={between}
       className={classNames('quorvel-splitter', className)}
+      // Whoever drags it goes on typing where they were.
+      onMouseDown={(event) => event.preventDefault()}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={release}

@@ -34,6 +34,22 @@ it('moves a splitter with the arrow keys towards the side that they point to, wi
   expect(onChange.mock.calls.flat()).toEqual([210, 184, 184, 216]);
 });
 
+it('leaves the keyboard where it was when a splitter is dragged', async () => {
+  render(
+    <>
+      <input />
+      <Splitter label="Explorer" value={200} min={180} max={210} panel="before" onChange={() => {}} />
+    </>,
+  );
+  const user = userEvent.setup();
+  await user.click(screen.getByRole('textbox'));
+  const splitter = screen.getByRole('separator');
+  // jsdom captures no pointers.
+  splitter.setPointerCapture = () => {};
+  await user.pointer({ keys: '[MouseLeft]', target: splitter });
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
+});
+
 it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is off', async () => {
   render(
     <>
