@@ -201,6 +201,18 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(indentations).toEqual([false, true, true]);
   });
 
+  it('goes on a step further in after a line of GDScript that begins a block', async () => {
+    const { editor } = await openEditor({ 'a.gd': '' });
+    const lines = ['func jump() -> void: # up', 'if tone == "#fff":', 'pass # now:', 'print("a: # b")'];
+    const after = lines.map((line) => {
+      act(() => editor.setValue(line));
+      act(() => editor.setPosition({ lineNumber: 1, column: line.length + 1 }));
+      type(editor, '\n');
+      return editor.getModel()?.getLineContent(2);
+    });
+    expect(after).toEqual(['\t', '\t', '', '']);
+  });
+
   it('is one for each tab, and gone with it', async () => {
     const { editor, monaco } = await openEditor({ 'a.gd': 'a', 'b.gd': 'b' });
     type(editor, '1');

@@ -31,6 +31,9 @@ const tokens = {
   },
 } satisfies Monarch;
 
+/** A line that ends with ":", before a comment at most. Strings may hold "#". */
+const BLOCK_START = /^(?:[^#"']|"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')*:\s*(?:#.*)?$/;
+
 /** Teaches the editor GDScript, which it doesn't know by itself. */
 export function registerGdscriptLanguage({ languages }: Monaco): void {
   if (languages.getLanguages().some(({ id }) => id === 'gdscript')) return;
@@ -44,6 +47,7 @@ export function registerGdscriptLanguage({ languages }: Monaco): void {
   languages.setLanguageConfiguration('gdscript', {
     comments: { lineComment: '#' },
     brackets: pairs,
+    onEnterRules: [{ beforeText: BLOCK_START, action: { indentAction: languages.IndentAction.Indent } }],
     autoClosingPairs: [...pairs, ['"', '"'], ["'", "'"]].map(([open = '', close = '']) => ({ open, close })),
   });
 }
