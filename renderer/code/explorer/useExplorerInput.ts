@@ -58,9 +58,9 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
           onSelectFolder(folderOf(findExplorerNode(root, next) ?? root));
         } else if (matchesShortcut(event, codeShortcuts.selectAll)) tree.selectAll();
         else if (matchesShortcut(event, codeShortcuts.save)) targets.onSaveActive();
+        else if (matchesShortcut(event, codeShortcuts.delete)) targets.onDelete();
         else if (withMod || event.altKey) return;
         else if (matchesShortcut(event, codeShortcuts.rename) && chosen) targets.onRename(chosen);
-        else if (matchesShortcut(event, codeShortcuts.delete)) targets.onDelete();
         else if (event.key === 'Escape') tree.clear();
         else if (event.key === 'Enter') {
           // Whoever comes with Tab has chosen nothing yet.

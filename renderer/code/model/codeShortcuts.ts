@@ -8,10 +8,11 @@ export const codeShortcuts = {
   // The files of the project
   selectAll: { keys: ['Mod+A', 'Ctrl+A'] },
   rename: { keys: 'F2' },
-  delete: { keys: 'Delete' },
+  // Small keyboards of Macs have no Delete.
+  delete: { keys: ['Delete', 'Backspace', 'Mod+Backspace'] },
 
   // Open files
-  closeTab: { keys: 'Delete' },
+  closeTab: { keys: ['Delete', 'Backspace'] },
   moveTabBack: { keys: 'Ctrl+Shift+PageUp' },
   moveTabOn: { keys: 'Ctrl+Shift+PageDown' },
 
