@@ -9,7 +9,7 @@ const ROUNDS = 5;
 const MANY_PROJECTS = 1000;
 const SIGN_IN_FORM = 'input[type=email]';
 const PROJECT_CARD = 'main button[aria-label^="Open "]';
-const SCREENS = ['Library', 'Projects', 'Activity', 'Pricing', 'Announcements', 'Contact support', 'Settings'];
+const SCREENS = ['Library', 'Projects', 'Queue', 'Pricing', 'Announcements', 'Contact support', 'Settings'];
 
 export const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 

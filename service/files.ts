@@ -3,10 +3,11 @@
 //   /files/results/<id>/<name>                    what a generation has made
 //   /files/uploads/<id>                           what somebody has uploaded
 //   /files/pictures/<name>.jpg                    a painted picture
-//   /files/plugins/<plugin key>/icon.svg, banner.svg
+//   /files/plugins/<plugin key>/icon.svg, banner.webp
 import { readFileSync } from 'node:fs';
 import { type Context, Hono } from 'hono';
-import { pluginBanner, pluginIcon } from './drawing/pluginArt';
+import { pluginIcon } from './drawing/pluginArt';
+import { pluginBanner } from './drawing/pluginBanners';
 import { artFile, pieces } from './generation/art';
 import type { ResultFiles } from './generation/resultFiles';
 import { refuse, type ServiceEnv } from './http';
@@ -31,12 +32,10 @@ export function filesRoutes(state: ServiceState, results: ResultFiles): Hono<Ser
     return file(c, result.type, result.bytes);
   });
 
-  files.get('/plugins/:key/:picture{(icon|banner)\\.svg}', (c) => {
-    const plugin = pluginCatalog.find(({ pluginKey }) => pluginKey === c.req.param('key'));
-    if (!plugin) refuse(404, 'There is no such plugin.');
-    const draw = c.req.param('picture') === 'icon.svg' ? pluginIcon : pluginBanner;
-    return file(c, 'image/svg+xml', Buffer.from(draw(plugin)));
-  });
+  const pluginOf = (c: Context) =>
+    pluginCatalog.find(({ pluginKey }) => pluginKey === c.req.param('key')) ?? refuse(404, 'There is no such plugin.');
+  files.get('/plugins/:key/icon.svg', (c) => file(c, 'image/svg+xml', Buffer.from(pluginIcon(pluginOf(c)))));
+  files.get('/plugins/:key/banner.webp', async (c) => file(c, 'image/webp', await pluginBanner(pluginOf(c))));
 
   files.get('/uploads/:id', (c) => {
     const upload = state.uploads.get(c.req.param('id')) ?? refuse(404, 'There is no such file.');

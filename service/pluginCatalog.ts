@@ -48,7 +48,7 @@ interface Offer {
 }
 
 export interface CatalogPlugin extends Offer {
-  pluginKey: string;
+  pluginKey: ServerPluginKey;
   drawing?: Drawing;
 }
 
@@ -365,7 +365,7 @@ const offers: { [Key in ServerPluginKey]: Offer & (Key extends DrawnKey ? { draw
 };
 
 export const pluginCatalog: readonly CatalogPlugin[] = Object.entries<Offer & { drawing?: Drawing }>(offers).map(
-  ([pluginKey, offer]) => ({ pluginKey, ...offer }),
+  ([pluginKey, offer]) => ({ pluginKey: pluginKey as ServerPluginKey, ...offer }),
 );
 
 /** Work channels keep the key under which their plugin was known when they were made. */

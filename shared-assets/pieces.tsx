@@ -1,6 +1,7 @@
 // What the scenes are made of. Every piece is lit from above.
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
+import skyCourier from '../service/art/sprites/sky-courier-walk-sheet.png';
 import { mix, NIGHT, PAPER, range } from './drawing';
 
 export interface Tones {
@@ -192,58 +193,12 @@ export function Figure({
   );
 }
 
-/** The same traveller in pixels, one letter each; a leg and the cloak move from frame to frame. */
-const HERO = [
-  '...hhhh...',
-  '..hhhhhh..',
-  '..hssssh..',
-  '..sesses..',
-  '...ssss...',
-  '..cpppc...',
-  '.cccppccc.',
-  '.cccccccc.',
-  '..cccccc..',
-  '..dd..dd..',
-];
-const HERO_STEP = [...HERO.slice(0, 7), 'ccccccccc.', '.ccccccc..', '...dddd...'];
-
-export function PixelHero({
-  x,
-  y,
-  size,
-  tones,
-  step = false,
-}: {
-  x: number;
-  y: number;
-  size: number;
-  tones: Tones;
-  step?: boolean;
-}) {
-  const pixel = size / 10;
-  const colours: Record<string, string> = {
-    h: '#3a2a55',
-    s: '#ffdcbf',
-    e: '#3a2a55',
-    p: PAPER,
-    c: tones.from,
-    d: mix(tones.to, NIGHT, 0.55),
-  };
-  return (step ? HERO_STEP : HERO).flatMap((row, line) =>
-    [...row].map((letter, column) =>
-      letter === '.' ? null : (
-        <rect
-          // biome-ignore lint/suspicious/noArrayIndexKey: a drawing never changes.
-          key={`${line} ${column}`}
-          x={x + column * pixel}
-          y={y + line * pixel}
-          width={pixel}
-          height={pixel}
-          shapeRendering="crispEdges"
-          fill={colours[letter]}
-        />
-      ),
-    ),
+/** One of the eight frames in which a pixel sprite walks. */
+export function PixelHero({ x, y, size, frame = 0 }: { x: number; y: number; size: number; frame?: number }) {
+  return (
+    <svg aria-hidden x={x} y={y} width={size} height={size} viewBox={`${(frame % 8) * 64} 0 64 64`}>
+      <image href={skyCourier} width={512} height={64} style={{ imageRendering: 'pixelated' }} />
+    </svg>
   );
 }
 

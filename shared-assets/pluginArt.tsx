@@ -239,13 +239,13 @@ export const PLUGIN_ART: Record<IllustratedPluginType, PluginArt> = {
 
   'sprite.sprite': {
     glyph: Grid3x3,
-    scene: (tones) => (
+    scene: () => (
       <>
         {range(8).map((frame) => {
           const [x, y] = [-262 + (frame % 4) * 134, -132 + Math.floor(frame / 4) * 134];
           return (
             <Panel key={frame} x={x} y={y} width={122} height={122} radius={12}>
-              <PixelHero x={21} y={22 - (frame % 4 === 2 ? 8 : 0)} size={80} tones={tones} step={frame % 2 === 1} />
+              <PixelHero x={13} y={13} size={94} frame={frame} />
             </Panel>
           );
         })}
@@ -275,7 +275,7 @@ export const PLUGIN_ART: Record<IllustratedPluginType, PluginArt> = {
             />
           );
         })}
-        <PixelHero x={177} y={18} size={180} tones={tones} />
+        <PixelHero x={172} y={10} size={192} />
         <rect x={321} y={36} width={18} height={18} fill="none" stroke="#fff" strokeWidth={2.5} />
         {range(6).map((frame) => (
           <g key={frame}>
@@ -289,7 +289,7 @@ export const PLUGIN_ART: Record<IllustratedPluginType, PluginArt> = {
               stroke={frame === 2 ? tones.from : 'none'}
               strokeWidth={3}
             />
-            <PixelHero x={79 + frame * 64} y={234} size={36} tones={tones} step={frame % 2 === 1} />
+            <PixelHero x={72 + frame * 64} y={227} size={50} frame={frame} />
           </g>
         ))}
         <Play x={18} y={242} size={20} color={tones.from} fill={tones.from} />
