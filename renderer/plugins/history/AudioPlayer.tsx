@@ -2,6 +2,8 @@ import { Pause, Play } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { formatDuration, translateKey } from '../../text';
 import { BaseButton, classNames, RangeInput } from '../../ui';
+import { hearAlone } from './hearAlone';
+import { reportBrokenSource } from './outputSources';
 
 interface AudioPlayerProps {
   src?: string;
@@ -52,13 +54,17 @@ function AudioPlayer({ src, language, className, trailingAction }: AudioPlayerPr
           setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)
         }
         onTimeUpdate={({ currentTarget }) => setPosition(currentTarget.currentTime)}
-        onPlay={() => setIsPlaying(true)}
+        onPlay={({ currentTarget }) => {
+          hearAlone(currentTarget);
+          setIsPlaying(true);
+        }}
         onPause={() => setIsPlaying(false)}
         onEnded={() => {
           setIsPlaying(false);
           setPosition(0);
         }}
         onError={() => {
+          if (src) reportBrokenSource(src);
           setIsPlaying(false);
           setHasFailed(true);
         }}

@@ -1,3 +1,4 @@
+import { hearAlone } from '../../history/hearAlone';
 import type { SandboxAnswer, SandboxRequest } from './messages';
 
 const ASK_EVERY_MS = 1000;
@@ -48,15 +49,18 @@ class SoundSandbox {
     }
   }
 
-  private async ask(code?: string): Promise<SandboxAnswer> {
-    await this.loaded;
+  /** Silent at once. Whoever waits for the end of a sound has it; the next one gets another sandbox. */
+  pause(): void {
+    if (this.waiting.size > 0) this.close();
+  }
+
+  private ask(code?: string): Promise<SandboxAnswer> {
     this.requests += 1;
-    const id = this.requests;
+    const request: SandboxRequest = { id: this.requests, code };
     return new Promise((resolve) => {
-      this.waiting.set(id, resolve);
-      const request: SandboxRequest = { id, code };
+      this.waiting.set(request.id, resolve);
       // Without an origin of its own, it can't be named as the receiver.
-      this.window?.postMessage(request, '*');
+      void this.loaded.then(() => this.window?.postMessage(request, '*'));
     });
   }
 
@@ -70,7 +74,7 @@ class SoundSandbox {
     this.waiting.delete(data.id);
   };
 
-  private close(error: string): void {
+  private close(error?: string): void {
     if (current === this) current = null;
     window.removeEventListener('message', this.receive);
     this.frame.remove();
@@ -81,8 +85,13 @@ class SoundSandbox {
 
 let current: SoundSandbox | null = null;
 
-/** Runs generated sound code where it reaches nothing of the application. All plays share one sandbox. */
+/**
+ * Runs generated sound code where it reaches nothing of the application. It is used again, unless a sound was
+ * broken off: only its end silences what the code has begun.
+ */
 export async function playGeneratedSoundCode(code: string): Promise<void> {
+  current?.pause();
   current ??= new SoundSandbox();
+  hearAlone(current);
   await current.play(code);
 }
