@@ -70,6 +70,13 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await page.locator('.quorvel-stage [data-shown]').waitFor();
   await waitFor(async () => (await page.getByText('Loading…').count()) === 0, 'the pictures');
   await page.unroute(ofResults);
+  // Also where it would be text it becomes a reference.
+  await picture().dragTo(media.prompt());
+  await page.locator('[data-slot="0"] img').waitFor();
+  expect(await media.prompt().inputValue()).toBe('The same at night');
+  await page.locator('[data-slot="0"]').hover();
+  await page.locator('[data-slot="0"] button').click();
+
   const sent = await control.requests('POST /plugins/art-generator');
   const forms = sent.map(({ parts }) => parts?.map(({ name, text }) => [name, text]));
   const remoteProjectId = expect.stringMatching(/^\d+$/);

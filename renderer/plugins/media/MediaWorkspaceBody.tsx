@@ -115,6 +115,7 @@ export function MediaWorkspaceBody({
         error={entry && entry.id === media.failedEntryId ? entry.error : (error ?? entry?.error)}
         status={media.isOutcomeUnknown ? 'result_unconfirmed' : entry?.status}
         outputs={entry?.outputs ?? []}
+        itemKey={previewSource?.key}
         onDownload={(output) => void download(output)}
         onUseIn={onUseIn}
         onRetry={isOwn && !blockedNotice ? retry : undefined}

@@ -4,7 +4,7 @@ import { useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovingFocus } from '../../../ui';
 import type { CategoryHistoryItem } from '../../history/historyEntries';
 import { previewOutput, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
-import { HISTORY_OUTPUT_TYPE } from '../input/MediaInputPanel';
+import { carryHistoryItem } from '../input/MediaInputPanel';
 import { PictureWait } from '../pictures/PictureWait';
 import { Thumbnail } from '../pictures/Thumbnail';
 import { HistoryCard } from '../views/HistoryCard';
@@ -89,10 +89,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
       status={entry.status}
       disabled={isUnfinished}
       draggable={output !== undefined}
-      onDragStart={({ dataTransfer }) => {
-        dataTransfer.effectAllowed = 'copy';
-        dataTransfer.setData(HISTORY_OUTPUT_TYPE, item.key);
-      }}
+      onDragStart={(event) => carryHistoryItem(event, item.key)}
       onClick={() => onOpen(item)}
     />
   );

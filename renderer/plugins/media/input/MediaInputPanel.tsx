@@ -11,8 +11,15 @@ import { SlotGrid } from '../../workspace-kit/SlotGrid';
 import type { MediaWorkspaceState } from '../state/useMediaWorkspace';
 import { VoiceScriptEditor } from './VoiceScriptEditor';
 
-/** What a result carries that is dragged out of a history: the key of its item. */
-export const HISTORY_OUTPUT_TYPE = 'application/x-quorvel-history-output';
+/** What a result carries that is dragged here: the key of its item in the history. */
+const HISTORY_OUTPUT_TYPE = 'application/x-quorvel-history-output';
+
+/** Without the picture's address, which text fields would take. */
+export function carryHistoryItem({ dataTransfer }: DragEvent, key: string): void {
+  dataTransfer.clearData();
+  dataTransfer.effectAllowed = 'copy';
+  dataTransfer.setData(HISTORY_OUTPUT_TYPE, key);
+}
 
 interface MediaInputPanelProps {
   media: MediaWorkspaceState;

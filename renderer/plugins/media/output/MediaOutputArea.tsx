@@ -4,6 +4,7 @@ import type { QueueJob } from '../../../projects/model/queueJob';
 import { useTranslation } from '../../../text';
 import { useOutputSources } from '../../history/outputSources';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { carryHistoryItem } from '../input/MediaInputPanel';
 import { MediaOutputPanel, type OutputState } from '../views/OutputStatePanel';
 import { MediaOutputStage } from './MediaOutputStage';
 import { UseInTargetSelect } from './UseInTargetSelect';
@@ -16,6 +17,8 @@ interface MediaOutputAreaProps {
   /** Of the entry that the outputs belong to. */
   status?: string;
   outputs: readonly MediaHistoryOutput[];
+  /** Of the history's item that they belong to. */
+  itemKey?: string;
   onDownload(output: MediaHistoryOutput): void;
   onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
   /** Absent where there is nothing to try again. */
@@ -34,7 +37,20 @@ function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): O
 }
 
 export function MediaOutputArea(props: MediaOutputAreaProps) {
-  const { coverSrc, config, busy, error, status, outputs, onDownload, onUseIn, onRetry, retryLabel, activeJob } = props;
+  const {
+    coverSrc,
+    config,
+    busy,
+    error,
+    status,
+    outputs,
+    itemKey,
+    onDownload,
+    onUseIn,
+    onRetry,
+    retryLabel,
+    activeJob,
+  } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
   const isUnconfirmed = status === 'result_unconfirmed';
@@ -56,15 +72,18 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
       {...{ error, isUnconfirmed, onRetry }}
       progress={busy && activeJob ? { value: activeJob.progress, label: activeJob.label } : undefined}
     >
-      <MediaOutputStage
-        {...{ coverSrc, config, outputs, srcs, onDownload }}
-        renderUseIn={
-          onUseIn &&
-          ((output) => (
-            <UseInTargetSelect output={output} spriteOutput={animated} onSelect={onUseIn} className="max-w-50" />
-          ))
-        }
-      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: "Use in" does the same. */}
+      <div className="contents" onDragStart={(event) => itemKey && carryHistoryItem(event, itemKey)}>
+        <MediaOutputStage
+          {...{ coverSrc, config, outputs, srcs, onDownload }}
+          renderUseIn={
+            onUseIn &&
+            ((output) => (
+              <UseInTargetSelect output={output} spriteOutput={animated} onSelect={onUseIn} className="max-w-50" />
+            ))
+          }
+        />
+      </div>
     </MediaOutputPanel>
   );
 }
