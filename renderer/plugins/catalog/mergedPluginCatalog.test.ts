@@ -1,5 +1,6 @@
 // @vitest-environment node
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { ApiClient, ResponseSchema } from '../../core/api/apiClient';
 import { AuthRetryApiClient } from '../../core/api/authRetryApiClient';
 import { FetchApiClient } from '../../core/api/fetchApiClient';
 import { SessionStore } from '../../core/sessionStore';
@@ -144,6 +145,26 @@ it('makes do with the built-in plugins until the server answers', async () => {
   await expect(catalog.listCatalog()).rejects.toMatchObject({ status: 503 });
 
   expect(typesOf(await catalog.list())).toContain('image.artwork');
+});
+
+it('makes do with the built-in plugins also while the server is slow, and waits for its answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const get = vi.fn(async (_path: string, schema: ResponseSchema<unknown>) => {
+    await new Promise((resolve) => setTimeout(resolve, 40_000));
+    return schema.parse({ plugins: [entry('ART_GENERATOR')] });
+  });
+  const slow = new MergedPluginCatalog({ get } as unknown as ApiClient, new BuiltinPluginRepository());
+  const early = slow.list();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(typesOf(await early)).toEqual(['code.godot', 'sprite.sprite_editor']);
+  const late = slow.list();
+  await vi.advanceTimersByTimeAsync(15_000);
+  await late;
+  const last = slow.list();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(typesOf(await last)).toContain('image.artwork');
+  expect(get).toHaveBeenCalledExactlyOnceWith('/plugins', expect.anything(), { language: 'en' });
 });
 
 it('disables a built-in plugin that only the server could run', async () => {

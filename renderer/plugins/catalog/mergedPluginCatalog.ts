@@ -1,15 +1,13 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { pluginKeyToType } from '../../core/plugins/pluginServerKeys';
 import { SessionStore } from '../../core/sessionStore';
-import type { CatalogPluginSummary, PluginCatalog } from '../../projects/model/pluginCatalog';
+import { within } from '../../core/within';
+import { CATALOG_PATIENCE_MS, type CatalogPluginSummary, type PluginCatalog } from '../../projects/model/pluginCatalog';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
 import { getCurrentLanguage, type UiLanguage } from '../../text';
 import { mergeCatalogEntry, pluginFromCatalogEntry } from './catalogDefinitions';
 import { type CatalogPlugin, CatalogPluginList } from './catalogPlugin';
 import { isHiddenPluginType } from './pluginRules';
-
-/** People wait for the catalogue with an empty workspace before them. */
-const PATIENCE_MS = 15_000;
 
 /**
  * The server's plugins together with the built-in ones, which are all there is while the server can't be asked. Each
@@ -51,8 +49,10 @@ export class MergedPluginCatalog implements PluginCatalog {
       .sort((a, b) => a.sortNum - b.sortNum);
   }
 
-  private listAll(language = getCurrentLanguage()): Promise<PluginDefinition[]> {
-    return this.mergedPlugins(language).catch(() => this.builtins.list(language));
+  private async listAll(language = getCurrentLanguage()): Promise<PluginDefinition[]> {
+    // A slow answer is there for the next who ask.
+    const plugins = await within(CATALOG_PATIENCE_MS, this.mergedPlugins(language)).catch(() => null);
+    return plugins ?? this.builtins.list(language);
   }
 
   listBuiltin(language?: UiLanguage): Promise<PluginDefinition[]> {
@@ -60,7 +60,7 @@ export class MergedPluginCatalog implements PluginCatalog {
   }
 
   private readonly fetchCatalog = oncePerLanguage(async (language) => {
-    const ask = () => this.api.get('/plugins', CatalogPluginList, { language, timeoutMs: PATIENCE_MS });
+    const ask = () => this.api.get('/plugins', CatalogPluginList, { language });
     const { sessionEpoch } = SessionStore.getState();
     const { plugins } = await ask().catch((error: unknown) => {
       if (sessionEpoch === SessionStore.getState().sessionEpoch) throw error;

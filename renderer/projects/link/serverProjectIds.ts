@@ -1,6 +1,7 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
+import { within } from '../../core/within';
 import { type ServerProjectNode, ServerProjectTree } from '../model/serverProjects';
 
 const PATIENCE_MS = 500;
@@ -58,16 +59,3 @@ export async function fetchServerProjectIds(api: ApiClient): Promise<Set<number>
 }
 
 const idsOf = ({ id, projects }: ServerProjectNode): number[] => [id, ...projects.flatMap(idsOf)];
-
-/** null when it takes longer. */
-async function within<T>(milliseconds: number, result: Promise<T>): Promise<T | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, milliseconds, null);
-  });
-  try {
-    return await Promise.race([result, end]);
-  } finally {
-    clearTimeout(timer);
-  }
-}

@@ -2,8 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { untilAnswered } from '../../core/queryClient';
 import { useServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
+import { within } from '../../core/within';
 import { useUiLanguage } from '../../text';
-import type { PluginCatalog } from './pluginCatalog';
+import { CATALOG_PATIENCE_MS, type PluginCatalog } from './pluginCatalog';
 import type { PluginDefinition } from './pluginDefinition';
 import { useLastFailure, useScopedFallbackData } from './useScopedFallbackData';
 
@@ -20,7 +21,8 @@ export function usePluginMetadata() {
     queryKey: ['plugin-metadata', scope, { locale: language }],
     queryFn: async () => {
       // The list falls back to the built-in plugins without a word. This fails when the server can't be asked.
-      await plugins.listCatalog?.(language);
+      const answer = plugins.listCatalog?.(language);
+      if (answer && !(await within(CATALOG_PATIENCE_MS, answer))) throw new Error('The plugin catalog takes long.');
       return plugins.list(language);
     },
     refetchInterval: untilAnswered,
