@@ -12,11 +12,8 @@ export function SettingsPageLayout({ language, languageControl, children }: Sett
   return (
     <div className="quorvel-page-stack mx-auto w-full max-w-3xl">
       <h1>{translateKey('settings.title', language)}</h1>
-      <section
-        aria-labelledby="settings-language-title"
-        className="quorvel-panel flex flex-col gap-4 sm:flex-row sm:items-center sm:justify-between"
-      >
-        <div className="flex min-w-0 items-center gap-4">
+      <section aria-labelledby="settings-language-title" className="quorvel-panel flex flex-wrap items-center gap-4">
+        <div className="flex min-w-0 flex-1 basis-72 items-center gap-4">
           <span className="quorvel-icon-tile">
             <Languages aria-hidden />
           </span>

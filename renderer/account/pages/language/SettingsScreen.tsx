@@ -71,7 +71,7 @@ export function SettingsScreen() {
     <SettingsPageLayout
       language={current}
       languageControl={
-        <div className="flex flex-none flex-col gap-2 sm:w-56" aria-busy={saving}>
+        <div className="flex w-56 flex-none flex-col gap-2" aria-busy={saving}>
           <LanguageSelect
             label={t('settings.languageSection')}
             value={current}

@@ -12,13 +12,8 @@ interface SettingsSectionProps {
 
 export function SettingsSection({ title, description, danger = false, children }: SettingsSectionProps) {
   return (
-    <section
-      className={classNames(
-        'quorvel-panel flex flex-col items-start gap-4 sm:flex-row sm:items-center sm:justify-between',
-        danger && 'border-danger/35',
-      )}
-    >
-      <div className="min-w-0">
+    <section className={classNames('quorvel-panel flex flex-wrap items-center gap-4', danger && 'border-danger/35')}>
+      <div className="min-w-0 flex-1 basis-60">
         <h2 className={classNames('quorvel-section-title', danger && 'text-danger')}>{title}</h2>
         <p className="text-muted">{description}</p>
       </div>
