@@ -15,11 +15,12 @@ interface LegacyWorkChannelRouteProps {
 export function LegacyWorkChannelRoute({ projectId, workChannelId }: LegacyWorkChannelRouteProps) {
   const { t } = useTranslation();
   const { workChannels } = useServices();
-  const { data: channel, loading } = useLegacyAsyncData(
-    () => workChannels.getById(workChannelId),
-    [workChannels, workChannelId],
+  const { data: channels, loading } = useLegacyAsyncData(
+    () => workChannels.listByProject(projectId),
+    [workChannels, projectId],
   );
-  const pluginType = channel?.id === workChannelId && channel.projectId === projectId ? channel.pluginType : null;
+  const channel = channels?.find((one) => one.id === workChannelId && one.projectId === projectId);
+  const pluginType = channel?.pluginType;
 
   useEffect(() => {
     if (pluginType) replacingEntry(() => NavigationStore.getState().openProjectPlugin(projectId, pluginType));

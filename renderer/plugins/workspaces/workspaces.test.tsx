@@ -53,7 +53,8 @@ const services = {
   projects: { getById: async (id: string) => (id === 'prj_1' ? {} : null) },
   workChannels: {
     listByProject: async () => [channel],
-    getById: async (id: string) => (id === 'wc_1' ? channel : null),
+    // Nobody has opened its project yet.
+    getById: async () => null,
   },
 } as unknown as AppServices;
 
