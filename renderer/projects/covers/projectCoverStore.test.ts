@@ -5,7 +5,8 @@ import { ProjectCoverStore, validateCoverFile } from './projectCoverStore';
 const image = (size: number, type = 'image/png') => new File([new Uint8Array(size)], 'cover', { type });
 const smaller = (size: number) => `data:image/webp;base64,${'A'.repeat(size * 100)}`;
 const shrink = vi.fn(async (_file: Blob, size: number) => smaller(size));
-const covers = new ProjectCoverStore(shrink);
+const isAnimated = async ({ type }: Blob) => type === 'image/gif';
+const covers = new ProjectCoverStore({ shrink, isAnimated });
 
 beforeEach(() => {
   localStorage.clear();
@@ -37,6 +38,14 @@ it.each([
   await expect(covers.storeFromFile('prj_1', file)).rejects.toThrow(message);
   expect(covers.resolveUrl(earlier)).not.toBeNull();
   expect(() => validateCoverFile({ type: 'image/gif', size: 5_242_880 })).not.toThrow();
+});
+
+it('keeps an animated cover moving, up to a quarter of the room', async () => {
+  const typeOf = async (size: number) => {
+    const id = await covers.storeFromFile('prj_1', image(size, 'image/gif'));
+    return loadUploadedCovers().get(id)?.mimeType;
+  };
+  expect([await typeOf(800_000), await typeOf(900_000)]).toEqual(['image/gif', 'image/webp']);
 });
 
 it('scales a large cover down, further the less room there is', async () => {

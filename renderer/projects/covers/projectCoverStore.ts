@@ -1,6 +1,7 @@
 import { createId } from '../../core/ids';
 import { COVER_ACCEPT_TYPES, loadUploadedCovers, readFileAsDataUrl, saveUploadedCovers } from '../model/projectCovers';
 import type { ProjectCovers } from '../model/projectServices';
+import { isAnimated } from './isAnimated';
 import { shrinkImage } from './shrinkImage';
 
 const MAX_FILE_BYTES = 5 * 1024 ** 2;
@@ -11,6 +12,8 @@ const MAX_FILE_BYTES = 5 * 1024 ** 2;
  */
 const ROOM_FOR_COVERS = 4_500_000;
 const LARGEST_PART = 1 / 30;
+/** Scaled down, an animated one would stand still: few people have one, who want it to move. */
+const LARGEST_ANIMATED_PART = 1 / 4;
 /** The longer side of a cover that has to be scaled down. */
 const SMALLER_SIZES = [800, 400, 200];
 
@@ -22,16 +25,17 @@ export function validateCoverFile({ type, size }: Pick<File, 'type' | 'size'>): 
 
 /** The covers that people upload, in the browser's storage of every runtime. */
 export class ProjectCoverStore implements ProjectCovers {
-  constructor(private readonly shrink = shrinkImage) {}
+  constructor(private readonly pictures = { shrink: shrinkImage, isAnimated }) {}
 
   /** The project's earlier cover goes only in the moment in which the new one is stored. */
   async storeFromFile(projectId: string, file: File): Promise<string> {
     validateCoverFile(file);
     const used = [...coversOfOthers(projectId).values()].reduce((sum, { dataUrl }) => sum + dataUrl.length, 0);
-    const most = (ROOM_FOR_COVERS - used) * LARGEST_PART;
     let dataUrl = await readFileAsDataUrl(file);
-    for (const size of SMALLER_SIZES) {
-      if (dataUrl.length > most) dataUrl = await this.shrink(file, size);
+    const fits = (part: number) => dataUrl.length <= (ROOM_FOR_COVERS - used) * part;
+    const stays = fits(LARGEST_ANIMATED_PART) && !fits(LARGEST_PART) && (await this.pictures.isAnimated(file));
+    for (const size of stays ? [] : SMALLER_SIZES) {
+      if (!fits(LARGEST_PART)) dataUrl = await this.pictures.shrink(file, size);
     }
     const id = createId('pcv');
     const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? file.type;

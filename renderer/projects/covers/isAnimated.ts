@@ -1,0 +1,14 @@
+/** Whether there is more than one picture in the image. What can't be told counts as one. */
+export async function isAnimated(file: Blob): Promise<boolean> {
+  try {
+    const decoder = new ImageDecoder({ data: await file.arrayBuffer(), type: file.type });
+    try {
+      await Promise.all([decoder.tracks.ready, decoder.completed]);
+      return (decoder.tracks.selectedTrack?.frameCount ?? 1) > 1;
+    } finally {
+      decoder.close();
+    }
+  } catch {
+    return false;
+  }
+}
