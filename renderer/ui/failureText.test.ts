@@ -15,6 +15,19 @@ it('tells people that the server was out of reach, and not what the transport wr
 });
 
 it.each([
+  ['NETWORK_ERROR [GET /external-api/plugins/a; ERR_CONNECTION_RESET; request=1]', 'Could not reach the server'],
+  [
+    'NETWORK_ERROR [POST /external-api/plugins/a; ERR_TUNNEL_CONNECTION_FAILED; request=1]',
+    'The proxy of this network',
+  ],
+  ['TIMEOUT', 'Could not reach the server'],
+  ['Bad Gateway', 'The server could not answer'],
+  ['NETWORK_ERROR is what my game prints', 'NETWORK_ERROR is what my game prints'],
+])('has the same words for what a record keeps: %s', (message, words) => {
+  expect(failureText(message)).toContain(words);
+});
+
+it.each([
   ['ERR_CERT_AUTHORITY_INVALID', 'certificate'],
   ['ERR_TUNNEL_CONNECTION_FAILED', 'proxy'],
 ])('says of %s what is no fault of the connection', (networkCode, culprit) => {

@@ -15,16 +15,31 @@ export function failureText(failure: unknown, withoutWords?: string): string {
   return typeof words === 'string' && words ? translated(words) : (withoutWords ?? 'unknown error');
 }
 
+const NO_ANSWER = 'The server could not answer. Try again later.';
+const SERVER_FAILED = /^(HTTP 5\d\d|Internal Server Error|Bad Gateway|Service Unavailable|Gateway Time-?out)$/i;
+
 /** In place of the words of the network and of a validator, which are for the log. */
 function plainWords(failure: unknown, withoutWords: string | undefined): string | null {
+  if (typeof failure === 'string') return recordedWords(failure);
   if (failure instanceof z.ZodError) return 'The reply could not be read. Try again later.';
   if (!(failure instanceof ApiError)) return null;
   const { status, body, code } = failure;
   if (failure instanceof UnexplainedRefusal) {
-    if (status >= 500) return 'The server could not answer. Try again later.';
+    if (status >= 500) return NO_ANSWER;
     return status === 401 ? 'Sign in required.' : (withoutWords ?? 'The server has refused this without a reason.');
   }
   const { networkCode = '' } = Object(body) as Partial<ApiNetworkDiagnostic>;
+  return networkWords(code, networkCode);
+}
+
+/** A record keeps the message alone, as the transport wrote it. */
+function recordedWords(message: string): string | null {
+  if (SERVER_FAILED.test(message)) return NO_ANSWER;
+  const [, code, details = ''] = /^(NETWORK_ERROR|TIMEOUT)(?: \[(.*)\])?$/s.exec(message) ?? [];
+  return networkWords(code, /\bERR_\w+/.exec(details)?.[0] ?? '');
+}
+
+function networkWords(code: string | undefined, networkCode: string): string | null {
   if (networkCode.startsWith('ERR_CERT_')) {
     return "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.";
   }
