@@ -32,6 +32,8 @@ interface ApplicationOptions {
   start?: boolean;
   /** Its page also loads, while nobody does anything, what people may open later. */
   preparesAhead?: boolean;
+  /** Where the application lies, if not in this checkout. */
+  installation?: string;
 }
 
 export class Application {
@@ -51,6 +53,7 @@ export class Application {
     readonly env: Record<string, string>,
     /** From the next start on. */
     public preparesAhead: boolean,
+    private readonly installation: string,
   ) {
     this.control = new ControlClient(service.url);
   }
@@ -59,7 +62,8 @@ export class Application {
     const folder = mkdtempSync(join(tmpdir(), 'quorvel-e2e-'));
     mkdirSync(join(folder, 'control'));
     const service = await startService({ manner: options.manner ?? usualManner() });
-    const application = new Application(service, folder, options.env ?? {}, options.preparesAhead ?? false);
+    const { env = {}, preparesAhead = false, installation = projectFolder } = options;
+    const application = new Application(service, folder, env, preparesAhead, installation);
     try {
       if (options.start !== false) await application.start();
     } catch (error) {
@@ -83,8 +87,8 @@ export class Application {
     const portFile = () => findFile(this.userDataDir, 'DevToolsActivePort');
     const stale = portFile();
     if (stale) rmSync(stale);
-    const host = spawn(process.execPath, [join(projectFolder, 'build/host/main.js'), '--hidden'], {
-      cwd: projectFolder,
+    const host = spawn(process.execPath, [join(this.installation, 'build/host/main.js'), '--hidden'], {
+      cwd: this.installation,
       env: {
         ...process.env,
         LANG: 'en_US.UTF-8',
