@@ -118,8 +118,8 @@ interface SharedWait extends Required<OutcomeWait> {
 }
 
 /**
- * The same for work that is written into an older message, as other work may be at the same time: the events of all look
- * alike. Each is a reason to ask: unless it shows whose it is, `recheck` alone knows the end.
+ * The same for work that has no message of its own, or none that is known: the events of all look alike. Each is a reason to
+ * ask: unless it shows whose it is, `recheck` alone knows the end.
  */
 export async function awaitSharedOutcome(
   accepted: PluginRequestAccepted,
@@ -128,12 +128,14 @@ export async function awaitSharedOutcome(
   const answered = outcomeInReply(accepted);
   if (answered) return answered;
   let position = 0;
+  let hasNews = false;
   const ends: PluginStreamEvent[] = [];
   const find = () => {
     for (const event of log.events.slice(position)) {
       const match = correlateStreamEvent(accepted, event);
       if (!isOutcome(event.status) || match === 'unmatched') continue;
       if (match === 'matched') ends.push(event);
+      hasNews = true;
       log.hasGap = true;
     }
     position = log.events.length;
@@ -141,7 +143,7 @@ export async function awaitSharedOutcome(
   };
   const ask = async () => {
     const own = (await recheck()) ?? ends.find(isOwn) ?? null;
-    if (!own && ends.length > 0) throw new Error('Another request has ended, or the service is not up to date yet.');
+    if (!own && hasNews) throw new Error('Another request has ended, or the service is not up to date yet.');
     // Of several events that may be the request's, none can be trusted to bring its result.
     const [told, ...others] = ends.filter((event) => isOwn(event) !== false);
     return told && others.length === 0 && told.status === own?.status ? told : own;

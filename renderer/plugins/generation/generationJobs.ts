@@ -273,8 +273,8 @@ export class RunningJob {
       ...known,
       workChannelId,
       ...(isNamed && { requestMessageId: workChannelMessageId }),
-      // Without a message, the result can only be found by what was sent.
-      ...(!isNamed && !isJob && sent !== undefined && { sent }),
+      // Without a message, the result is told from others by what was sent.
+      ...(!isNamed && sent !== undefined && { sent }),
     };
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
     // At once: an application that ends now must leave as much as it can.

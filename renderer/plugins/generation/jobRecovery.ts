@@ -86,7 +86,7 @@ export class JobRecovery {
   }
 
   private patienceWith(job: QueueJob): number {
-    return requestOf(job).sent ? this.search.longestWorkMs : LONGEST_RUN_MS;
+    return isUnnamed(job) ? this.search.longestWorkMs : LONGEST_RUN_MS;
   }
 
   private rest({ id }: QueueJob): void {
@@ -96,7 +96,7 @@ export class JobRecovery {
 
   /** The status that the job has now; null while nothing is known. */
   private async settle(waiting: QueueJob, session: SessionSnapshot): Promise<QueueJob['status'] | null> {
-    const job = requestOf(waiting).sent ? await this.findSent(waiting, session) : waiting;
+    const job = isUnnamed(waiting) ? await this.findSent(waiting, session) : waiting;
     if (!job || !session.isCurrent()) return null;
     const context = contextOf(job);
     const news = await this.search.lookUp(job, context);
@@ -147,6 +147,9 @@ export class JobRecovery {
     return isOpen && accountId !== null && !this.jobs.isRunning(job.id) && this.search.isWanted(job, accountId);
   }
 }
+
+/** Whether the service has given neither its message nor a job to ask for. */
+const isUnnamed = (job: QueueJob) => requestOf(job).sent !== undefined && !job.remoteThreeD;
 
 /** At every look the same, so that no file is saved under a second name. */
 function withTimeOf(job: QueueJob, made: Made): Made {

@@ -66,7 +66,7 @@ export function openJobEntry(
     outputs: [],
     creditCost: 0,
   };
-  if (messageId !== undefined) return { entry, failure: null };
+  if (messageId !== undefined || job.remoteThreeD) return { entry, failure: null };
   const failure = new GenerationUnanswered(null);
   return { entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
 }

@@ -259,7 +259,8 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
       log: job.log,
       timeoutMs: THREE_D_RESULT_TIMEOUT_MS,
       recheck: async () => {
-        const outcome = job.isOwnerHere() ? await this.search.findOutcome(await job.identify(operation)) : null;
+        if (!job.isOwnerHere()) return null;
+        const outcome = await this.search.findOutcome(asyncJobId ? operation : await job.identify(operation));
         // Nobody has reported what the histories lack.
         if (outcome) {
           const { work_channel_id, work_channel_message_id } = outcome;
@@ -268,12 +269,12 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
         return outcome;
       },
     };
-    // Others may be written into the same message meanwhile, and without a message no event is known to be its own.
-    const isShared = part && (workChannelMessageId == null || workChannelMessageId === part.of);
+    // Without a message no event is known to be its own, and into that of an older model others may be written meanwhile.
+    const isShared = workChannelMessageId == null ? part || asyncJobId : workChannelMessageId === part?.of;
     if (!isShared) return awaitGenerationOutcome(operation, wait);
     const isOwn = ({ data }: PluginStreamEvent) => {
       const url = PluginStreamEventData.safeParse(data).data?.result;
-      if (!url || part.format === undefined) return null;
+      if (!url || part?.format === undefined) return null;
       if (extensionFromUrl(url) !== `.${part.format}`) return false;
       // The files of two animations end alike, and a job can be asked for.
       return part.animation === undefined && !asyncJobId ? true : null;

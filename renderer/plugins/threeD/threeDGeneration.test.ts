@@ -166,6 +166,17 @@ describe('a job of the service', () => {
     expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url });
   });
 
+  it('is asked for when the reply names nothing else', async () => {
+    app.server.on('POST', ROOT, () => ({ workChannelId: 9, asyncJobId: 'a/1' }));
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content: { result: url } })] }));
+    const answers = ['running', 'completed'];
+    app.server.on('GET', JOB, () => statusOf(answers.shift() ?? 'completed'));
+    const done = generate();
+    await whenRunning();
+    app.stream.emit('completed', 70, { result: url }, 9);
+    expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url, entry: { id: 'msg_3d_70' } });
+  });
+
   const said = historyItem(70, { content: 'Understood.' });
   it.each([
     ['nothing', [], 'a/1'],

@@ -187,15 +187,21 @@ it('leaves one file where people save a conversion that is still arriving', asyn
   expect(app.results().filter((path) => path.endsWith('.obj'))).toEqual(['/games/Moon/3d/robot.obj']);
 });
 
-it('shows after a new start what is being made, until the history has it', async () => {
-  app.server.on('POST', ROOT, () => ({ workChannelId: 9, workChannelMessageId: 70 }));
+it.each([
+  ['its message', { workChannelMessageId: 70 }],
+  ['only its job', { asyncJobId: 'a1' }],
+])('shows after a new start what is being made, until the history has it, where %s is known', async (_what, reply) => {
+  app.server.on('POST', ROOT, () => ({ workChannelId: 9, ...reply }));
+  const job = { asyncJobId: 'a1', jobStatus: 'completed', workChannelId: 9, workChannelMessageId: 70 };
+  app.server.on('GET', `${ROOT}/jobs/a1`, () => job);
   void work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
   app.restart();
   start();
   await work.takeUp(offer().context);
-  const statuses = () => work.state.getState().entries.map(({ id, status }) => [id, status]);
-  expect(statuses()).toEqual([['msg_3d_70', 'pending']]);
+  const statuses = () => work.state.getState().entries.map(({ status }) => status);
+  expect(statuses()).toEqual(['pending']);
+  expect(run().phase).toBe('idle');
 
   messages = [{ id: 70, content: { mode: 'image', result: urlOf('robot.glb') } }];
   await service.recoverPendingOperations();
