@@ -13,8 +13,10 @@ beforeAll(async () => {
   project = await MediaProject.start();
   app = project.app;
   await app.control.setPace(0);
-  // Without a graphics card each pixel of a moving model takes the processor's time.
-  await app.page.setViewportSize({ width: 960, height: 640 });
+  // Nobody looks at the moving models, and without a graphics card they would take all of the processor's time.
+  await app.page.evaluate(() => {
+    window.requestAnimationFrame = (draw) => window.setTimeout(() => draw(performance.now()), 1000);
+  });
 });
 afterAll(() => app?.close());
 

@@ -35,6 +35,8 @@ const choices = {
   runningWork: ['listed', 'not listed'],
   /** A model in another format: told with the model, or as a message of its own. */
   conversions: ['with the model', 'own message'],
+  /** What the reply to a 3D request names: the message of the result and the job, or now one of them, now the other. */
+  modelReplies: ['message and job', 'one of them'],
 
   /** Under the number of a request the histories have its end alone, or before it another completed text. */
   furtherMessages: ['none', 'a completed text'],

@@ -78,6 +78,8 @@ const EVENTS_TRAVEL_MS = 50;
 export class Generations {
   readonly jobs = new Map<string, Job>();
   private plans: GenerationPlan[] = [];
+  /** Whether the last reply did that could name only one thing. */
+  private namesJob = false;
   private readonly running = new Set<Promise<void>>();
 
   constructor(
@@ -114,7 +116,8 @@ export class Generations {
       failureCode: null,
       failureStage: null,
     };
-    const asyncJobId = order.isJob ? (plan.asyncJobId ?? randomUUID()) : undefined;
+    const named = this.namedInReply(order);
+    const asyncJobId = named.job ? (plan.asyncJobId ?? randomUUID()) : undefined;
     if (asyncJobId) this.jobs.set(asyncJobId, job);
     if (this.state.manner.runningWork === 'listed') order.entry?.write('running', {});
     const name = { plugin_type: plugin.pluginKey, plugin_name: plugin.title[language] };
@@ -131,12 +134,18 @@ export class Generations {
     }
     return c.json({
       workChannelId,
-      workChannelMessageId: plan.anonymousReply ? undefined : entry.messageId,
+      workChannelMessageId: named.message && !plan.anonymousReply ? entry.messageId : undefined,
       asyncJobId,
       predictionId: undefined,
       status: optional(this.state.manner, 'pending'),
       content: undefined,
     });
+  }
+
+  private namedInReply({ isJob = false }: Order): { message: boolean; job: boolean } {
+    if (!isJob || this.state.manner.modelReplies === 'message and job') return { message: true, job: isJob };
+    this.namesJob = !this.namesJob;
+    return { message: !this.namesJob, job: this.namesJob };
   }
 
   job(account: Account, asyncJobId: string) {
