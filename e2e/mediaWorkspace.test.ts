@@ -23,6 +23,12 @@ const picture = () => media.button('View fullscreen').getByRole('img');
 /** What those are told who can't see it. */
 const heard = (news: string) => app.page.getByRole('status').filter({ hasText: news }).waitFor();
 
+/** What has come of each request there, without what was said about it. */
+const workOnService = async () =>
+  (await app.control.fixture()).accounts[0]!.messages.filter(
+    ({ content }) => typeof content !== 'string' && !('text' in content),
+  );
+
 async function choose(label: string, option: string): Promise<void> {
   await app.page.getByRole('combobox', { name: label }).click();
   await app.page.getByRole('option', { name: option }).click();
@@ -108,16 +114,12 @@ it('shows its own result, also when it is there before the reply or while nobody
   await media.generate('A dragon that is late');
   await waitFor(() => media.jobs()[0]?.status === 'running', 'the running job');
   await control.release();
-  const isMade = async () => {
-    const { messages } = (await control.fixture()).accounts[0]!;
-    return messages.every(({ status }) => status === 'completed');
-  };
+  const isMade = async () => (await workOnService()).every(({ status }) => status === 'completed');
   await waitFor(isMade, 'the picture that nobody has told of');
   await control.dropStreams();
   await waitFor(() => media.results().length === 4, 'the late picture');
   await waitFor(async () => ![early, before].includes(await picture().getAttribute('src')), 'it on the stage');
-  const ids = async () => (await control.fixture()).accounts[0]!.messages.map(({ id }) => `msg_${id}`);
-  const made = (await ids()).reverse();
+  const made = (await workOnService()).map(({ id }) => `msg_${id}`).reverse();
   await waitFor(() => media.history('image.artwork').length === 4, 'the entries of the history');
   expect(media.history('image.artwork').map(({ id }) => id)).toEqual(made);
 });
@@ -216,7 +218,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   await answerInOwnWords();
   await question.getByRole('button', { name: 'Cancel' }).click();
   await waitFor(() => media.jobs()[0]?.status === 'canceled', 'the cancelled job');
-  const isCancelled = async () => (await control.fixture()).accounts[0]!.messages.at(-1)?.status === 'cancelled';
+  const isCancelled = async () => (await workOnService()).at(-1)?.status === 'cancelled';
   await waitFor(isCancelled, 'the end on the service');
   await picture().first().waitFor();
   expect(await app.alerts().count()).toBe(0);

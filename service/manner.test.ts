@@ -25,8 +25,9 @@ interface ProgressEvent {
 interface HistoryItem {
   id: number;
   work_channel_message_id: number;
+  role: string;
   status: string;
-  content: Record<string, unknown>;
+  content: unknown;
 }
 
 function form(fields: Record<string, string>): FormData {
@@ -104,7 +105,7 @@ it('resumes agent events only after ids that it has given out', async () => {
   expect(await known.next(() => true)).toMatchObject({ type: 'delta' });
 });
 
-it('keeps the questions of a sprite sheet as a completed message, and goes on as another one', async () => {
+it('keeps what is asked and said about a sprite sheet under its number, and goes on as another message', async () => {
   const stream = await StreamReader.open<ProgressEvent>(mina, '/plugins/sse/stream');
   const path = '/plugins/curation-generator/sprite-sheet/generate';
   await service.control.planGeneration({ rounds: 1 });
@@ -123,11 +124,12 @@ it('keeps the questions of a sprite sheet as a completed message, and goes on as
     );
     return items;
   };
-  const [question, ...others] = await history();
-  expect(others).toEqual([]);
-  expect(question).toMatchObject({ status: 'completed', content: { type: 'curation_request' } });
-  expect(question!.work_channel_message_id).toBe(accepted.workChannelMessageId);
-  expect(question!.id).not.toBe(accepted.workChannelMessageId);
+  const told = await history();
+  const ofRequest = { status: 'completed', work_channel_message_id: accepted.workChannelMessageId };
+  expect(told).toMatchObject(
+    ['What does the character do?', 'Understood.'].map((text) => ({ ...ofRequest, content: { text } })),
+  );
+  expect(told.map(({ id }) => id)).not.toContain(accepted.workChannelMessageId);
 
   const answer = (requestId: string) =>
     mina.request('POST', path, {
@@ -148,8 +150,10 @@ it('keeps the questions of a sprite sheet as a completed message, and goes on as
 
   const end = await stream.next(({ status }) => status === 'completed');
   expect(end.work_channel_message_id).toBe(workChannelMessageId);
-  expect((await history()).map((item) => item.work_channel_message_id)).toEqual([
-    workChannelMessageId,
-    accepted.workChannelMessageId,
+  const [prompt, sheet, ...before] = await history();
+  expect([prompt, sheet]).toMatchObject([
+    { role: 'user', work_channel_message_id: workChannelMessageId, content: { text: 'A slime' } },
+    { role: 'assistant', work_channel_message_id: workChannelMessageId, content: { result: expect.any(String) } },
   ]);
+  expect(before).toEqual(told);
 });

@@ -42,7 +42,7 @@ const choices = {
   furtherMessages: ['none', 'a completed text'],
   /** Questions that the histories have stand there as they were asked, or as no more than their text. */
   keptQuestions: ['as asked', 'as text'],
-  /** What people say to the planning agent is listed before its answer, or after it. */
+  /** What people say is listed before the planning agent's answer, or after the answer, also of other plugins. */
   saidListed: ['before the answer', 'after the answer'],
 
   /** Questions of a sprite sheet: only on the stream, or also in the history, as a completed message of their turn. */

@@ -108,6 +108,9 @@ export class Generations {
       throw refusal;
     }
     const entry = order.entry ?? this.addMessage(account, workChannelId, order.content ?? {}, plan.messageId);
+    const { furtherMessages } = this.state.manner;
+    if (furtherMessages === 'a completed text' && !order.entry)
+      this.keepWords(account, entry, 'assistant', 'Understood.');
     const job: Job = {
       email: account.email,
       workChannelId,
@@ -146,6 +149,13 @@ export class Generations {
     if (!isJob || this.state.manner.modelReplies === 'message and job') return { message: true, job: isJob };
     this.namesJob = !this.namesJob;
     return { message: !this.namesJob, job: this.namesJob };
+  }
+
+  /** They stand under the number of the work, beside what comes of it. */
+  keepWords({ messages }: Account, { messageId: turnId }: HistoryEntry, role: string, text: string): void {
+    const { workChannelId } = messages.find(({ id }) => id === turnId)!;
+    const said = { role, status: 'completed', createdAt: new Date().toISOString(), content: { text } };
+    messages.push({ id: this.state.nextId(), workChannelId, turnId, ...said });
   }
 
   job(account: Account, asyncJobId: string) {
@@ -217,10 +227,14 @@ export class Generations {
   }
 
   private end(work: Work, outcome: Outcome, content: Content): void {
-    const { plan, entry, job, giveBack } = work;
+    const { order, plan, entry, job, giveBack } = work;
     if (outcome !== 'completed') giveBack();
     const status = outcome === 'timeout' ? 'failed' : outcome;
     entry.write(status, content);
+    const { prompt } = order.content ?? {};
+    if (this.state.manner.saidListed === 'after the answer' && typeof prompt === 'string') {
+      this.keepWords(this.state.account(job.email)!, entry, 'user', prompt);
+    }
     Object.assign(job, { jobStatus: status, failureCode: status === 'failed' ? 'GENERATION_FAILED' : null });
     const { result, apng, error } = content;
     if (!plan.events?.lost) this.tell(work, outcome, plan.events?.withoutResult ? {} : { result, apng, error });

@@ -92,6 +92,14 @@ const speeds = new Map([
 
 type Answers = Map<string, string>;
 
+/** What people are asked. */
+interface CurationRequest {
+  type: 'curation_request';
+  interactionId: string;
+  expiresAt: string;
+  questions: { questionId: string; question: string; options: Content[]; customInput: Content }[];
+}
+
 /** A question that waits for its answers. */
 interface Interaction {
   email: string;
@@ -119,9 +127,14 @@ export function spriteSheetsApi(
   const interactions = new Map<string, Interaction>();
 
   /** Lists the questions in the history as what has come of the turn: it goes on with the answers. */
-  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, questions: Content): void {
-    const asked = messages.find(({ id }) => id === messageId)!;
-    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...questions } });
+  function keepQuestions(account: Account, entry: HistoryEntry, request: CurationRequest): void {
+    if (manner.keptQuestions === 'as text') {
+      for (const { question } of request.questions) generations.keepWords(account, entry, 'assistant', question);
+      return;
+    }
+    const { messages } = account;
+    const asked = messages.find(({ id }) => id === entry.messageId)!;
+    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...request } });
   }
 
   async function ask(
@@ -137,7 +150,7 @@ export function spriteSheetsApi(
       const timer = setTimeout(() => expire(new GenerationEnded('timeout', 'Nobody answered in time.')), milliseconds);
       timer.unref();
       interactions.set(interactionId, { email: account.email, entry, questions, settle });
-      const request = {
+      const request: CurationRequest = {
         type: 'curation_request',
         interactionId,
         expiresAt: new Date(Date.now() + milliseconds).toISOString(),
