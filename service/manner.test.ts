@@ -127,7 +127,10 @@ it('keeps what is asked and said about a sprite sheet under its number, and goes
   const told = await history();
   const ofRequest = { status: 'completed', work_channel_message_id: accepted.workChannelMessageId };
   expect(told).toMatchObject(
-    ['What does the character do?', 'Understood.'].map((text) => ({ ...ofRequest, content: { text } })),
+    [{ prompt: 'A slime', text: 'What does the character do?' }, { text: 'Understood.' }].map((content) => ({
+      ...ofRequest,
+      content,
+    })),
   );
   expect(told.map(({ id }) => id)).not.toContain(accepted.workChannelMessageId);
 

@@ -127,14 +127,11 @@ export function spriteSheetsApi(
   const interactions = new Map<string, Interaction>();
 
   /** Lists the questions in the history as what has come of the turn: it goes on with the answers. */
-  function keepQuestions(account: Account, entry: HistoryEntry, request: CurationRequest): void {
-    if (manner.keptQuestions === 'as text') {
-      for (const { question } of request.questions) generations.keepWords(account, entry, 'assistant', question);
-      return;
-    }
-    const { messages } = account;
-    const asked = messages.find(({ id }) => id === entry.messageId)!;
-    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...request } });
+  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, request: CurationRequest): void {
+    const asked = messages.find(({ id }) => id === messageId)!;
+    const text = request.questions.map(({ question }) => question).join('\n');
+    const kept = manner.keptQuestions === 'as text' ? { text } : request;
+    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...kept } });
   }
 
   async function ask(
