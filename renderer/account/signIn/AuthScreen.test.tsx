@@ -136,6 +136,7 @@ it('creates an account once everything required is given', async () => {
   expect(screen.queryByLabelText('Email')).toBeNull();
   await press('Sign in');
   expect(screen.getByLabelText('Email')).toHaveProperty('value', 'ana@example.com');
+  expect(document.activeElement).toBe(screen.getByLabelText('Password'));
 });
 
 it('sends a temporary password once', async () => {

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import { z } from 'zod';
 import { useSchemaForm } from '../../core/useSchemaForm';
 import { Button, failureText, InputField } from '../../ui';
@@ -16,10 +17,16 @@ interface EmailSignInFormProps {
 const signInSchema = z.object({ email: emailSchema, password: z.string().min(1) });
 
 export function EmailSignInForm({ email, signIn, labels }: EmailSignInFormProps) {
-  const { register, handleSubmit, formState } = useSchemaForm(signInSchema, {
+  const { register, handleSubmit, setFocus, formState } = useSchemaForm(signInSchema, {
     defaultValues: { email, password: '' },
   });
   const { errors } = formState;
+
+  // With the address there, only the password is left to enter.
+  useEffect(() => {
+    if (email) setFocus('password');
+  }, [email, setFocus]);
+
   const { mutateAsync, isPending, error } = useMutation({
     mutationFn: ({ email, password }: z.infer<typeof signInSchema>) => signIn(email, password),
   });
