@@ -20,14 +20,16 @@ export function GenerationWorkspaceLayout({
   embedded = false,
 }: GenerationWorkspaceLayoutProps) {
   return (
-    <div className="quorvel-generation" data-embedded={embedded || undefined}>
-      <div className="quorvel-generation__columns">
-        <div className="quorvel-generation__input">
-          {toolbar && <div className="quorvel-generation__toolbar">{toolbar}</div>}
-          {input}
+    <div className="relative min-h-0 flex-1">
+      <div className="quorvel-generation" data-embedded={embedded || undefined}>
+        <div className="quorvel-generation__columns">
+          <div className="quorvel-generation__input">
+            {toolbar && <div className="quorvel-generation__toolbar">{toolbar}</div>}
+            {input}
+          </div>
+          {preview}
+          {history && <div className="quorvel-generation__history">{history}</div>}
         </div>
-        {preview}
-        {history && <div className="quorvel-generation__history">{history}</div>}
       </div>
     </div>
   );

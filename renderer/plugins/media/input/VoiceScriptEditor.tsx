@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { BaseButton, IconButton, isSubmitEnter, TextArea, ToolbarSelect } from '../../../ui';
 import {
@@ -50,6 +50,15 @@ export function VoiceScriptEditor({ prompt, onPromptChange, maxLength, onSubmit 
     const [first = '', ...more] = text.split('\n');
     replace(index, { ...row, text: first }, ...(more.length > 0 ? parseVoiceScript(more.join('\n')) : []));
   };
+  const paste = (event: ClipboardEvent<HTMLTextAreaElement>, index: number) => {
+    const { selectionStart, selectionEnd, value } = event.currentTarget;
+    const script = parseVoiceScript(event.clipboardData.getData('text/plain').trim().replaceAll('\r\n', '\n'));
+    // A script brings its own emotions. One line without any is only another text for the row.
+    const isScript = script.length > 1 || script[0]?.emotion !== DEFAULT_EMOTION;
+    if (!isScript || selectionStart > 0 || selectionEnd < value.length) return;
+    event.preventDefault();
+    replace(index, ...script);
+  };
   const handleKey = (event: KeyboardEvent, index: number) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -92,6 +101,7 @@ export function VoiceScriptEditor({ prompt, onPromptChange, maxLength, onSubmit 
               placeholder={index === 0 ? labels.first : labels.next}
               value={row.text}
               onChange={({ target }) => write(index, row, target.value)}
+              onPaste={(event) => paste(event, index)}
               onKeyDown={(event) => handleKey(event, index)}
             />
           </li>
