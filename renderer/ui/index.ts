@@ -54,7 +54,7 @@ export { TextInput } from './TextInput';
 export { ToggleSwitch } from './ToggleSwitch';
 export { UnreadWork } from './UnreadWork';
 export { UnsavedChangesDialog } from './UnsavedChangesDialog';
-export { usePartInSight } from './usePartInSight';
+export { scrollerOf, usePartInSight } from './usePartInSight';
 export { ChoiceBar } from './workspace/ChoiceBar';
 export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';

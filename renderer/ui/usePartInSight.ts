@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 
 interface PartInSight {
@@ -14,7 +14,9 @@ const AROUND = 600;
 const STEP = 300;
 
 /** For long lists, which draw only what is near: follows what an element's scrolling surroundings show of it. */
-export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSight {
+export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSight & { seenFrom: RefObject<number> } {
+  /** Where exactly the part in sight began when it was last looked at. */
+  const seenFrom = useRef(0);
   // Before it is measured, next to nothing: what is drawn then is never seen.
   const [part, setPart] = useState<PartInSight>({ width: 0, from: 0, to: 0 });
 
@@ -24,6 +26,7 @@ export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSi
     const scroller = scrollerOf(list);
     const measure = () => {
       const top = scroller.getBoundingClientRect().top - list.getBoundingClientRect().top;
+      seenFrom.current = top;
       const from = Math.floor((top - AROUND) / STEP) * STEP;
       const next = { width: list.clientWidth, from, to: from + scroller.clientHeight + 2 * AROUND + STEP };
       setPart((known) =>
@@ -42,10 +45,11 @@ export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSi
     };
   }, [element]);
 
-  return part;
+  return { ...part, seenFrom };
 }
 
-function scrollerOf(element: HTMLElement): HTMLElement {
+/** What scrolls an element. */
+export function scrollerOf(element: HTMLElement): HTMLElement {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   }

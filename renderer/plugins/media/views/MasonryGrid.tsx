@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { columnsOf, placeCards, usePartInSight } from '../../../ui';
+import { columnsOf, placeCards, scrollerOf, usePartInSight } from '../../../ui';
 
 interface MasonryGridProps<Item> {
   items: readonly Item[];
@@ -32,7 +32,7 @@ export function MasonryGrid<Item>({
   layout = 'masonry',
 }: MasonryGridProps<Item>) {
   const grid = useRef<HTMLDivElement>(null);
-  const { width, from, to } = usePartInSight(grid);
+  const { width, from, to, seenFrom } = usePartInSight(grid);
   const rules = RULES[layout];
   const { cols, cardWidth } = columnsOf(width, rules);
   const { places, height } = useMemo(
@@ -55,6 +55,28 @@ export function MasonryGrid<Item>({
     const card = grid.current?.querySelector<HTMLElement>('[data-stop] [tabindex="0"]');
     card?.focus({ preventScroll: true });
     card?.scrollIntoView({ block: 'nearest' });
+  });
+
+  // Beside an open result there are fewer columns. The card that was pressed, or else the first one in sight, stays where
+  // people see it.
+  const known = useRef({ cols, places });
+  useLayoutEffect(() => {
+    const before = known.current;
+    known.current = { cols, places };
+    if (before.cols === cols || !grid.current) return;
+    const scroller = scrollerOf(grid.current);
+    const top = seenFrom.current;
+    const isSeen = (index: number) => {
+      const place = before.places[index];
+      return !!place && place.top + place.height > top && place.top < top + scroller.clientHeight;
+    };
+    const kept = isSeen(stop) ? stop : before.places.findIndex((_, index) => isSeen(index));
+    const [from, to] = [before.places[kept], places[kept]];
+    if (top <= 0 || !from || !to) return;
+    const now = scroller.getBoundingClientRect().top - grid.current.getBoundingClientRect().top;
+    scroller.scrollTop += top + to.top - from.top - now;
+    // What is there now is drawn before anybody sees it.
+    scroller.dispatchEvent(new Event('scroll'));
   });
 
   const handleKey = (event: KeyboardEvent) => {
