@@ -67,6 +67,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
     const terminal = new Terminal({
       scrollback: 4_000,
       convertEol: false,
+      screenReaderMode: true,
       theme: themeOf(element),
       ...terminalFont(element),
     });

@@ -242,6 +242,7 @@ describe('takeComposition', () => {
       field.dispatchEvent(new CompositionEvent(`composition${type}`, { data, bubbles: true }));
     const press = (key: string, keyCode: number) =>
       field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, bubbles: true }));
+    const release = () => field.dispatchEvent(new KeyboardEvent('keyup', { bubbles: true }));
     const insert = (inputType: string, data: string | null) =>
       field.dispatchEvent(new InputEvent('input', { inputType, data, bubbles: true }));
     const syllable = (...steps: string[]) => {
@@ -252,7 +253,7 @@ describe('takeComposition', () => {
         insert('insertCompositionText', step);
       }
     };
-    return { sent, seen, compose, press, insert, syllable };
+    return { sent, seen, compose, press, release, insert, syllable };
   }
 
   it('sends every syllable once', () => {
@@ -270,6 +271,15 @@ describe('takeComposition', () => {
     insert('insertLineBreak', null);
     expect(sent).toEqual(['한', 'ㅇ', 'ㅇ', '1', '\r']);
     expect(seen).not.toHaveBeenCalled();
+  });
+
+  it('sends what comes without a key, and leaves keys to the emulator', () => {
+    const { sent, press, release, insert } = openField();
+    press('a', 65);
+    insert('insertText', 'a');
+    release();
+    insert('insertText', '😀');
+    expect(sent).toEqual(['😀']);
   });
 
   it('sends the last syllable before the key that ends it', () => {
