@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, X } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { IconButton } from '../../ui';
 import type { DiffReview } from '../model/openFile';
@@ -20,8 +20,17 @@ interface ComparisonProps {
 export function Comparison({ monaco, review, onClose }: ComparisonProps) {
   const ui = useUiText();
   const editor = useRef<DiffEditor>(null);
+  const element = useRef<HTMLDivElement>(null);
+  // Whoever closes it from within goes on where they have asked for it.
+  const [opener] = useState(() => document.activeElement);
+  useLayoutEffect(() => {
+    const { current: comparison } = element;
+    return () => {
+      if (comparison?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
+    };
+  }, [opener]);
   return (
-    <div className="quorvel-editor__comparison">
+    <div ref={element} className="quorvel-editor__comparison">
       <header>
         {/* A long one keeps its end: there stands the file's name. */}
         <code title={review.path} dir="rtl">
@@ -72,6 +81,8 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     if (!element.current) return;
     const editor = monaco.editor.createDiffEditor(element.current, {
       readOnly: true,
+      // Screen readers read the older field with its text.
+      editContext: false,
       automaticLayout: true,
       renderSideBySide: true,
       useInlineViewWhenSpaceIsLimited: true,
@@ -101,6 +112,8 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     };
     comparison.current?.setModel(texts);
     comparison.current?.revealFirstDiff();
+    // Whoever has asked for it reads it.
+    comparison.current?.getModifiedEditor().focus();
     return () => {
       comparison.current?.setModel(null);
       texts.original.dispose();
