@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type DragEvent, type KeyboardEvent, useEffect, useId, useRef } from 'react';
+import { type DragEvent, type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { classNames, IconButton, matchesShortcut, useRovingFocus } from '../../ui';
 import { codeShortcuts } from '../model/codeShortcuts';
@@ -34,6 +34,16 @@ export function EditorTabs(props: EditorTabsProps) {
     strip.current?.querySelector('[data-active]')?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
   }, [activeIndex, openFiles.length]);
 
+  // Whoever closes a tab by key goes on among the tabs: in the next text the same key would delete something.
+  const closedByKey = useRef<{ id: string; index: number } | null>(null);
+  useLayoutEffect(() => {
+    const closed = closedByKey.current;
+    if (!closed || openFiles.some(({ id }) => id === closed.id)) return;
+    closedByKey.current = null;
+    const tabs = [...(strip.current?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])];
+    (tabs[closed.index] ?? tabs.at(-1))?.focus();
+  }, [openFiles]);
+
   if (openFiles.length === 0) return null;
   return (
     <div ref={strip} className="quorvel-editor__tabs" {...roving}>
@@ -49,6 +59,10 @@ export function EditorTabs(props: EditorTabsProps) {
           {...props}
           file={file}
           tabId={tabId(index)}
+          onClose={(byKey) => {
+            closedByKey.current = byKey ? { id: file.id, index } : null;
+            props.onCloseTab(file.id);
+          }}
           onMove={onReorder && ((id, to) => onReorder(movedTo(openFiles, id, to)))}
           index={index}
         />
@@ -66,11 +80,12 @@ interface EditorTabProps extends EditorTabsProps {
   file: OpenFile;
   index: number;
   tabId: string;
+  onClose(byKey: boolean): void;
   onMove?: (id: string, index: number) => void;
 }
 
-function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
-  const { openFiles, activeFileId, missingFileIds, failedSaves, tabDiagnostics, onSelectTab, onCloseTab } = props;
+function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabProps) {
+  const { openFiles, activeFileId, missingFileIds, failedSaves, tabDiagnostics, onSelectTab } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const { id, name } = file;
@@ -97,7 +112,7 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
   const press = (event: KeyboardEvent) => {
     const { closeTab, moveTabBack, moveTabOn } = codeShortcuts;
     const step = matchesShortcut(event, moveTabBack) ? -1 : matchesShortcut(event, moveTabOn) ? 1 : 0;
-    if (matchesShortcut(event, closeTab)) onCloseTab(id);
+    if (matchesShortcut(event, closeTab)) onClose(true);
     else if (step && onMove && openFiles[index + step]) onMove(id, index + step);
     else return;
     event.preventDefault();
@@ -108,7 +123,7 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
       role="presentation"
       className="quorvel-editor__tab"
       data-active={isActive || undefined}
-      onAuxClick={({ button }) => button === 1 && onCloseTab(id)}
+      onAuxClick={({ button }) => button === 1 && onClose(false)}
       {...dragging}
     >
       <button
@@ -143,7 +158,8 @@ function EditorTab({ file, index, tabId, onMove, ...props }: EditorTabProps) {
         // One stop for the keyboard: Delete closes the other tabs.
         data-roving="off"
         tabIndex={isActive ? 0 : -1}
-        onClick={() => onCloseTab(id)}
+        // Enter and Space click without a pointer.
+        onClick={({ detail }) => onClose(detail === 0)}
       />
     </div>
   );

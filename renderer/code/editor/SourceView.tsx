@@ -1,5 +1,7 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
+import { shortcutText } from '../../ui';
+import { codeShortcuts } from '../model/codeShortcuts';
 import type { EditorPreferences } from '../model/codeWorkspaceState';
 import type { OpenText } from '../texts/openText';
 import type { EditorPaneProps } from './EditorPane';
@@ -21,6 +23,7 @@ export function SourceView(props: SourceViewProps) {
   const { monaco, file, preferences } = props;
   const { t } = useTranslation();
   const ui = useUiText();
+  const label = t('code.editorContent', { keys: shortcutText(codeShortcuts.releaseTab) });
   const element = useRef<HTMLDivElement>(null);
   const [editor, setEditor] = useState<SourceEditor | null>(null);
   const tone = useEditorTheme();
@@ -52,10 +55,11 @@ export function SourceView(props: SourceViewProps) {
   useLayoutEffect(() => {
     editor?.updateOptions({
       ...preferredOptions(preferences),
+      ariaLabel: label,
       readOnly: isReadonly,
       readOnlyMessage: { value: readonlyText },
     });
-  }, [editor, preferences, isReadonly, readonlyText]);
+  }, [editor, preferences, label, isReadonly, readonlyText]);
 
   useLayoutEffect(() => {
     if (!editor) return;
@@ -70,8 +74,9 @@ export function SourceView(props: SourceViewProps) {
   const before = useRef<{ file: OpenText; tabs: number } | null>(null);
   useLayoutEffect(() => {
     if (!editor || !file) return;
-    const isChange = before.current && (before.current.file !== file || tabs < before.current.tabs);
-    if (isChange && isFocusFree(element.current)) editor.focus();
+    const isClosed = before.current !== null && tabs < before.current.tabs;
+    const isChosen = before.current !== null && before.current.file !== file;
+    if ((isClosed || isChosen) && isFocusFree(element.current, isClosed)) editor.focus();
     before.current = { file, tabs };
   }, [editor, file, tabs]);
 
@@ -92,10 +97,9 @@ export function SourceView(props: SourceViewProps) {
   );
 }
 
-/** After a choice among the tabs people want to type; from other panels the focus isn't taken away. */
-function isFocusFree(element: HTMLElement | null): boolean {
+/** After a choice among the tabs people want to type; from other panels, and from tabs beside a closed one, nobody is taken. */
+function isFocusFree(element: HTMLElement | null, isClosed: boolean): boolean {
   const focused = document.activeElement;
-  return (
-    focused === null || focused === document.body || element?.closest('.quorvel-editor')?.contains(focused) === true
-  );
+  if (focused === null || focused === document.body) return true;
+  return !isClosed && element?.closest('.quorvel-editor')?.contains(focused) === true;
 }

@@ -213,6 +213,21 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(after).toEqual(['\t', '\t', '', '']);
   });
 
+  it('takes nobody who closes tabs by key, and those who click', async () => {
+    const onCloseTab = (id: string) => texts.close([id]);
+    await openEditor({ 'a.gd': 'a', 'b.gd': 'b', 'c.gd': 'c', 'd.gd': 'd' }, { onCloseTab });
+    const user = userEvent.setup();
+    const tab = (name: string) => screen.getByRole('tab', { name });
+    tab('a.gd').focus();
+    await user.keyboard('{Delete}');
+    expect(document.activeElement).toBe(tab('b.gd'));
+    screen.getByRole('button', { name: 'Close d.gd' }).focus();
+    await user.keyboard('{Enter}');
+    expect(document.activeElement).toBe(tab('c.gd'));
+    await user.click(screen.getByRole('button', { name: 'Close c.gd' }));
+    expect(document.activeElement).toBe(screen.getByRole('textbox', { name: /^Text of the file/ }));
+  });
+
   it('is one for each tab, and gone with it', async () => {
     const { editor, monaco } = await openEditor({ 'a.gd': 'a', 'b.gd': 'b' });
     type(editor, '1');

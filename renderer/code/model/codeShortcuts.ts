@@ -19,5 +19,6 @@ export const codeShortcuts = {
   // Terminals
   interrupt: { keys: 'Ctrl+C' },
   copySelection: { keys: 'Ctrl+Shift+C' },
-  releaseTab: { keys: 'Ctrl+M' },
+  // The source editor has the same.
+  releaseTab: { keys: /mac/i.test(navigator.platform) ? ['Ctrl+Shift+M', 'Ctrl+M'] : 'Ctrl+M' },
 } satisfies Record<string, Pick<Shortcut, 'keys'>>;

@@ -158,5 +158,10 @@ export const code = {
     '터미널에서 나가려면 {{keys}}을 누른 다음 Tab을 누르세요.',
     'Appuyez sur {{keys}}, puis sur Tab, pour quitter le terminal.',
   ],
+  editorContent: [
+    'Text of the file. Press {{keys}}, then Tab, to leave the editor.',
+    '파일 내용. 편집기에서 나가려면 {{keys}}을 누른 다음 Tab을 누르세요.',
+    'Texte du fichier. Appuyez sur {{keys}}, puis sur Tab, pour quitter l’éditeur.',
+  ],
   newChatTitle: ['New chat', '새 채팅', 'Nouvelle discussion'],
 } as const satisfies TextRows;
