@@ -55,6 +55,7 @@ export { ToggleSwitch } from './ToggleSwitch';
 export { UnreadWork } from './UnreadWork';
 export { UnsavedChangesDialog } from './UnsavedChangesDialog';
 export { scrollerOf, usePartInSight } from './usePartInSight';
+export { usesMouse } from './usesMouse';
 export { ChoiceBar } from './workspace/ChoiceBar';
 export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';

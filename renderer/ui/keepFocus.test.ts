@@ -49,22 +49,29 @@ it('leaves it with what a person has chosen meanwhile, and where a person has le
   expect(focusedId()).toBe('');
 });
 
+async function remove(id: string, control: string): Promise<void> {
+  element(control).focus();
+  element(control).blur();
+  element(id).remove();
+  await settled();
+}
+
 it('goes to the neighbour of a control that stays disabled or is gone, and to the screen when all is gone', async () => {
   await startWork(element('save'));
   await endWork(element('save'), true);
   expect(focusedId()).toBe('name');
 
-  const remove = async (id: string, control: string) => {
-    element(control).focus();
-    element(control).blur();
-    element(id).remove();
-    await settled();
-  };
   await remove('row', 'second');
   expect(focusedId()).toBe('third');
   element('third').focus();
   element('third').blur();
   element('home').replaceChildren();
   await settled();
+  expect(focusedId()).toBe('home');
+});
+
+it('goes to no text field after a click: the next key is not meant for it', async () => {
+  window.dispatchEvent(new Event('pointerdown'));
+  await remove('save', 'save');
   expect(focusedId()).toBe('home');
 });

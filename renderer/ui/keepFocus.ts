@@ -2,6 +2,8 @@
 // place. Here it comes back: to the control as soon as it can be used again, else to what stands beside it.
 import { focusableElements } from './focusableElements';
 import { topModal } from './modalStack';
+import { usesMouse } from './usesMouse';
+import { isTextField } from './workspace/shortcuts';
 
 interface LostFocus {
   control: HTMLElement;
@@ -41,7 +43,10 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
       return forget();
     }
     forget();
-    (nearestStop(neighbours, topModal(page)) ?? topModal(page) ?? home())?.focus(IN_PLACE);
+    const stop = nearestStop(neighbours, topModal(page));
+    // After a click nobody expects to write with the next key.
+    const next = usesMouse() && isTextField(stop ?? null) ? null : stop;
+    (next ?? topModal(page) ?? home())?.focus(IN_PLACE);
   };
   // After the page has settled: what a screen or a closing dialog does about the focus itself comes first.
   const checkSoon = () => {

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useUiText } from '../../text';
+import { usesMouse } from '../../ui';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 
 interface FrameDurationEditorProps {
@@ -15,7 +16,7 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
   const [editing, setEditing] = useState(false);
   /** Leaving the field after Escape must not take over what was typed. */
   const givenUp = useRef(false);
-  /** Who ends by key goes on by key: the button takes the focus back from the field. */
+  /** Who goes by key goes on by key: the button takes the focus back from the field. */
   const endedByKey = useRef(false);
   const label = text('Frame duration — double-click to edit (applies to all selected frames)');
 
@@ -67,9 +68,10 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
       onBlur={({ target }) => commit(target.value)}
       onKeyDown={(event) => {
         event.stopPropagation();
-        endedByKey.current = event.key === 'Enter' || event.key === 'Escape';
+        const ends = event.key === 'Enter' || event.key === 'Escape';
+        endedByKey.current = ends && !usesMouse();
         // Enter would press the button that takes the focus.
-        if (endedByKey.current) event.preventDefault();
+        if (ends) event.preventDefault();
         if (event.key === 'Enter') commit(event.currentTarget.value);
         else if (event.key === 'Escape') {
           givenUp.current = true;

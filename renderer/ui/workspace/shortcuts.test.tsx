@@ -68,6 +68,7 @@ function Workspace() {
       <div ref={scope}>
         <input aria-label="name" />
         <input aria-label="size" type="range" />
+        <input aria-label="duration" type="number" />
         <SelectBox ariaLabel="speed" options={[1, 2]} />
         <button type="button" onClick={() => setDialog(true)}>
           open
@@ -98,18 +99,20 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   await user.keyboard('{ArrowRight}b');
   expect(actions.nudge).not.toHaveBeenCalled();
   expect(actions.brush).toHaveBeenCalledTimes(2);
-  // Who has just used it with the mouse goes on in the workspace.
+  // Who has just used it with the mouse goes on in the workspace, but for the arrows.
   await user.click(screen.getByLabelText('size'));
-  await user.keyboard('{ArrowRight}');
-  expect(actions.nudge).toHaveBeenCalledTimes(1);
+  await user.keyboard('{ArrowRight}{Enter}');
+  expect(actions.nudge).not.toHaveBeenCalled();
+  expect(actions.commit).toHaveBeenCalledTimes(2);
   await user.click(screen.getByRole('combobox'));
   await user.click(screen.getByRole('option', { name: '2' }));
   await user.keyboard('{Enter}');
-  expect(actions.commit).toHaveBeenCalledTimes(2);
+  expect(actions.commit).toHaveBeenCalledTimes(3);
   expect(screen.queryByRole('option')).toBeNull();
   await user.click(screen.getByText('outside'));
-  await user.keyboard('{Enter}');
-  expect(actions.commit).toHaveBeenCalledTimes(3);
+  await user.keyboard('{ArrowRight}{Enter}');
+  expect(actions.nudge).toHaveBeenCalledTimes(1);
+  expect(actions.commit).toHaveBeenCalledTimes(4);
 
   await user.click(screen.getByRole('combobox'));
   await user.keyboard('{Escape}');
@@ -117,6 +120,16 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   await user.keyboard('{Enter}');
   await screen.findByRole('dialog');
   await user.keyboard('b');
-  expect(actions.commit).toHaveBeenCalledTimes(3);
+  expect(actions.commit).toHaveBeenCalledTimes(4);
   expect(actions.brush).toHaveBeenCalledTimes(2);
+});
+
+it('gives letters to the workspace where a number is written, and all other keys to the number', async () => {
+  render(<Workspace />);
+  const user = userEvent.setup();
+  const duration = screen.getByLabelText('duration');
+  await user.click(duration);
+  await user.keyboard('42b{ArrowRight}');
+  expect(duration).toHaveProperty('value', '42');
+  expect([actions.brush, actions.nudge].map((action) => action.mock.calls.length)).toEqual([1, 0]);
 });

@@ -69,11 +69,22 @@ const TEXT_FIELD =
 
 export const isTextField = (element: Element | null): boolean => element?.closest(TEXT_FIELD) != null;
 
+/** Letters and Space mean nothing in a number: there they are no text, but belong to the workspace. */
+export function isWriting(element: Element | null, { key, ctrlKey, metaKey, altKey }: KeyPress): boolean {
+  if (!isTextField(element)) return false;
+  const isHeld = ctrlKey || metaKey || altKey;
+  return isHeld || !element?.matches('input[type="number"]') || !/^[\p{L} ]$/u.test(key);
+}
+
 const ARROWS = /^(Arrow|Home$|End$|Page)/;
 /** Controls whose arrow keys move something of their own. */
 const MOVES_ITSELF =
   'input[type="range"], input[type="radio"], [role="slider"], [role="separator"], [role="tab"], [role="option"], ' +
   '[role="treeitem"], [role="radio"], [role="combobox"], [role="listbox"], [role="toolbar"] *, [role="menu"] *';
+
+/** A slider that was clicked is held as by key: people see what the arrows move. */
+export const isHeldSlider = (element: Element | null, { key }: KeyPress): boolean =>
+  ARROWS.test(key) && element?.matches('input[type="range"], [role="slider"]') === true;
 
 /** Whether the focused control does something of its own with the key: Enter on a button, arrows on a slider. */
 export function ownsKey(element: Element | null, { key, ctrlKey, metaKey, altKey }: KeyPress): boolean {

@@ -1,23 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { hasOpenModal } from '../modalStack';
-import { isTextField, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
+import { usesMouse } from '../usesMouse';
+import { isHeldSlider, isTextField, isWriting, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
 
 /**
  * What the keyboard has brought the focus to. Later `:focus-visible` can't tell: the first key press makes it true, also for
  * a list that got the focus back because people have chosen something in it by mouse.
  */
 let reachedByKeyboard: EventTarget | null = null;
-let usesMouse = false;
-window.addEventListener(
-  'pointerdown',
-  () => {
-    usesMouse = true;
-    reachedByKeyboard = null;
-  },
-  true,
-);
-window.addEventListener('keydown', () => (usesMouse = false), true);
-window.addEventListener('focusin', ({ target }) => (reachedByKeyboard = usesMouse ? null : target));
+window.addEventListener('pointerdown', () => (reachedByKeyboard = null), true);
+window.addEventListener('focusin', ({ target }) => (reachedByKeyboard = usesMouse() ? null : target));
 
 /**
  * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
@@ -33,11 +25,12 @@ export function useShortcuts(
     if (event.defaultPrevented || event.isComposing || event.keyCode === 229 || hasOpenModal(document)) return;
     const target = event.target instanceof Element ? event.target : null;
     if (!isInside(target, scope?.current)) return;
-    const writing = isTextField(target);
+    const writing = isWriting(target, event);
     const shortcut = Object.values(shortcuts).find(
       (each) => (!writing || each.inTextFields) && matchesShortcut(event, each),
     );
-    if (!shortcut || (target !== null && target === reachedByKeyboard && ownsKey(target, event))) return;
+    const isHeld = (target !== null && target === reachedByKeyboard) || isHeldSlider(target, event);
+    if (!shortcut || (isHeld && ownsKey(target, event))) return;
     event.preventDefault();
     shortcut.run(event);
   });
