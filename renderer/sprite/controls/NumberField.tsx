@@ -1,9 +1,17 @@
-import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react';
+import { type ComponentProps, type InputEvent, type KeyboardEvent, useId, useState } from 'react';
 import { classNames, TextInput } from '../../ui';
 
 /** What was typed is done: the next key belongs to the tools again. */
 export function leaveByEnter({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>): void {
   if (key === 'Enter' && !nativeEvent.isComposing) currentTarget.blur();
+}
+
+/** The browser drops a comma, and takes an "e" for a part of the number. */
+function writeAsNumber(event: InputEvent<HTMLInputElement>): void {
+  const number = event.data.replaceAll(',', '.').replaceAll(/[^\d.+-]/g, '');
+  if (number === event.data) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, number);
 }
 
 interface TypedNumberProps extends Omit<ComponentProps<typeof TextInput>, 'value' | 'onChange' | 'onBlur' | 'type'> {
@@ -26,6 +34,7 @@ export function TypedNumber({ value, onType, className, ...input }: TypedNumberP
         setTyped(target.value);
         onType(target.value);
       }}
+      onBeforeInput={writeAsNumber}
       onBlur={() => setTyped(null)}
       onKeyDown={leaveByEnter}
     />
