@@ -19,6 +19,10 @@ it('takes back what was typed into one field as one step', async () => {
   expect([notesOf(0), notesOf(1)]).toEqual(['Right foot', 'Left foot']);
   UndoHistory.undo();
   expect([notesOf(0), notesOf(1)]).toEqual(['', 'Left foot']);
+  // What is typed then is a step of its own.
+  await userEvent.type(notes, 'Heel');
+  UndoHistory.undo();
+  expect([notesOf(0), notesOf(1)]).toEqual(['', 'Left foot']);
   UndoHistory.undo();
   expect([notesOf(0), notesOf(1)]).toEqual(['', '']);
 });

@@ -63,6 +63,9 @@ it('paints one dab with a click, where the pixels of a moved frame are shown', (
   ]);
   expect(UndoHistory.undo()).toBe('Brush stroke');
   expect(alphaBoundingBox(bitmap())).toBeNull();
+  // Beside the canvas there is nothing to take back: what was undone can still come again.
+  drag([-9, 32]);
+  expect([UndoHistory.canUndo(), UndoHistory.canRedo()]).toEqual([false, true]);
 
   editor().setFrameOffset([0], 5, 0);
   drag([32, 32]);

@@ -67,7 +67,7 @@ export class PixelEdit {
   }
 
   commit(label: string): void {
-    UndoHistory.push(this.toStep(label));
+    if (this.keepChanges()) UndoHistory.push(this.toStep(label));
   }
 }
 

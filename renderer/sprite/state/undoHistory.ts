@@ -38,7 +38,8 @@ export const UndoHistory = {
       collected.push(step);
       return;
     }
-    const last = goesOn && done.at(-1)?.label === step.label ? done.at(-1) : undefined;
+    // What was taken back since is no part of the last one.
+    const last = goesOn && undone.length === 0 && done.at(-1)?.label === step.label ? done.at(-1) : undefined;
     done = last ? [...done.slice(0, -1), { ...step, undo: last.undo }] : [...done, step];
     undone = [];
     forgetOldest();
