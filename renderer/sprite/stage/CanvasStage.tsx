@@ -64,6 +64,7 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     if (!begun) return;
     const started = begun;
     drag.current = started;
+    holder.current = event.pointerId;
     const forget = beginDrag(() => {
       drag.current = null;
       started.end();
@@ -79,16 +80,19 @@ export function CanvasStage({ empty }: CanvasStageProps) {
   /** A pan follows the pointer on the screen, every other drag its place on the canvas. */
   const panning = useRef(false);
   const release = useRef<(() => void) | null>(null);
+  /** Whose drag it is: a second finger, or a palm that rests on the screen, has no part in it. */
+  const holder = useRef<number | null>(null);
+  const isOthers = ({ pointerId }: PointerEvent) => drag.current !== null && pointerId !== holder.current;
 
   const move = (event: PointerEvent<HTMLElement>) => {
     const point = canvasPoint(event);
-    if (!point) return;
+    if (!point || isOthers(event)) return;
     setPointer({ x: Math.floor(point.x), y: Math.floor(point.y) });
     const { current } = drag;
     if (!current) return;
     if (event.buttons === 0) {
       // It was let go where nobody told: over another window, or while a dialog of the system was open.
-      letGo();
+      letGo(event);
       return;
     }
     if (panning.current) {
@@ -103,7 +107,8 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     }
     if (current.rubberBand) repaint();
   };
-  const letGo = () => {
+  const letGo = (event: PointerEvent) => {
+    if (isOthers(event)) return;
     if (drag.current) release.current?.();
     release.current = null;
   };
