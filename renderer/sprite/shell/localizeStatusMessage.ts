@@ -111,9 +111,12 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
   ],
   [
     /^(Undo|Redo): (.*)$/s,
-    ([verb = '', text = ''], translate) => `${translate(verb)} : ${translate(text)}`,
-    ([verb = '', text = ''], translate) => `${translate(verb)}: ${translate(text)}`,
+    ([verb = '', step = ''], translate) => `${translate(verb)} : ${localizeStatusMessage(step, translate, 'fr')}`,
+    ([verb = '', step = ''], translate) => `${translate(verb)}: ${localizeStatusMessage(step, translate, 'ko')}`,
   ],
+  [/^Duplicate (\d+) frame\(s\)$/, ([n]) => `Dupliquer ${n} image(s)`, ([n]) => `프레임 ${n}개 복제`],
+  [/^Cleanup (\d+) frame\(s\)$/, ([n]) => `Nettoyer ${n} image(s)`, ([n]) => `프레임 ${n}개 정리`],
+  [/^Delete (\d+) frame\(s\)$/, ([n]) => `Supprimer ${n} image(s)`, ([n]) => `프레임 ${n}개 삭제`],
 ];
 
 /** Why something has failed, wherever it stands in the line. */
