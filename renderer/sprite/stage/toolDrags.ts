@@ -53,17 +53,23 @@ export function pickColor({ frame, bitmap }: Target, point: Point): null {
   return null;
 }
 
-export function paint({ project, frame }: Target, start: Point, tool: 'brush' | 'eraser'): ToolDrag {
+const NOTHING_TO_PAINT_ON =
+  'This frame was moved and has no pixels here. “Bake offsets into pixels” in the Frame panel makes room.';
+
+export function paint({ project, frame, bitmap }: Target, start: Point, tool: 'brush' | 'eraser'): ToolDrag {
   const erase = tool === 'eraser';
   const edit = new PixelEdit();
   let last = toBitmap(start, frame);
-  const stroke = (to: Point) => {
+  const stroke = (point: Point) => {
+    const to = toBitmap(point, frame);
     strokeBrush(edit, frame.id, last, to, editor().brush, erase, project.mode === 'pixel');
     last = to;
+    const canvas = { x: 0, y: 0, w: bitmap.width, h: bitmap.height };
+    if (!erase && isInRect(point, canvas) && !isInRect(to, canvas)) editor().setStatus(NOTHING_TO_PAINT_ON);
   };
-  stroke(last);
+  stroke(start);
   return {
-    move: (point) => stroke(toBitmap(point, frame)),
+    move: stroke,
     end: () => edit.commit(erase ? 'Erase' : 'Brush stroke'),
   };
 }

@@ -493,6 +493,11 @@ export const sprite = {
       '캔버스의 배경을 클릭하면 그 색을 제거합니다.',
       'Cliquez sur le fond du canevas pour détourer cette couleur.',
     ],
+    [
+      'This frame was moved and has no pixels here. “Bake offsets into pixels” in the Frame panel makes room.',
+      '이동한 프레임이라 여기에는 픽셀이 없습니다. Frame 패널의 “오프셋을 픽셀에 적용”으로 자리를 만들 수 있습니다.',
+      'Cette image a été déplacée et n’a pas de pixels ici. « Appliquer les décalages aux pixels », dans le panneau Frame, fait de la place.',
+    ],
     ['Pick inside the frame.', '프레임 안에서 선택하세요.', 'Prélevez à l’intérieur de l’image.'],
     ['Flipped horizontally', '좌우로 뒤집었습니다', 'Retourné horizontalement'],
     ['Flipped vertically', '상하로 뒤집었습니다', 'Retourné verticalement'],
