@@ -4,6 +4,7 @@ import { ChoiceBar, FilledSlider } from '../../ui';
 import { advancePlayhead } from '../commands/playback';
 import { CheckField } from '../controls/CheckField';
 import { PanelSection } from '../controls/PanelSection';
+import { BACKGROUNDS } from '../document/backgrounds';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteProject } from '../document/spriteProject';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
@@ -35,18 +36,22 @@ export function SpritePreviewPanel() {
   return (
     <PanelSection>
       <div className="grid max-h-80 justify-center-safe overflow-auto">
-        <canvas
-          ref={surface}
-          width={project.canvasWidth}
-          height={project.canvasHeight}
-          className="rounded-sm [image-rendering:pixelated]"
+        <div
+          className="relative"
           style={{
             // The browser enlarges it: one in that size could take hundreds of megabytes.
             width: project.canvasWidth * settings.scale,
             height: project.canvasHeight * settings.scale,
-            boxShadow: settings.groundLine ? 'inset 0 -1px rgba(240, 179, 74, 0.75)' : undefined,
           }}
-        />
+        >
+          <canvas
+            ref={surface}
+            width={project.canvasWidth}
+            height={project.canvasHeight}
+            className="size-full rounded-sm [image-rendering:pixelated]"
+          />
+          {settings.groundLine && <span aria-hidden className="absolute inset-x-0 bottom-0 h-px bg-warning/75" />}
+        </div>
       </div>
       <div className="flex items-center justify-between gap-3">
         {text('Preview scale')}
@@ -125,8 +130,7 @@ function drawPreview(
   index: number,
   { background, customColor }: PreviewSettings,
 ): void {
-  const plain = { checker: '#23272e', dark: '#14171c', light: '#e8e9ec', custom: customColor };
-  context.fillStyle = plain[background];
+  context.fillStyle = background === 'custom' ? customColor : BACKGROUNDS[background];
   context.fillRect(0, 0, canvasWidth, canvasHeight);
   if (background === 'checker') {
     const side = 8;

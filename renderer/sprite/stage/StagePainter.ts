@@ -1,5 +1,6 @@
 // Draws the stage: the frame with everything that lies under, over and around it. It draws when it is asked to; what
 // doesn't change from one time to the next (silhouettes of neighbours, the checkers) is kept.
+import { BACKGROUNDS } from '../document/backgrounds';
 import { contextOf, createCanvas, type FrameCanvas, type FramePixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { Point, Rect, SpriteFrame, SpriteProject } from '../document/spriteProject';
@@ -26,7 +27,6 @@ interface Silhouettes {
 const PREVIOUS_TINT = 'rgba(255, 110, 130, 1)';
 const NEXT_TINT = 'rgba(90, 220, 200, 1)';
 const HITBOX_COLORS: Readonly<Record<string, string>> = { hitbox: '240, 106, 91', hurtbox: '90, 169, 245' };
-const BACKGROUNDS = { dark: '#14171c', light: '#e8e9ec' };
 
 export class StagePainter {
   private checker: FrameCanvas | null = null;
@@ -81,7 +81,7 @@ export class StagePainter {
     if (!this.checker) {
       this.checker = createCanvas(16, 16);
       const tile = contextOf(this.checker);
-      tile.fillStyle = '#23272e';
+      tile.fillStyle = BACKGROUNDS.checker;
       tile.fillRect(0, 0, 16, 16);
       tile.fillStyle = '#2c313a';
       tile.fillRect(0, 0, 8, 8);
