@@ -47,6 +47,7 @@ export {
   WorkspaceSkeleton,
 } from './Skeleton';
 export { Spinner } from './Spinner';
+export { scrollSideways } from './scrollSideways';
 export { projectCoverPaths, sharedAssetPaths } from './sharedAssets';
 export { TextArea } from './TextArea';
 export { TextareaField } from './TextareaField';

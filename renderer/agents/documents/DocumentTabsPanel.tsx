@@ -1,6 +1,6 @@
 import './documents.css';
 import { useRef } from 'react';
-import { MessageListSkeleton, ScrollStrip, useRovingFocus } from '../../ui';
+import { MessageListSkeleton, ScrollStrip, scrollSideways, useRovingFocus } from '../../ui';
 import type { PlanningDocument } from '../planning/planningAgent';
 import { DocumentViewer, type DocumentViewerProps } from './DocumentViewer';
 
@@ -40,11 +40,7 @@ export function DocumentTabsPanel({
           aria-label={labels.documents}
           className="quorvel-documents__tabs"
           {...roving}
-          onWheel={({ target, deltaX, deltaY }) => {
-            // Most mice have one wheel, and up and down there is nothing.
-            const row = deltaX === 0 && (target as Element).closest('.quorvel-strip__row');
-            if (row) row.scrollBy({ left: deltaY, behavior: 'instant' });
-          }}
+          onWheel={(event) => scrollSideways((event.target as Element).closest('.quorvel-strip__row'), event)}
         >
           <ScrollStrip activeKey={activeDocumentId ?? ''} previousLabel={labels.previous} nextLabel={labels.next}>
             {documents.map(({ id, name }) => (

@@ -1,5 +1,6 @@
 import { Flag, Pause, Play, Repeat, Square } from 'lucide-react';
 import {
+  type CSSProperties,
   type DragEvent,
   type KeyboardEvent,
   type MouseEvent,
@@ -12,7 +13,7 @@ import {
   useState,
 } from 'react';
 import { useUiText } from '../../text';
-import { classNames, IconButton, matchesShortcut, SelectBox, useRovingFocus } from '../../ui';
+import { classNames, IconButton, matchesShortcut, SelectBox, scrollSideways, useRovingFocus } from '../../ui';
 import {
   deleteSelectedFrames,
   duplicateSelectedFrames,
@@ -23,6 +24,7 @@ import {
   withKeys,
 } from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
+import { BACKGROUNDS } from '../document/backgrounds';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
@@ -111,8 +113,19 @@ function Transport({ project }: { project: SpriteProject }) {
 function FrameStrip({ project }: { project: SpriteProject }) {
   const strip = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(strip, { orientation: 'horizontal' });
+  const plain = SpriteEditorStore(({ view: { background, customBackground } }) => {
+    if (background === 'checker') return null;
+    return background === 'custom' ? customBackground : BACKGROUNDS[background];
+  });
   return (
-    <div ref={strip} className="sprite-frames" {...roving}>
+    <div
+      ref={strip}
+      className="sprite-frames"
+      // Dark lines would be lost on the checkers.
+      style={plain ? ({ '--sprite-frame-background': plain } as CSSProperties) : undefined}
+      {...roving}
+      onWheel={(event) => scrollSideways(event.currentTarget, event)}
+    >
       <FrameCells project={project} strip={strip} />
     </div>
   );
