@@ -1,4 +1,4 @@
-import { landSelection } from '../commands/floatingSelection';
+import { landSelection, samePlaceIn } from '../commands/floatingSelection';
 import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { type FrameChange, PixelEdit } from '../state/pixelEdit';
@@ -29,36 +29,41 @@ const isCurrent = ({ frameId, source, version }: CleanFrame) =>
 
 /** Cleans the frames of the scope as one step. Nothing is written before all are done. */
 export async function applyCleanupToFrames(): Promise<void> {
-  const { project, cleanup, setStatus } = SpriteEditorStore.getState();
+  const { project, currentIndex, cleanup, setStatus } = SpriteEditorStore.getState();
   if (!project) return;
   if (!isCleanupEnabled(cleanup)) {
     setStatus('Enable a cleanup stage first (De-alias, Background key or Alpha fix).');
     return;
   }
-  const frameIds = cleanupScopeIndices().flatMap((index) => {
-    const id = project.frames[index]?.id;
-    return id !== undefined && FrameBitmapStore.get(id) ? [id] : [];
+  const frames = cleanupScopeIndices().flatMap((index) => {
+    const frame = project.frames[index];
+    return frame && FrameBitmapStore.get(frame.id) ? [frame] : [];
   });
-  if (frameIds.length === 0) {
+  if (frames.length === 0) {
     setStatus('No frames to clean up.');
     return;
   }
-  const area = landSelection();
+  const selected = landSelection();
+  const current = project.frames[currentIndex];
+  const areas = new Map(
+    frames.map((frame) => [frame.id, selected && current ? samePlaceIn(frame, selected, current) : null]),
+  );
+  const areaIn = (frameId: string) => areas.get(frameId) ?? null;
   const begin = (frameId: string) => {
     const source = FrameBitmapStore.get(frameId);
     return source && { frameId, source, version: FrameBitmapStore.version(frameId) };
   };
 
-  const pixels = frameIds.length * project.canvasWidth * project.canvasHeight;
+  const pixels = frames.length * project.canvasWidth * project.canvasHeight;
   let cleaned: CleanFrame[] = [];
   if (pixels <= MOST_PIXELS_AT_ONCE) {
-    cleaned = frameIds.flatMap((frameId) => {
+    cleaned = frames.flatMap(({ id: frameId }) => {
       const start = begin(frameId);
       if (!start) return [];
-      return [{ ...start, change: findCleanupChange(start.source, cleanup, area) }];
+      return [{ ...start, change: findCleanupChange(start.source, cleanup, areaIn(frameId)) }];
     });
   } else {
-    let open = frameIds;
+    let open = frames.map(({ id }) => id);
     while (open.length > 0) {
       const results = await Promise.all(
         open.map(async (frameId): Promise<CleanFrame | null> => {
@@ -72,7 +77,7 @@ export async function applyCleanupToFrames(): Promise<void> {
               return start.source;
             },
             cleanup,
-            area,
+            areaIn(frameId),
           );
           return { ...start, change };
         }),
@@ -93,6 +98,6 @@ export async function applyCleanupToFrames(): Promise<void> {
   for (const { frameId, change } of cleaned) if (change) edit.replace(frameId, change);
   edit.commit(`Cleanup ${cleaned.length} frame(s)`);
   clearCleanupPreview();
-  const where = area ? ' inside the selection' : '';
+  const where = selected ? ' inside the selection' : '';
   setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);
 }

@@ -160,6 +160,15 @@ it('cleans a batch of frames as one step, with the colour that was picked', asyn
   expect(bitmaps().map((bitmap) => readPixels(bitmap).data[3])).toEqual([255, 255, 255]);
   UndoHistory.redo();
   expect(bitmaps().map((bitmap) => alphaBoundingBox(bitmap))).toEqual([figure, figure, figure]);
+
+  // In a selected area the frames are cleaned where people see it.
+  UndoHistory.undo();
+  editor().setFrameOffset([1], -2, 0);
+  editor().setCurrentIndex(0);
+  editor().setSelection({ rect: { x: 0, y: 0, w: 2, h: 8 } });
+  await applyCleanupToFrames();
+  const cleared = bitmaps().map((bitmap) => [0, 2].filter((x) => readPixels(bitmap).data[x * 4 + 3] === 0));
+  expect(cleared).toEqual([[0], [2], [0]]);
 });
 
 it('shows what is painted, not the preview of before', () => {

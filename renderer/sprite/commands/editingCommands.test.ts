@@ -160,6 +160,11 @@ it('copies a region into the other selected frames as one step', () => {
   nudgeSelectionOrFrames(5, 0);
   propagateRegion();
   expect([box(0), box(1)]).toEqual([rect(7, 2, 2, 2), rect(7, 2, 2, 2)]);
+  // And all to where people see them.
+  editor().setFrameOffset([0], 0, 3);
+  editor().setFrameOffset([1], 4, 0);
+  propagateRegion();
+  expect([box(0), box(1), box(2)]).toEqual([rect(7, 2, 2, 2), rect(3, 2, 6, 5), rect(7, 2, 2, 5)]);
 });
 
 it('deletes the selected pixels, or moves whole frames when nothing is selected', () => {

@@ -1,7 +1,7 @@
 // What acts on the current frame's pixels, or on its selection, without a drag on the stage.
 import { cropCanvas, type FrameCanvas, isPossibleSize } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
-import { commitPixelEdit } from '../state/pixelEdit';
+import { commitPixelEdit, PixelEdit } from '../state/pixelEdit';
 import { NO_SELECTION, SpriteEditorStore } from '../state/spriteEditorStore';
 import { endDrag } from '../state/unfinishedWork';
 import { drawCentred, flipCanvasRegion, rotateCanvas, scaleCanvas } from './canvasTransforms';
@@ -10,6 +10,7 @@ import {
   deleteFloatingSelection,
   landSelection,
   liftSelection,
+  samePlaceIn,
   transformFloating,
 } from './floatingSelection';
 
@@ -83,17 +84,22 @@ export function propagateRegion(): void {
   }
   const pixels = cropCanvas(current.bitmap, region);
   const others = selectedIndices.flatMap((index) => {
-    const id = project.frames[index]?.id;
-    return id === undefined || id === current.frame.id || !FrameBitmapStore.get(id) ? [] : [id];
+    const frame = project.frames[index];
+    return !frame || frame.id === current.frame.id || !FrameBitmapStore.get(frame.id) ? [] : [frame];
   });
   if (others.length === 0) {
     setStatus('Select multiple frames in the timeline first.');
     return;
   }
-  commitPixelEdit('Propagate region', others, [region], (context) => {
-    context.clearRect(region.x, region.y, region.w, region.h);
-    context.drawImage(pixels, region.x, region.y);
-  });
+  const edit = new PixelEdit();
+  for (const frame of others) {
+    const place = samePlaceIn(frame, region, current.frame);
+    edit.paint(frame.id, [place], (context) => {
+      context.clearRect(place.x, place.y, place.w, place.h);
+      context.drawImage(pixels, place.x, place.y);
+    });
+  }
+  edit.commit('Propagate region');
   setStatus(`Region copied into ${others.length} frame(s)`);
 }
 

@@ -100,6 +100,13 @@ export function landSelection(): Rect | null {
   return landing;
 }
 
+/** Where another frame's bitmap has what people see in the same place: frames may have been moved. */
+export const samePlaceIn = ({ offset }: SpriteFrame, region: Rect, from: SpriteFrame): Rect => ({
+  ...region,
+  x: region.x + from.offset.x - offset.x,
+  y: region.y + from.offset.y - offset.y,
+});
+
 /** About its middle, which stays where it is however often it is turned. */
 export function transformFloating(transform: (canvas: FrameCanvas) => FrameCanvas): void {
   const { floating } = editor().selection;
