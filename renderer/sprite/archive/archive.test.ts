@@ -2,6 +2,7 @@
 import '../testing/canvasInNode';
 import { unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { viewOf } from '../codec/pngChunks';
 import { nudgeSelectionOrFrames } from '../commands/editingCommands';
 import { liftSelection } from '../commands/floatingSelection';
 import { contextOf, createCanvas, readPixels } from '../document/canvas';
@@ -22,12 +23,12 @@ describe('zip files', () => {
     zip.addText('걷기/왼쪽.txt', 'left');
     zip.add('empty', new ArrayBuffer(0));
     const file = await bytesOf(zip.toBlob());
-    // Flags stay 0, also the one for names in UTF-8.
-    expect(file.subarray(4, 14)).toEqual(Uint8Array.of(20, 0, 0, 0, 0, 0, 0, 0, 0, 0));
-    const entries = Object.entries(unzipSync(file)).map(([name, data]) => {
-      const letters = Uint8Array.from(name, (letter) => letter.charCodeAt(0));
-      return [new TextDecoder().decode(letters), new TextDecoder().decode(data)];
-    });
+    // Each entry with such a name says in both places that it is UTF-8; the others have no flags.
+    const second = 30 + 17 + 4;
+    const directory = second + 30 + 5;
+    const flags = [6, second + 6, directory + 8, directory + 46 + 17 + 8].map((at) => viewOf(file).getUint16(at, true));
+    expect(flags).toEqual([0x800, 0, 0x800, 0]);
+    const entries = Object.entries(unzipSync(file)).map(([name, data]) => [name, new TextDecoder().decode(data)]);
     expect(entries).toEqual([
       ['걷기/왼쪽.txt', 'left'],
       ['empty', ''],

@@ -6,6 +6,8 @@ const LOCAL = { signature: 0x04034b50, size: 30 };
 const CENTRAL = { signature: 0x02014b50, size: 46 };
 const END = { signature: 0x06054b50, size: 22 };
 const VERSION = 20;
+/** Without it Windows reads names in the system's own alphabet. */
+const NAMES_ARE_UTF8 = 1 << 11;
 const MOST_IN_16_BITS = 0xffff;
 const MOST_IN_32_BITS = 0xffffffff;
 
@@ -70,8 +72,9 @@ export class StoredZipWriter {
     const directory: Bytes[] = [];
     let offset = 0;
     for (const { name, data, crc } of this.entries) {
+      const flags = name.some((byte) => byte > 0x7f) ? NAMES_ARE_UTF8 : 0;
       const about = (fields: Fields) =>
-        fields.u16(VERSION, 0, 0, 0, 0).u32(crc, data.length, data.length).u16(name.length, 0);
+        fields.u16(VERSION, flags, 0, 0, 0).u32(crc, data.length, data.length).u16(name.length, 0);
       files.push(about(new Fields(LOCAL.size).u32(LOCAL.signature)).bytes, name, data);
       const entry = about(new Fields(CENTRAL.size).u32(CENTRAL.signature).u16(VERSION));
       directory.push(entry.u16(0, 0, 0).u32(0, offset).bytes, name);
