@@ -1,5 +1,5 @@
-import { assertFramesFit } from '../codec/assertFramesFit';
 import { type Bytes, isPng } from '../codec/pngChunks';
+import { assertFramesFit } from '../document/frameLimits';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { settle } from '../state/unfinishedWork';

@@ -1,4 +1,5 @@
 import { type FrameCanvas, type FrameContext, paintCanvas } from '../document/canvas';
+import { assertFramesFit } from '../document/frameLimits';
 import {
   type ApngFrame,
   BLEND_SOURCE,
@@ -7,7 +8,6 @@ import {
   type PngFile,
   parsePngFile,
 } from './apngFrames';
-import { assertFramesFit } from './assertFramesFit';
 import { assemblePng, type Bytes, buildPngChunk, viewOf } from './pngChunks';
 import { readAhead } from './readAhead';
 

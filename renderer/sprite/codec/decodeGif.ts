@@ -1,5 +1,5 @@
 import { paintCanvas } from '../document/canvas';
-import { assertFramesFit } from './assertFramesFit';
+import { assertFramesFit } from '../document/frameLimits';
 import type { DecodedAnimation, DecodedFrame } from './decodeApng';
 import type { Bytes } from './pngChunks';
 import { readAhead } from './readAhead';

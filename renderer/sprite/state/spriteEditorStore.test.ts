@@ -81,6 +81,15 @@ it('keeps at least one frame, and durations within their limits', () => {
   expect(durations).toEqual([10, 10, 11, 10_000]);
 });
 
+it('takes no more frames than can be opened again', () => {
+  open('a'.repeat(1999));
+  editor().duplicateFrames([0, 1]);
+  expect(editor().statusMessage).toBe("2001 frame(s) of 8×8 pixels don't fit into the editor");
+  editor().insertBlankFrame(0);
+  editor().insertBlankFrame(0);
+  expect(editor().project?.frames).toHaveLength(2000);
+});
+
 it('selects frames in order and never none', () => {
   open('abcdef');
   editor().setCurrentIndex(5);

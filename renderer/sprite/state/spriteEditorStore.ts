@@ -3,6 +3,7 @@
 import { create, type StateCreator } from 'zustand';
 import { createCanvas, type FrameCanvas, type FramePixels } from '../document/canvas';
 import { type FrameBitmap, FrameBitmapStore } from '../document/frameBitmapStore';
+import { findFrameLimit } from '../document/frameLimits';
 import {
   bumpRevision,
   clampIndex,
@@ -260,6 +261,13 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       bytes: () => [...away.values()].reduce((sum, { canvas }) => sum + canvas.width * canvas.height * 4, 0),
     });
   };
+  /** What could be added, but not opened again, would be lost. */
+  const hasRoomFor = (added: number): boolean => {
+    const { project } = get();
+    const limit = project && findFrameLimit(project.canvasWidth, project.canvasHeight, project.frames.length + added);
+    if (limit) set({ statusMessage: limit });
+    return !limit;
+  };
   const changeProject = (change: Partial<SpriteProject>) =>
     set(({ project }) => (project ? { project: { ...bumpRevision(project), ...change }, dirty: true } : {}));
 
@@ -349,7 +357,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const frames = get().project?.frames;
       const sources = ascending(indices).filter((index) => frames?.[index]);
       const [first, last] = [sources[0], sources.at(-1)];
-      if (!frames || first === undefined || last === undefined) return;
+      if (!frames || first === undefined || last === undefined || !hasRoomFor(sources.length)) return;
       const copies = sources.flatMap((index) => (frames[index] ? [copyFrame(frames[index])] : []));
       const label = `Duplicate ${copies.length} frame(s)`;
       changeFrames(label, frames.toSpliced(last + 1, 0, ...copies), last + 1, first);
@@ -369,7 +377,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
     insertBlankFrame: (position) => {
       settle();
       const { project } = get();
-      if (!project) return;
+      if (!project || !hasRoomFor(1)) return;
       const { frames, canvasWidth, canvasHeight } = project;
       const frame = createSpriteFrame(frames[clampIndex(position - 1, frames.length)]?.durationMs);
       FrameBitmapStore.ensure(frame.id, canvasWidth, canvasHeight);
