@@ -30,7 +30,7 @@ export class MemoryMediaHistory implements MediaHistory {
     return output;
   }
 
-  async saveOutputFile(): Promise<null> {
+  async saveOutputFiles(): Promise<null> {
     return null;
   }
 

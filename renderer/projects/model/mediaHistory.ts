@@ -75,6 +75,11 @@ export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs
   savedLocally?: boolean;
 };
 
+export interface OutputFile {
+  name: string;
+  bytes: Uint8Array;
+}
+
 /** Keeps the history and the files of each project plugin. Without a project folder, entries pass through unchanged. */
 export interface MediaHistory {
   /** The last written entry first. */
@@ -98,8 +103,8 @@ export interface MediaHistory {
     output: MediaHistoryOutput,
     entry?: MediaHistoryEntry,
   ): Promise<MediaHistoryOutput>;
-  /** Gives the written path, or null without a project folder. */
-  saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null>;
+  /** For files that belong together: one number is free for all. Gives their paths, or null without a project folder. */
+  saveOutputFiles(context: GenerationContext, files: readonly OutputFile[]): Promise<string[] | null>;
   /**
    * Keeps with an entry what people go on with, where its files don't hold all of it. It goes when the entry does. Answers
    * whether there is a project folder for it.

@@ -367,7 +367,8 @@ describe('single outputs', () => {
   });
 
   it('never share a file', async () => {
-    const save = (text: string) => archive.saveOutputFile(context, 'sheet.png', new TextEncoder().encode(text));
+    const file = (name: string, text: string) => ({ name, bytes: new TextEncoder().encode(text) });
+    const save = async (text: string) => (await archive.saveOutputFiles(context, [file('sheet.png', text)]))?.[0];
     expect(await Promise.all([save('a'), save('b')])).toEqual(['/p/Sky/2d/sheet.png', '/p/Sky/2d/sheet (2).png']);
     expect(resultFiles().map((path) => disk.texts()[path])).toEqual(['b', 'a']);
 
@@ -385,6 +386,12 @@ describe('single outputs', () => {
     expect(await saving).toBe('/p/Sky/2d/sheet (4).png');
     const other = output(2, { name: 'sheet.png' });
     expect(await archive.downloadOutput(context, other)).toMatchObject({ localPath: '/p/Sky/2d/sheet (5).png' });
+
+    // Those that belong together have the same number.
+    await disk.writeTextFile('/p/Sky/2d/walk.json', 'of the last export');
+    const both = [file('walk.png', 'e'), file('walk.json', 'f')];
+    const paths = ['/p/Sky/2d/walk (2).png', '/p/Sky/2d/walk (2).json'];
+    expect(await archive.saveOutputFiles(context, both)).toEqual(paths);
   });
 });
 
@@ -404,7 +411,7 @@ it('leaves everything as it is for a project without a folder', async () => {
   const given = entry([output(1)]);
   expect(await archive.archiveEntry(context, given)).toBe(given);
   expect(await archive.downloadOutput(context, output(1), given)).toEqual(output(1));
-  expect(await archive.saveOutputFile(context, 'a', new Uint8Array())).toBeNull();
+  expect(await archive.saveOutputFiles(context, [{ name: 'a', bytes: new Uint8Array() }])).toBeNull();
   expect(await archive.keepDocument(context, 'msg_1', new Uint8Array())).toBe(false);
   expect(await archive.listEntries(context)).toEqual([]);
   await archive.removeEntry(context, 'msg_1');
@@ -422,7 +429,9 @@ describe('a project that can not be reached', () => {
     for (const one of [unknown, archive]) {
       await expect(one.archiveEntry(context, image, [new File(['a'], 'a.png')])).rejects.toThrow(failure);
       await expect(one.downloadOutput(context, output(1), image)).rejects.toThrow(failure);
-      await expect(one.saveOutputFile(context, 'sheet.png', new Uint8Array(1))).rejects.toThrow(failure);
+      await expect(one.saveOutputFiles(context, [{ name: 'sheet.png', bytes: new Uint8Array(1) }])).rejects.toThrow(
+        failure,
+      );
     }
     expect(disk.texts()).toEqual(before);
     expect(await disk.exists('/p/Sky')).toBe(false);

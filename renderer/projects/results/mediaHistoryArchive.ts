@@ -17,13 +17,19 @@ import { comparablePath } from '../model/files/paths';
 import { assertProjectFolder, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
-import type { MediaHistory, MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../model/mediaHistory';
+import type {
+  MediaHistory,
+  MediaHistoryEntry,
+  MediaHistoryInputs,
+  MediaHistoryOutput,
+  OutputFile,
+} from '../model/mediaHistory';
 import { localRoot, type Project } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import { announceHistoryChange } from './historyChanges';
 import { HistoryManifest } from './historyManifest';
 import { withMovedFiles } from './withMovedFiles';
-import { writeNewFile } from './writeNewFile';
+import { writeNewFile, writeNewFiles } from './writeNewFile';
 
 type References = NonNullable<MediaHistoryInputs['references']>;
 
@@ -148,13 +154,16 @@ export class MediaHistoryArchive implements MediaHistory {
     return downloaded ?? output;
   }
 
-  async saveOutputFile(context: GenerationContext, fileName: string, bytes: Uint8Array): Promise<string | null> {
+  async saveOutputFiles(context: GenerationContext, outputs: readonly OutputFile[]): Promise<string[] | null> {
     const files = await this.filesOf(context);
     if (!files) return null;
     const { fs } = this.ports;
-    const name = safeFileName(fileName, 'result');
-    const file = { folder: files.resultsFolder, name, projectRoot: files.root, kept: await placesOfOthers(files) };
-    return writeNewFile(fs, file, (path) => fs.writeFileBytes(path, bytes));
+    const place = { folder: files.resultsFolder, projectRoot: files.root, kept: await placesOfOthers(files) };
+    const newFiles = outputs.map(({ name, bytes }) => ({
+      name: safeFileName(name, 'result'),
+      write: (path: string) => fs.writeFileBytes(path, bytes),
+    }));
+    return writeNewFiles(fs, place, newFiles);
   }
 
   async keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<boolean> {

@@ -1,14 +1,12 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
-import { uniqueFilePath } from '../model/files/freeNames';
+import { uniqueFilePaths } from '../model/files/freeNames';
 import { comparablePath, isAtOrBelow, joinPath } from '../model/files/paths';
 import { assertProjectFolder } from '../model/files/projectFolder';
 import { temporaryPath } from '../model/files/replaceFile';
 
-export interface NewFile {
+interface Place {
   folder: string;
-  /** The wanted name; a number is added when it is taken. */
-  name: string;
-  /** The root of the project that the file goes into. Nothing is written where the project isn't any more. */
+  /** The root of the project that the files go into. Nothing is written where the project isn't any more. */
   projectRoot?: string;
   /**
    * A file with the same contents under the same name is this one: it was saved before, and the application has ended, or
@@ -19,30 +17,57 @@ export interface NewFile {
   kept?: ReadonlySet<string>;
 }
 
+export interface NewFile extends Place {
+  /** The wanted name; a number is added when it is taken. */
+  name: string;
+}
+
+type Write = (path: string) => Promise<unknown>;
+
 /**
  * Gives the path of the new file, which never takes the place of another one: whoever else writes into the folder may do so
  * on another computer. It gets its name once it is whole.
  */
-export async function writeNewFile(
+export async function writeNewFile(fs: ScopedFileSystem, { name, ...place }: NewFile, write: Write): Promise<string> {
+  const [path = ''] = await writeNewFiles(fs, place, [{ name, write }]);
+  return path;
+}
+
+/** The same for files that belong together: they get the same number. */
+export async function writeNewFiles(
   fs: ScopedFileSystem,
-  { folder, name, projectRoot, mayBeThere = false, kept }: NewFile,
-  write: (path: string) => Promise<unknown>,
-): Promise<string> {
+  { folder, projectRoot, mayBeThere = false, kept }: Place,
+  files: readonly { name: string; write: Write }[],
+): Promise<string[]> {
   if (projectRoot !== undefined) await assertProjectFolder(fs, projectRoot);
   await fs.mkdir(folder);
-  const arriving = temporaryPath(joinPath(folder, `.${crypto.randomUUID()}`));
+  const arriving = files.map((file) => ({ ...file, from: temporaryPath(joinPath(folder, `.${crypto.randomUUID()}`)) }));
   try {
-    await write(arriving);
-    if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, arriving);
-    const isTaken = async (path: string) => {
-      if (kept?.has(comparablePath(path))) return true;
-      if (await fs.moveToNew(arriving, path)) return false;
-      return !(mayBeThere && (await haveSameContents(fs, arriving, path)));
+    for (const { write, from } of arriving) await write(from);
+    if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, folder, arriving);
+    const takeNames = async (paths: string[]) => {
+      if (paths.some((path) => kept?.has(comparablePath(path)))) return false;
+      // Other programs see none of them under a number that the next can't have.
+      if (paths.length > 1 && (await Promise.all(paths.map((path) => fs.exists(path)))).includes(true)) return false;
+      const moved: { from: string; path: string }[] = [];
+      for (const [at, { from }] of arriving.entries()) {
+        const path = paths[at] ?? '';
+        if (await fs.moveToNew(from, path)) moved.push({ from, path });
+        else if (!mayBeThere || !(await haveSameContents(fs, from, path))) {
+          for (const back of moved) await fs.moveToNew(back.path, back.from);
+          return false;
+        }
+      }
+      return true;
     };
-    return await uniqueFilePath(isTaken, folder, name);
+    return await uniqueFilePaths(
+      async (paths) => !(await takeNames(paths)),
+      folder,
+      files.map(({ name }) => name),
+    );
   } finally {
-    // It is still there when it couldn't be finished, and when it was there before.
-    await fs.delete(arriving).catch(() => {});
+    // They are still there when they couldn't be finished, and when they were there before.
+    for (const { from } of arriving) await fs.delete(from).catch(() => {});
   }
 }
 
@@ -54,12 +79,17 @@ async function haveSameContents(fs: ScopedFileSystem, one: string, other: string
 }
 
 /** A download that ends after the project has moved begins a new folder at the old place: it is taken back. */
-async function assertStillThere(fs: ScopedFileSystem, projectRoot: string, path: string): Promise<void> {
+async function assertStillThere(
+  fs: ScopedFileSystem,
+  projectRoot: string,
+  place: string,
+  files: readonly { from: string }[],
+): Promise<void> {
   try {
     await assertProjectFolder(fs, projectRoot);
   } catch (failure) {
-    await fs.delete(path);
-    let folder = parentOf(path);
+    for (const { from } of files) await fs.delete(from);
+    let folder = place;
     while (isAtOrBelow(folder, projectRoot) && (await fs.listDir(folder)).length === 0) {
       await fs.delete(folder);
       folder = parentOf(folder);

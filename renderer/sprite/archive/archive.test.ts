@@ -8,7 +8,7 @@ import { liftSelection } from '../commands/floatingSelection';
 import { contextOf, createCanvas, readPixels } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { createSpriteFrame, type SpriteProject } from '../document/spriteProject';
-import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { type DownloadedFile, SpriteEditorHostOptions } from '../state/hostOptions';
 import { resetSpriteEditor, SpriteEditorStore } from '../state/spriteEditorStore';
 import { loadProjectFile, saveProjectFile } from './projectArchive';
 import { parseStoredProject } from './storedProject';
@@ -56,11 +56,11 @@ describe('zip files', () => {
 });
 
 describe('project files', () => {
-  const saved: { name: string; content: Blob }[] = [];
+  const saved: DownloadedFile[] = [];
   beforeEach(() => {
     resetSpriteEditor();
     saved.length = 0;
-    SpriteEditorHostOptions.downloadSink = async (content, name) => void saved.push({ name, content });
+    SpriteEditorHostOptions.downloadSink = (files) => saved.push(...files);
   });
   afterEach(() => {
     SpriteEditorHostOptions.downloadSink = null;

@@ -1,9 +1,9 @@
 import { downloadFile } from '../../core/downloadFile';
-import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { type DownloadedFile, SpriteEditorHostOptions } from '../state/hostOptions';
 
-/** The one way out for every file that the editor makes. Done when the host has it; fails when the host can't save it. */
-export async function downloadBlob(file: Blob, fileName: string): Promise<void> {
+/** The one way out for every file that the editor makes. Done when the host has all; fails when the host can't save them. */
+export async function downloadBlobs(files: readonly DownloadedFile[]): Promise<void> {
   const { downloadSink } = SpriteEditorHostOptions;
-  if (downloadSink) await downloadSink(file, fileName);
-  else downloadFile(fileName, file);
+  if (downloadSink) await downloadSink(files);
+  else for (const { name, content } of files) downloadFile(name, content);
 }

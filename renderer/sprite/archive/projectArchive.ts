@@ -3,7 +3,7 @@ import { assertFramesFit } from '../document/frameLimits';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { settle } from '../state/unfinishedWork';
-import { downloadBlob } from './downloadBlob';
+import { downloadBlobs } from './downloadBlob';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
 import { DOCUMENT, packProject } from './packProject';
 import { parseStoredProject } from './storedProject';
@@ -11,7 +11,8 @@ import { readStoredZip } from './storedZip';
 
 export async function saveProjectFile(project: SpriteProject): Promise<void> {
   settle();
-  await downloadBlob(await packProject(project, await encodeBitmaps(project)), `${fileStem(project)}.quorvel.zip`);
+  const content = await packProject(project, await encodeBitmaps(project));
+  await downloadBlobs([{ name: `${fileStem(project)}.quorvel.zip`, content }]);
 }
 
 export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {

@@ -128,7 +128,7 @@ it.each([1, 2, 3, 4])(
 
     // What is saved is all of it.
     const files: Blob[] = [];
-    SpriteEditorHostOptions.downloadSink = (file) => files.push(file);
+    SpriteEditorHostOptions.downloadSink = (saved) => files.push(...saved.map(({ content }) => content));
     const { project } = editor();
     if (project) await saveProjectFile(project);
     SpriteEditorHostOptions.downloadSink = null;

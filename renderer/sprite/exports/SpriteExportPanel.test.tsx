@@ -50,18 +50,16 @@ it('says what was exported, once the host has every file', async () => {
   const user = userEvent.setup();
   const saved: string[] = [];
   let keep = () => {};
-  SpriteEditorHostOptions.downloadSink = (_, name) =>
+  SpriteEditorHostOptions.downloadSink = (files) =>
     new Promise<void>((resolve) => {
-      saved.push(name);
+      saved.push(...files.map(({ name }) => name));
       keep = resolve;
     });
   render(<SpriteExportPanel />);
   await user.click(screen.getByRole('button', { name: 'Sprite sheet (.png + .json)' }));
-  await vi.waitFor(() => expect(saved).toEqual(['Untitled sprite_sheet.png']));
+  await vi.waitFor(() => expect(saved).toEqual(['Untitled sprite_sheet.png', 'Untitled sprite_sheet.json']));
   expect(screen.getByRole('button', { name: 'Composing…' })).toHaveProperty('disabled', true);
   expect(screen.getByRole('button', { name: 'Full package (.zip)' })).toHaveProperty('disabled', true);
-  keep();
-  await vi.waitFor(() => expect(saved[1]).toBe('Untitled sprite_sheet.json'));
   expect(status()).not.toContain('Exported');
   keep();
   await vi.waitFor(() => expect(status()).toBe('Exported sprite sheet.'));

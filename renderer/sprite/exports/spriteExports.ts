@@ -1,14 +1,13 @@
-// Each is done when every file has reached `downloadBlob`, and fails with the first error. The files show the open
+// Each is done when every file has reached `downloadBlobs`, and fails with the first error. The files show the open
 // animation as it was at the start.
-import { downloadBlob } from '../archive/downloadBlob';
+import { downloadBlobs } from '../archive/downloadBlob';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import { makeSpriteFiles } from './makeSpriteFiles';
 import type { SpriteExport } from './spriteFiles';
 
 async function deliver(kind: SpriteExport, project: SpriteProject): Promise<void> {
-  for (const { ending, content } of await makeSpriteFiles(kind, project)) {
-    await downloadBlob(content, fileStem(project) + ending);
-  }
+  const files = await makeSpriteFiles(kind, project);
+  await downloadBlobs(files.map(({ ending, content }) => ({ name: fileStem(project) + ending, content })));
 }
 
 export const exportApng = (project: SpriteProject) => deliver('apng', project);

@@ -1,12 +1,17 @@
 import type { ComponentType } from 'react';
 import type { LoadedSprite } from '../document/loadedSprite';
 
+export interface DownloadedFile {
+  name: string;
+  content: Blob;
+}
+
 /** How whoever embeds the editor changes it. Read when it is needed, never copied. */
 interface HostOptions {
   /** Keeps a draft in the browser's storage. */
   autosave: boolean;
-  /** Takes every file that the page would download otherwise. When it fails, the export fails with its message. */
-  downloadSink: ((file: Blob, fileName: string) => unknown) | null;
+  /** Takes the files of an export, which the page would download otherwise. When it fails, the export fails with its message. */
+  downloadSink: ((files: readonly DownloadedFile[]) => unknown) | null;
   /** Reads more kinds of files than the editor itself. */
   importFile: ((file: File, isStillCurrent?: () => boolean) => Promise<LoadedSprite>) | null;
   embedded: boolean;

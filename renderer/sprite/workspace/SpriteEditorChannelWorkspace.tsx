@@ -16,11 +16,12 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { loadTexts, useTranslation } from '../../text';
 import { Badge, Button } from '../../ui';
+import type { DownloadedFile } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { readEntrySprite } from './entrySprite';
 import { SpriteEditorEmbed, type SpriteEmbedSource } from './SpriteEditorEmbed';
 import { SpriteHistoryPanel } from './SpriteHistoryPanel';
-import { saveExportFile } from './spriteHistory';
+import { saveExportFiles } from './spriteHistory';
 import { type UnsavedSprite, unsavedSprites } from './unsavedSprite';
 
 await loadTexts('sprite', 'media');
@@ -40,8 +41,8 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
   const given = useMemo(
     () => ({
       historyPanel: () => <SpriteHistoryPanel context={context} />,
-      downloadSink: async (file: Blob, fileName: string) =>
-        showToast(await saveExportFile(mediaHistory, context, file, fileName)),
+      downloadSink: async (files: readonly DownloadedFile[]) =>
+        showToast(await saveExportFiles(mediaHistory, context, files)),
     }),
     [context, mediaHistory, showToast],
   );

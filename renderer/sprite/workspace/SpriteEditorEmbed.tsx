@@ -5,7 +5,7 @@ import { failureText, UnreadWork } from '../../ui';
 import { importAnimationFile } from '../codec/importAnimation';
 import { openSprite } from '../shell/openSprite';
 import { SpriteEditorShell } from '../shell/SpriteEditorShell';
-import { SpriteEditorHostOptions } from '../state/hostOptions';
+import { type DownloadedFile, SpriteEditorHostOptions } from '../state/hostOptions';
 import { abandonLoads } from '../state/loads';
 import { resetSpriteEditor, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 import { loadEntrySprite } from './entrySprite';
@@ -20,7 +20,7 @@ export interface SpriteEmbedSource {
 interface SpriteEditorEmbedProps {
   source?: SpriteEmbedSource;
   blankSize?: { width: number; height: number };
-  downloadSink?: (file: Blob, fileName: string) => unknown;
+  downloadSink?: (files: readonly DownloadedFile[]) => unknown;
   historyPanel?: ComponentType;
   /** Where the copy of unsaved changes is. */
   unsaved?: UnsavedSprite;

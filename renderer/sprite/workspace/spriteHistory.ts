@@ -1,10 +1,13 @@
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { SpriteExportBundle } from '../exports/spriteExports';
+import type { DownloadedFile } from '../state/hostOptions';
 
-type Store = Pick<MediaHistory, 'saveOutputFile' | 'archiveEntry' | 'keepDocument'>;
+type Store = Pick<MediaHistory, 'saveOutputFiles' | 'archiveEntry' | 'keepDocument'>;
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+const withBytes = async ({ name, content }: DownloadedFile) => ({ name, bytes: await bytesOf(content) });
+const nameOf = (path: string) => path.split(/[\\/]/).at(-1) ?? path;
 
 interface SavedEdit {
   /** What to tell people. */
@@ -20,14 +23,17 @@ export async function saveToHistory(
   { sheetPng, apng, metaJson, document, name }: SpriteExportBundle,
 ): Promise<SavedEdit> {
   const id = `edit_${Date.now().toString(36)}`;
-  const save = (fileName: string, bytes: Uint8Array) => history.saveOutputFile(context, fileName, bytes);
-  const sheetPath = sheetPng && (await save(`${name}_sheet.png`, await bytesOf(sheetPng)));
-  const apngPath = await save(`${name}.png`, await bytesOf(apng));
-  await save(`${name}_sheet.json`, new TextEncoder().encode(metaJson));
+  const files = [
+    { name: `${name}.png`, content: apng },
+    { name: `${name}_sheet.json`, content: new Blob([metaJson]) },
+    ...(sheetPng ? [{ name: `${name}_sheet.png`, content: sheetPng }] : []),
+  ];
+  const paths = await history.saveOutputFiles(context, await Promise.all(files.map(withBytes)));
+  const [apngPath, , sheetPath] = paths ?? [];
 
-  const output = (part: string, path: string | null, fallback: string): MediaHistoryOutput => ({
+  const output = (part: string, path: string | undefined, fallback: string): MediaHistoryOutput => ({
     id: `${id}_${part}`,
-    name: path?.split(/[\\/]/).at(-1) || fallback,
+    name: path === undefined ? fallback : nameOf(path),
     kind: 'spritesheet',
     seed: id,
     aspect: '1:1',
@@ -54,13 +60,12 @@ export async function saveToHistory(
 }
 
 /** Fails when nothing could be saved: an export without a file is none. */
-export async function saveExportFile(
-  history: Pick<Store, 'saveOutputFile'>,
+export async function saveExportFiles(
+  history: Pick<Store, 'saveOutputFiles'>,
   context: GenerationContext,
-  file: Blob,
-  fileName: string,
+  files: readonly DownloadedFile[],
 ): Promise<string> {
-  const path = await history.saveOutputFile(context, fileName, await bytesOf(file));
-  if (!path) throw new Error('No local project folder — nothing saved');
-  return `Saved ${fileName} to the channel folder`;
+  const paths = await history.saveOutputFiles(context, await Promise.all(files.map(withBytes)));
+  if (!paths) throw new Error('No local project folder — nothing saved');
+  return `Saved ${paths.map(nameOf).join(', ')} to the channel folder`;
 }

@@ -4,17 +4,27 @@ import { joinPath, joinStorePath } from './paths';
 
 /** Finds names that nothing has yet: "hero.png", then "hero (2).png", "hero (3).png" and so on. */
 
-type Test = (candidate: string) => Promise<boolean>;
+type Test<Candidate = string> = (candidate: Candidate) => Promise<boolean>;
 
-async function firstFree(isTaken: Test, candidate: (suffix: string) => string): Promise<string> {
+async function firstFree<Candidate>(
+  isTaken: Test<Candidate>,
+  candidate: (suffix: string) => Candidate,
+): Promise<Candidate> {
   let free = candidate('');
   for (let n = 2; await isTaken(free); n += 1) free = candidate(` (${n})`);
   return free;
 }
 
-export function uniqueFilePath(exists: Test, folder: string, fileName: string): Promise<string> {
-  const { base, extension } = splitFileExtension(portableName(fileName));
-  return firstFree(exists, (suffix) => joinPath(folder, base + suffix + extension));
+/** One number for all of them: files that belong together are found together. */
+export function uniqueFilePaths(
+  isTaken: Test<string[]>,
+  folder: string,
+  fileNames: readonly string[],
+): Promise<string[]> {
+  const names = fileNames.map((fileName) => splitFileExtension(portableName(fileName)));
+  return firstFree(isTaken, (suffix) =>
+    names.map(({ base, extension }) => joinPath(folder, base + suffix + extension)),
+  );
 }
 
 export function uniqueFolderPath(exists: Test, parentFolder: string, name: string): Promise<string> {

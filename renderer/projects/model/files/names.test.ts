@@ -11,7 +11,7 @@ import {
   slugify,
   splitFileExtension,
 } from './fileNames';
-import { uniqueFilePath, uniqueFolderPath, uniqueMirrorName } from './freeNames';
+import { uniqueFilePaths, uniqueFolderPath, uniqueMirrorName } from './freeNames';
 import { listFilesRecursively } from './listFilesRecursively';
 import { joinPath, joinStorePath } from './paths';
 import { projectPaths } from './projectPaths';
@@ -67,10 +67,13 @@ it("names results after this computer's clock", () => {
 it('finds a free name', async () => {
   const taken = ['/p/hero.png', '/p/hero (2).png', '/p/.env', '/p/Sky', 'Boss'];
   const exists = async (path: string) => taken.includes(path);
-  expect(await uniqueFilePath(exists, '/p', 'hero.png')).toBe('/p/hero (3).png');
-  expect(await uniqueFilePath(exists, '/p', '.env')).toBe('/p/.env (2)');
-  expect(await uniqueFilePath(exists, '/p', '../x')).toBe('/p/.._x');
-  expect(await uniqueFilePath(exists, '/p', 'Plan: "v1"?. ')).toBe('/p/Plan_ _v1__');
+  const areTaken = async (paths: string[]) => paths.some((path) => taken.includes(path));
+  expect(await uniqueFilePaths(areTaken, '/p', ['hero.png'])).toEqual(['/p/hero (3).png']);
+  expect(await uniqueFilePaths(areTaken, '/p', ['.env'])).toEqual(['/p/.env (2)']);
+  expect(await uniqueFilePaths(areTaken, '/p', ['../x'])).toEqual(['/p/.._x']);
+  expect(await uniqueFilePaths(areTaken, '/p', ['Plan: "v1"?. '])).toEqual(['/p/Plan_ _v1__']);
+  const together = await uniqueFilePaths(areTaken, '/p', ['hero.json', 'hero.png']);
+  expect(together).toEqual(['/p/hero (3).json', '/p/hero (3).png']);
   expect(await uniqueFolderPath(exists, '/p/', 'Sky')).toBe('/p/Sky (2)');
   expect(await uniqueMirrorName('Boss', exists, 'Boss (2)')).toBe('Boss (2)');
   expect(await uniqueMirrorName('Boss', exists, 'Boss')).toBe('Boss');
