@@ -327,7 +327,7 @@ it('has what was drawn when the session ends or people sign out, once they are b
 
   await button(/^Mina Park/).click();
   await button('Sign out').click();
-  await page.getByRole('main', { name: 'Home', exact: true }).waitFor();
+  await page.getByLabel('Email').waitFor();
   await app.signIn();
   await app.visit(editorAddress('first'));
   await restored.waitFor();
