@@ -71,6 +71,7 @@ export class GenerationEnded extends ExplainedError {
   override readonly name = 'GenerationEnded';
   /** In the person's language; null when the service gives none. */
   readonly reason: string | null;
+  readonly isCancelled: boolean;
 
   constructor(
     { status, work_channel_id, data }: PluginStreamEvent,
@@ -84,6 +85,7 @@ export class GenerationEnded extends ExplainedError {
       reason === null ? 'media.endedWithoutResult' : null,
     );
     this.reason = reason;
+    this.isCancelled = status === 'cancelled';
   }
 }
 

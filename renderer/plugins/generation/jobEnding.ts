@@ -41,7 +41,8 @@ export function afterFailure(job: QueueJob, failure: unknown): QueueJob {
     const marked = markResultUnconfirmed(job, failure);
     return { ...marked, result: { ...job.result, ...marked.result } };
   }
-  if (failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
+  const isCancelled = failure instanceof GenerationEnded && failure.isCancelled;
+  if (isCancelled || failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
   // It may have arrived, and be paid for.
   const isOpen = failure instanceof GenerationUnanswered;
   return { ...job, status: isOpen ? 'result_unconfirmed' : 'failed', errorMessage: describeFailure(failure) };
