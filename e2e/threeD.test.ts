@@ -206,6 +206,40 @@ it('stages four models and lets them be moved over the floor', async () => {
   await page.keyboard.up('Shift');
   await waitFor(async () => !before.equals(await canvas().screenshot()), 'the other view');
   expect(await place()).toEqual(moved);
+
+  await button('Sound').click();
+  await page.getByRole('textbox').first().waitFor();
+  await page.goBack();
+  await tab('Stage').click();
+  await waitFor(async () => (await staged.count()) === 4, 'what was staged');
+  await staged.nth(2).click();
+  expect(await place()).toEqual(moved);
+});
+
+it('keeps an order for the model that it was prepared for, whatever is made meanwhile', async () => {
+  const { page, control } = app;
+  const picture = join(app.folder, 'hero.png');
+  await tab('Input').click();
+  await control.planGeneration({ messageId: 90, hold: true });
+  await generate().click();
+  await tab('History').click();
+  await page.locator('.maker-tile:enabled').last().click();
+  await tab('Texture').click();
+  await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
+  await page.getByRole('img', { name: 'hero.png' }).waitFor();
+  await button('2D').click();
+  await page.getByRole('textbox').first().waitFor();
+  await waitFor(async () => {
+    await control.release();
+    return history()[0]?.id === 'msg_3d_90';
+  }, 'the new model');
+  await page.goBack();
+  await tab('Texture').click();
+  await generate().click();
+  const [texture] = await control.waitForRequests('POST /plugins/3d-generator/texture');
+  const source = history().find(({ id }) => id === 'msg_3d_70');
+  expect(texture?.parts?.find(({ name }) => name === 'input')?.text).toBe(source?.outputs[0]?.url);
+  await finished();
 });
 
 it('shows a failed job once, and lets people try again', async () => {
@@ -258,6 +292,9 @@ it('rigs the model and lets it walk on the spot', async () => {
   await generate().click();
   await finished();
   await waitFor(() => tab('Animation').isEnabled(), 'the rigged model');
+  // Another click on the same place would buy a new model.
+  expect(await tab('Input').getAttribute('aria-selected')).toBe('true');
+  expect(await generate().isDisabled()).toBe(true);
   await tab('Animation').click();
   await page.locator('summary').nth(1).click();
   const walk = page.getByRole('button', { name: 'Walk', exact: true });

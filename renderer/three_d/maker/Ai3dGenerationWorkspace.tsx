@@ -1,7 +1,7 @@
 // The 3D maker: from a picture to a model, and on to its mesh, texture, skeleton, animations and files.
 import './maker.css';
 import { Bone, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
@@ -12,6 +12,7 @@ import { loadTexts, useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
+import { useEntered } from '../kit/useEntered';
 import { Viewport3D } from '../viewport/Viewport3D';
 import { type ModelTool, nameOfFile, viewedFile, type WantedFile, whyNot } from './model/threeDModel';
 import { AnimationTab } from './panels/AnimationTab';
@@ -48,19 +49,31 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { model, animationId, busy } = maker;
   const sources = useModelSources();
   const viewer = useModelViewer(sources, maker.work, model && viewedFile(model, animationId));
-  const staging = useThreeDStaging(sources);
   const history = useThreeDCategoryHistory({ channel, plugin }, maker.entries, maker.contents);
   const actions = useThreeDHistoryActions((row) => {
     if (row.pluginType === channel.pluginType) maker.work.forget([row.entry.id]);
   });
   const [chosen, setChosen] = useState<Tool>('input');
+  const choose = (next: Tool) => {
+    maker.holdView(isModelTool(next));
+    setChosen(next);
+  };
   /** What the open dialog saves, whatever is shown meanwhile. */
   const [wantedFile, setWantedFile] = useState<WantedFile | null>(null);
   /** Why a tool can't be used now; null for one that can. */
   const whyDisabled = (tool: Tool) => (isModelTool(tool) ? whyNot(tool, model) : null);
   // A model that was just rigged can't be remeshed any more.
-  const tool = whyDisabled(chosen) === null ? chosen : 'input';
+  const isOff = whyDisabled(chosen) !== null;
+  const tool = isOff ? 'input' : chosen;
+  const [, setPicture] = useEntered<File | null>(`${channel.scopeKey}:input`, 'picture', null);
+  useLayoutEffect(() => {
+    if (!isOff) return;
+    // "Generate" stands in the same place there: a click that was meant for the tool before would buy a new model.
+    setPicture(null);
+    choose('input');
+  });
   const isStage = tool === 'stage';
+  const staging = useThreeDStaging(sources, maker.work, isStage);
   const costs = plugin.manifest.featureCreditCosts ?? {};
 
   const openRow = (row: ThreeDHistoryRow) => {
@@ -185,7 +198,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
             <Rail<Tool>
               label={t('production.leftPanelViewsAria')}
               value={tool}
-              onSelect={setChosen}
+              onSelect={choose}
               items={(Object.keys(tools) as Tool[]).map((id) => {
                 const reason = whyDisabled(id);
                 const { label, icon } = tools[id];

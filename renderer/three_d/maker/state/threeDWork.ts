@@ -20,6 +20,7 @@ import type { HistoryServices } from '../model/readThreeDHistory';
 import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
 import { ThreeDHistory } from './threeDHistory';
+import type { PlacedModel } from './useThreeDStaging';
 
 type ThreeDRun =
   | { phase: 'idle' }
@@ -28,8 +29,16 @@ type ThreeDRun =
   | { phase: 'made'; hasFile: boolean }
   | { phase: 'failed'; failure: unknown };
 
+/** Without an entry, the newest model is shown; without an animation, the model itself. */
+export interface View {
+  entryId: string | null;
+  animationId: string | null;
+}
+const NEWEST: View = { entryId: null, animationId: null };
+
 interface ThreeDWorkState {
   run: ThreeDRun;
+  viewed: View;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
   /** Addresses of converted files that the history may not tell of yet. Nobody pays for them twice. */
@@ -57,11 +66,18 @@ export class ThreeDWork {
   readonly history: ThreeDHistory;
   readonly state = createStore<ThreeDWorkState>(() => ({
     run: { phase: 'idle' },
+    viewed: NEWEST,
     entries: [],
     converted: new Map(),
     awaited: [],
     unsaved: null,
   }));
+
+  /** Whether people prepare an order for the model in view: they would pay for whatever took its place. */
+  private isViewHeld = false;
+
+  /** What people have placed side by side, while nobody looks at it. */
+  readonly stage: PlacedModel[] = [];
 
   /** Results that are being saved, or were, by their addresses. */
   private readonly arrivals = new Map<string, Promise<Kept>>();
@@ -86,6 +102,7 @@ export class ThreeDWork {
       this.state.setState({ run: { phase: 'failed', failure: new Error(reason) } });
       return null;
     }
+    if (operation.kind === 'generate') this.isViewHeld = false;
     const text = describeOperation(operation);
     let pending: MediaHistoryEntry = {
       id: createId('optimistic'),
@@ -114,6 +131,7 @@ export class ThreeDWork {
       );
       const { resultUrl, entry, kept } = result;
       this.list(entry, pending.id);
+      if (entry) this.showResult(entry, operation);
       this.state.setState(({ converted }) => ({
         run: { phase: 'made', hasFile: resultUrl !== null },
         ...(operation.kind === 'download' &&
@@ -204,6 +222,19 @@ export class ThreeDWork {
   forget(entryIds: readonly string[]): void {
     this.drop(({ id }) => entryIds.includes(id));
     this.history.forget(entryIds);
+  }
+
+  /** null when they have turned to something else. */
+  holdView(view: View | null): void {
+    this.isViewHeld = view !== null;
+    if (view) this.state.setState({ viewed: view });
+  }
+
+  private showResult({ id }: MediaHistoryEntry, operation: ThreeDOperation): void {
+    if (!this.isViewHeld) this.state.setState({ viewed: NEWEST });
+    else if (operation.kind !== 'generate' && operation.model.entry.id === this.state.getState().viewed.entryId) {
+      this.state.setState({ viewed: { entryId: id, animationId: null } });
+    }
   }
 
   private listOpen(job: QueueJob): void {

@@ -11,16 +11,9 @@ import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { ProjectDataRevisionStore } from '../../../projects/model/revisionStores';
 import { useTranslation, useUiText } from '../../../text';
 import { failureText } from '../../../ui';
-import { findModel, type ThreeDModel, type WantedFile } from '../model/threeDModel';
+import { findModel, type WantedFile } from '../model/threeDModel';
 import type { ThreeDOperation } from '../model/threeDOperation';
-import { type ThreeDWork, threeDWorkAt } from './threeDWork';
-
-/** Without an entry, the newest model is shown; without an animation, the model itself. */
-interface View {
-  entryId: string | null;
-  animationId: string | null;
-}
-const NEWEST: View = { entryId: null, animationId: null };
+import { type ThreeDWork, threeDWorkAt, type View } from './threeDWork';
 
 /** The models of a plugin, the one that people look at, and what is done with them. */
 export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
@@ -36,20 +29,16 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
   const work = threeDWorkAt(useServices(), context);
   const readHistory = useHistoryReadings(work, context);
 
-  const { run, entries: fresh } = useStore(work.state);
+  const { run, entries: fresh, viewed } = useStore(work.state);
   const { entries: listed, contents, isReading, isRead, failure } = useStore(work.history.state);
   const entries = useMemo(() => {
     const known = new Set(fresh.map(({ id }) => id));
     return [...fresh, ...listed.filter(({ id }) => !known.has(id))];
   }, [fresh, listed]);
 
-  const [viewed, view] = useState(NEWEST);
+  const view = (next: View) => work.state.setState({ viewed: next });
   const model = useMemo(() => findModel(entries, contents, viewed.entryId), [entries, contents, viewed]);
   const animationId = model?.entry.id === viewed.entryId ? viewed.animationId : null;
-  /** Whatever the service lists next: work on parts of a model leaves it in view. */
-  const holdInView = ({ entry }: ThreeDModel) => {
-    if (entry.id === model?.entry.id) view({ entryId: entry.id, animationId });
-  };
 
   return {
     work,
@@ -64,17 +53,11 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     isReadingHistory: isReading,
     isHistoryRead: isRead,
     readHistory,
-    /** Whether it has succeeded. A new model is shown. */
-    start: async (operation: ThreeDOperation): Promise<boolean> => {
-      if (operation.kind === 'animation') holdInView(operation.model);
-      const result = await work.run(offer, operation);
-      if (result?.entry) view(NEWEST);
-      return result !== null;
-    },
-    provideFile: (wanted: WantedFile): Promise<string | null> => {
-      holdInView(wanted.model);
-      return work.provideFile(offer, wanted);
-    },
+    /** Whether it has succeeded. */
+    start: async (operation: ThreeDOperation): Promise<boolean> => (await work.run(offer, operation)) !== null,
+    provideFile: (wanted: WantedFile): Promise<string | null> => work.provideFile(offer, wanted),
+    /** Whatever is made or listed meanwhile: only the result of work on that model takes its place. */
+    holdView: (isHeld: boolean) => work.holdView(isHeld && model ? { entryId: model.entry.id, animationId } : null),
     viewEntry: (entryId: string) => view({ entryId, animationId: null }),
     viewAnimation: (next: string | null) => view({ entryId: model?.entry.id ?? null, animationId: next }),
   };

@@ -2,13 +2,18 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { StagedModel } from '../../viewport/viewportOptions';
 import type { StageSourceCache } from '../model/StageSourceCache';
+import type { ThreeDWork } from './threeDWork';
 
-export interface StagedAsset extends StagedModel {
+export interface PlacedModel extends Pick<StagedModel, 'transform' | 'visible'> {
+  output: MediaHistoryOutput;
+  /** Which of the four places it took. */
+  place: number;
+}
+
+export interface StagedAsset extends StagedModel, PlacedModel {
   sourceId: string;
   label: string;
   status: 'ready' | 'error';
-  /** Which of the four places it took. */
-  place: number;
 }
 
 const PLACES = [0, 1, 2, 3];
@@ -22,13 +27,13 @@ interface Stage {
 }
 const EMPTY: Stage = { assets: [], adding: [], selectedId: null, notice: null };
 
-/** Up to four models of the history side by side. */
-export function useThreeDStaging(sources: StageSourceCache) {
+/** Up to four models of the history side by side. Whoever comes back from elsewhere finds them where they were. */
+export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: ThreeDWork, isOpen: boolean) {
   const [stage, setStage] = useState(EMPTY);
   const [fitRevision, setFitRevision] = useState(0);
   const latest = useRef(stage);
-  /** Models that are on their way, with the places that they have taken. */
-  const loading = useRef(new Map<string, { place: number }>());
+  /** Models that are on their way. */
+  const loading = useRef(new Map<string, PlacedModel>());
 
   const actions = useMemo(() => {
     const change = (part: Partial<Stage>) => {
@@ -38,29 +43,31 @@ export function useThreeDStaging(sources: StageSourceCache) {
     const update = (id: string, next: (asset: StagedAsset) => StagedAsset) =>
       change({ assets: latest.current.assets.map((asset) => (asset.id === id ? next(asset) : asset)) });
     const clear = () => {
+      waiting.length = 0;
       loading.current.clear();
       for (const { sourceId } of latest.current.assets) sources.release(sourceId);
       change(EMPTY);
     };
     return {
-      add: async (output: MediaHistoryOutput): Promise<void> => {
+      add: async (output: MediaHistoryOutput, earlier?: PlacedModel): Promise<void> => {
         const { id, url, name } = output;
         if (!url || loading.current.has(id)) return;
         if (latest.current.assets.some(({ sourceId }) => sourceId === id)) {
           change({ selectedId: id });
           return;
         }
-        const taken = [...latest.current.assets, ...loading.current.values()].map(({ place }) => place);
-        const place = PLACES.find((free) => !taken.includes(free));
+        const taken = [...latest.current.assets, ...loading.current.values(), ...waiting].map(({ place }) => place);
+        const place = earlier?.place ?? PLACES.find((free) => !taken.includes(free));
         if (place === undefined) {
           change({ notice: 'limit' });
           return;
         }
-        const token = { place };
-        loading.current.set(id, token);
+        const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
+        const placed = earlier ?? { output, place, transform, visible: true };
+        loading.current.set(id, placed);
         change({ adding: [...loading.current.keys()], notice: null });
         const viewerSource = await sources.resolve(output);
-        if (loading.current.get(id) !== token) {
+        if (loading.current.get(id) !== placed) {
           if (viewerSource && !loading.current.has(id)) sources.release(id);
           return;
         }
@@ -70,17 +77,7 @@ export function useThreeDStaging(sources: StageSourceCache) {
           change({ adding, notice: 'load' });
           return;
         }
-        const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
-        const asset: StagedAsset = {
-          id,
-          sourceId: id,
-          label: name,
-          url: viewerSource,
-          place,
-          transform,
-          visible: true,
-          status: 'ready',
-        };
+        const asset: StagedAsset = { ...placed, id, sourceId: id, label: name, url: viewerSource, status: 'ready' };
         change({ assets: [...latest.current.assets, asset], adding, selectedId: id });
       },
       remove: (id: string) => {
@@ -104,13 +101,26 @@ export function useThreeDStaging(sources: StageSourceCache) {
       },
       fit: () => setFitRevision((revision) => revision + 1),
     };
-  }, [sources]);
+  }, [sources, waiting]);
+  useEffect(() => {
+    let isCurrent = isOpen;
+    const placeAgain = async () => {
+      for (let next = waiting.shift(); next; next = isCurrent ? waiting.shift() : undefined) {
+        await actions.add(next.output, next);
+      }
+    };
+    if (isOpen) void placeAgain();
+    return () => {
+      isCurrent = false;
+    };
+  }, [actions, waiting, isOpen]);
   useEffect(
     () => () => {
-      loading.current.clear();
-      for (const { sourceId } of latest.current.assets) sources.release(sourceId);
+      const placed = [...latest.current.assets, ...loading.current.values(), ...waiting];
+      actions.clear();
+      waiting.push(...placed);
     },
-    [sources],
+    [actions, waiting],
   );
   return { ...stage, fitRevision, ...actions };
 }
