@@ -139,6 +139,15 @@ it('keeps the model in the view and for further work when it is converted', asyn
   const before = await canvas().screenshot();
   const body = { workChannelId: 9, status: 'completed', result: result.replace(/[^/]+$/, 'robot.obj') };
   await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
+  // Whoever saves it elsewhere gets it under its own name.
+  await button('Download .glb').click();
+  await page
+    .getByRole('dialog')
+    .getByText(models()[0] ?? '')
+    .waitFor();
+  await page.getByRole('radio', { name: 'Choose folder' }).click();
+  await page.getByRole('dialog').getByText(result.replace(/^.*\//, ''), { exact: true }).waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await button('Convert .obj').dblclick();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await button('Download .obj').waitFor();

@@ -12,22 +12,24 @@ type SaveRequest = Omit<PersistArtifactRequest, 'project' | 'plugin'>;
 export function useProjectArtifactSave({ projectId }: { projectId: string }, plugin: PluginDefinition) {
   const { projects, persistCoordinator, scopedFs } = useServices();
   const { revision, bump } = ProjectDataRevisionStore();
-  const { data: project } = useLegacyAsyncData(() => projects.getById(projectId), [projects, projectId, revision]);
+  const read = () => projects.getById(projectId);
+  const { data: project, loading } = useLegacyAsyncData(read, [projects, projectId, revision]);
   const [running, setRunning] = useState(0);
 
   return {
     project,
-    /** Whether the project has a folder for the plugin's results. */
-    pluginWorkspaceAvailable: project !== null && localRoot(project) !== null,
+    /** Whether the project has a folder for the plugin's results, as nearly all have. */
+    pluginWorkspaceAvailable: project ? localRoot(project) !== null : loading,
     busy: running > 0,
     /** Asks for a folder; null when the user cancels. */
     browse: () => scopedFs.selectExportDirectory(),
-    /** null while the project isn't read yet. */
+    /** null without the project. */
     async save(request: SaveRequest): Promise<PersistArtifactResult | null> {
-      if (!project) return null;
       setRunning((count) => count + 1);
       try {
-        const result = await persistCoordinator.persistArtifact({ ...request, project, plugin });
+        const current = project ?? (await read());
+        if (!current) return null;
+        const result = await persistCoordinator.persistArtifact({ ...request, project: current, plugin });
         bump();
         return result;
       } finally {

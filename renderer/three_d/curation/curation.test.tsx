@@ -182,8 +182,15 @@ it('says why a model wasn’t saved, and lets people try again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   render(workspace());
   await openView('Export');
+  const { getById } = services.projects;
+  let find = () => {};
+  const isFound = new Promise<void>((resolve) => (find = resolve));
+  services.projects.getById = () => isFound.then(getById);
   await press('Save model…');
+  // From the start, though the project is still being read.
+  expect(screen.getByRole<HTMLInputElement>('radio', { name: /This WorkChannel folder/ }).checked).toBe(true);
   await press('Save');
+  find();
   expect((await screen.findByRole('alert')).textContent).toBe('The disk is full.');
   await press('Save');
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());

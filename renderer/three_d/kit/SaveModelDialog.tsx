@@ -11,6 +11,8 @@ interface SaveModelDialogProps
   extends PluginWorkspaceProps,
     Pick<PersistArtifactRequest, 'fileName' | 'label' | 'metadata'> {
   title: string;
+  /** What the project calls the file, where that differs. */
+  keptName?: string;
   formats: readonly string[];
   busy?: boolean;
   /** Comes before the failure's own words. */
@@ -26,6 +28,7 @@ export function SaveModelDialog({
   channel,
   plugin,
   title,
+  keptName,
   formats,
   busy = false,
   failureMessage = '',
@@ -42,6 +45,7 @@ export function SaveModelDialog({
       open
       title={title}
       fileName={file.fileName}
+      keptName={keptName}
       formats={formats}
       pluginWorkspaceAvailable={files.pluginWorkspaceAvailable}
       busy={files.busy || saving || busy}

@@ -3,6 +3,7 @@ import './maker.css';
 import { Bone, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
+import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import { HelpHint } from '../../projects/library/HelpHint';
@@ -268,12 +269,14 @@ interface SaveGeneratedModelProps extends PluginWorkspaceProps {
 function SaveGeneratedModel({ maker: { work, offer, busy }, file, ...dialog }: SaveGeneratedModelProps) {
   const { t } = useTranslation();
   const [fileName] = useState(() => safeFileName(nameOfFile(file)));
+  const { data: keptPath } = useLegacyAsyncData(() => work.findKept(offer, work.knownFile(file)), [file]);
   const format = file.format.toUpperCase();
   return (
     <SaveModelDialog
       {...dialog}
       title={t('production.saveGeneratedModel')}
       fileName={fileName}
+      keptName={keptPath?.replace(/^.*[\\/]/, '')}
       formats={[format]}
       label={`Model (${format})`}
       metadata={{ historyEntryId: file.model.entry.id, format: file.format }}

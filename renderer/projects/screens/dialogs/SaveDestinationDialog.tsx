@@ -7,6 +7,8 @@ interface DialogProps {
   onClose: () => void;
   title: string;
   fileName: string;
+  /** What the project calls the file, where that differs. */
+  keptName?: string;
   /** The first is what the file is saved as. */
   formats?: readonly string[];
   /** Whether the project has a folder of its own for the results. */
@@ -28,6 +30,7 @@ function OpenDialog({
   onClose,
   title,
   fileName,
+  keptName = fileName,
   formats,
   pluginWorkspaceAvailable,
   busy,
@@ -59,7 +62,7 @@ function OpenDialog({
       onClose={onClose}
       busy={busy}
       title={title}
-      subtitle={fileName}
+      subtitle={isCustom ? fileName : keptName}
       size="compact"
       footer={
         <>

@@ -103,12 +103,8 @@ export function isBeingConverted(wanted: WantedFile): boolean {
 /** The model's name without its ending. */
 export const nameOfModel = ({ output }: ThreeDModel): string => output.name.replace(/\.[^.]+$/, '');
 
-/** What the file is called where people keep it. One that the project has keeps its name. */
-export function nameOfFile(wanted: WantedFile): string {
-  const { model, animationId, format } = wanted;
-  const { url, localPath } = model.output;
-  const kept = localPath && findFile(wanted) === url && localPath.split(/[\\/]/).at(-1);
-  if (kept) return kept;
+/** What the file is called where people keep it. The project may have it under another name. */
+export function nameOfFile({ model, animationId, format }: WantedFile): string {
   const name = animationId === null ? nameOfModel(model) : `3d-${lastIdentifierSegment(animationId)}-${format}`;
   return `${name || `3d-${format}`}.${format}`;
 }

@@ -198,15 +198,20 @@ export class ThreeDWork {
     return kept?.entry?.outputs.find((output) => output.url === url)?.localPath ?? localPath;
   }
 
+  /** Where the project has what the service has at an address. */
+  async findKept({ context }: ThreeDOffer, address: string | null): Promise<string | undefined> {
+    await this.arrivals.get(address ?? '');
+    const outputs = (await this.services.mediaHistory.listEntries(context)).flatMap((entry) => entry.outputs);
+    return outputs.find(({ url, localPath }) => url === address && localPath)?.localPath;
+  }
+
   /** Where the file can be copied from: the project, else the service. Fails where it can't be had. */
   async findSource(offer: ThreeDOffer, wanted: WantedFile): Promise<{ sourceUrl: string; sourcePath?: string }> {
-    const { mediaHistory, scopedFs } = this.services;
     const sourceUrl = await this.provideFile(offer, wanted);
     const { run } = this.state.getState();
     if (sourceUrl === null) throw run.phase === 'failed' ? run.failure : new Error('File was not saved.');
-    const outputs = (await mediaHistory.listEntries(offer.context)).flatMap((entry) => entry.outputs);
-    const sourcePath = outputs.find(({ url, localPath }) => url === sourceUrl && localPath)?.localPath;
-    return sourcePath && (await scopedFs.exists(sourcePath)) ? { sourceUrl, sourcePath } : { sourceUrl };
+    const sourcePath = await this.findKept(offer, sourceUrl);
+    return sourcePath && (await this.services.scopedFs.exists(sourcePath)) ? { sourceUrl, sourcePath } : { sourceUrl };
   }
 
   /** Saves the file in the project in the way in which results save themselves: whoever comes second finds it there. */
