@@ -111,13 +111,20 @@ it("leads through the project's workspaces, to its settings and back to the proj
   expect(screen.getByText('projects')).toBeDefined();
 });
 
-it('offers the plugins of a tab where there can be several', async () => {
-  open('sound', 'sound.bgm');
-  await screen.findByRole('heading', { name: 'Music with Old themes' });
+it('offers the plugins of a tab where there can be several, and leads back to the one that was used', async () => {
+  open('sound', 'sound.sfx');
+  await screen.findByRole('heading', { name: 'Effects' });
   const user = userEvent.setup();
   await user.click(screen.getByRole('combobox', { name: 'Plugin' }));
-  await user.click(screen.getByRole('option', { name: 'Effects' }));
-  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Effects');
+  await user.click(screen.getByRole('option', { name: 'Music' }));
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Music with Old themes');
+  await click('2D');
+  await click('Sound');
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Music with Old themes');
+  await click('Sky');
+  act(() => NavigationStore.getState().openProject(sky.id));
+  await user.click(await screen.findByRole('button', { name: 'Sound' }));
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Music with Old themes');
 
   act(() => NavigationStore.getState().setProjectWorkspaceTab('sprite-editor'));
   expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Sprites');

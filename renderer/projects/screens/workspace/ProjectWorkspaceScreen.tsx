@@ -1,5 +1,5 @@
 import { Blocks } from 'lucide-react';
-import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { workspaceTabOf } from '../../../core/routes/workspaceTabs';
@@ -46,6 +46,12 @@ const TAB_LABELS: Record<WorkspaceTab, string> = {
   'sprite-editor': 'Sprite Editor',
 };
 
+/** Those in which people choose among several plugins. */
+const TABS_WITH_CHOICE: readonly WorkspaceTab[] = ['2d', 'sound'];
+
+/** The plugin that was last used there, by project and tab: what people have entered waits in it. */
+const lastPlugins = new Map<string, string>();
+
 /** One project: its tabs, and below them the workspace of a plugin or the settings. */
 export function ProjectWorkspaceScreen({
   projectId,
@@ -62,7 +68,13 @@ export function ProjectWorkspaceScreen({
   const [usedTab, setUsedTab] = useState<WorkspaceTab | null>(null);
   const keptTab = usedTab === workspaceTab ? usedTab : null;
   const workspaces = useMemo(() => (data ? workspacesOf(data, keptTab) : []), [data, keptTab]);
-  const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, pluginType, 'first');
+  const hasChoice = TABS_WITH_CHOICE.includes(workspaceTab);
+  const place = `${projectId} ${workspaceTab}`;
+  useEffect(() => {
+    if (hasChoice && pluginType) lastPlugins.set(place, pluginType);
+  }, [hasChoice, place, pluginType]);
+  const wanted = pluginType ?? lastPlugins.get(place);
+  const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, wanted, 'first');
   const markUsed = () => setUsedTab(settings ? null : (workspace?.key ?? null));
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
 
@@ -104,7 +116,6 @@ export function ProjectWorkspaceScreen({
         </Centered>
       );
     }
-    const hasSelector = workspace.key === '2d' || workspace.key === 'sound';
     return (
       <PluginWorkspace
         // Another plugin of the same tab updates the workspace; another tab gets one of its own.
@@ -114,7 +125,7 @@ export function ProjectWorkspaceScreen({
         plugin={plugin}
         legacyChannel={data.channels.find((channel) => channel.pluginType === plugin.pluginType)}
         pluginSelector={
-          hasSelector && (
+          TABS_WITH_CHOICE.includes(workspace.key) && (
             <StringSelectBox
               ariaLabel={text('Plugin')}
               options={workspace.plugins.map(({ key, plugin: { displayName } }) => ({
