@@ -197,6 +197,10 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     // What is half answered is still there after a look at the history.
     await page.getByRole('tab', { name: 'History' }).click();
     await media.button('Workspace').click();
+    // Whoever works elsewhere meanwhile learns of it, and is led there.
+    await app.visit('/queue');
+    const row = page.getByRole('listitem').filter({ hasText: 'Waiting for your answer' });
+    await row.getByRole('button', { name: 'Walks on' }).click();
   };
   await begin();
   await answerInOwnWords();

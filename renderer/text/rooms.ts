@@ -86,13 +86,13 @@ const saving = {
   noFolderSelected,
 };
 
-/** How a generation may end, also where its workspace isn't open: in the queue, in a conversation. */
-const { resultUnconfirmed, requestUnanswered, endedWithoutResult, fileSaved } = media;
+/** How a generation may end or wait, also where its workspace isn't open: in the queue, in a conversation. */
+const { resultUnconfirmed, requestUnanswered, endedWithoutResult, waitingForAnswer, fileSaved } = media;
 
 export const textRooms = {
   application: {
     keyed: {
-      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult, fileSaved },
+      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult, waitingForAnswer, fileSaved },
       quantity,
       checkoutTitle,
       billing,

@@ -1,4 +1,13 @@
-import { Check, CircleAlert, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
+import {
+  Check,
+  CircleAlert,
+  CircleQuestionMark,
+  Clock,
+  FolderKanban,
+  LoaderCircle,
+  type LucideIcon,
+  X,
+} from 'lucide-react';
 import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
 import { ExpandableName } from './ExpandableName';
@@ -9,6 +18,8 @@ export interface QueueItemRecord {
   project: string;
   status: QueueJobStatus;
   statusLabel: string;
+  /** It runs, and waits for an answer. */
+  asks: boolean;
   /** An ISO text, and how it is shown. */
   changedAt: string;
   date: string;
@@ -24,7 +35,8 @@ interface QueueItemProps {
   onOpen?: () => void;
 }
 
-const LOOKS: Record<QueueJobStatus, { tone: BadgeTone; icon: LucideIcon }> = {
+const LOOKS: Record<QueueJobStatus | 'asking', { tone: BadgeTone; icon: LucideIcon }> = {
+  asking: { tone: 'warning', icon: CircleQuestionMark },
   running: { tone: 'accent', icon: LoaderCircle },
   queued: { tone: 'accent', icon: Clock },
   succeeded: { tone: 'success', icon: Check },
@@ -35,9 +47,9 @@ const LOOKS: Record<QueueJobStatus, { tone: BadgeTone; icon: LucideIcon }> = {
 
 /** One job on the activity screen. */
 export function QueueItem({ item, onOpen }: QueueItemProps) {
-  const { title, plugin, project, status, statusLabel, changedAt, date, progress, failure } = item;
-  const { tone, icon: Icon } = LOOKS[status];
-  const isRunning = status === 'running';
+  const { title, plugin, project, status, statusLabel, asks, changedAt, date, progress, failure } = item;
+  const { tone, icon: Icon } = LOOKS[asks ? 'asking' : status];
+  const isRunning = status === 'running' && !asks;
   return (
     // Rows out of sight are neither laid out nor drawn: there can be hundreds.
     <li className="flex flex-none gap-3 rounded-xl border border-line-soft bg-surface px-3.5 py-3 [contain-intrinsic-height:auto_5.5rem] [content-visibility:auto]">

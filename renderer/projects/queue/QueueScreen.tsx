@@ -8,7 +8,7 @@ import type { QueueJobStatus } from '../model/queueJob';
 import { queueRevisionStore } from '../model/revisionStores';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
 import { EndedJobs } from './EndedJobs';
-import { jobFailure, jobTitle } from './jobList';
+import { isAsking, jobFailure, jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
 import { StatusPluginFilter } from './StatusPluginFilter';
@@ -121,7 +121,8 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       plugin: plugin?.name ?? text('Unknown plugin'),
       project: projectName,
       status,
-      statusLabel: t(`queueStatus.${status}`),
+      statusLabel: t(isAsking(job) ? 'media.waitingForAnswer' : `queueStatus.${status}`),
+      asks: isAsking(job),
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
       progress,

@@ -1,4 +1,5 @@
 // How lists of jobs are counted, ordered and named.
+import { z } from 'zod';
 import { type QueueJob, QueueJobStatus } from '../model/queueJob';
 
 export type JobStatusCounts = Record<QueueJobStatus | 'total' | 'active', number>;
@@ -16,6 +17,13 @@ export function countJobsByStatus(jobs: readonly Pick<QueueJob, 'status'>[]): Jo
 export function sortJobsByUpdatedAt<Job extends Pick<QueueJob, 'audit'>>(jobs: readonly Job[]): Job[] {
   return [...jobs].sort((a, b) => Date.parse(b.audit.updatedAt) - Date.parse(a.audit.updatedAt));
 }
+
+/** With its question a generation notes what the service is told should nobody answer. */
+const OpenQuestion = z.object({ openReply: z.object({ action: z.literal('cancel') }) });
+
+/** Whether a running job goes on only after somebody has answered its question. */
+export const isAsking = ({ status, result }: Pick<QueueJob, 'status' | 'result'>): boolean =>
+  status === 'running' && OpenQuestion.safeParse(result).success;
 
 /** Why a job failed, for people. The record also keeps the service's whole reply, behind a dash. */
 export const jobFailure = (errorMessage: string): string => errorMessage.replace(/ — [{[<].*$/s, '');
