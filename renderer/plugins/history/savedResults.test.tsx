@@ -3,10 +3,12 @@ import { expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import type { PluginCategory } from '../../projects/model/pluginDefinition';
 import { entryGenerationContext } from './historyEntries';
 import { mergeCategoryHistory, mergeHistoryEntries } from './mergeHistory';
 import { resolveSavedLocally } from './savedLocally';
 import { channel, entry, output } from './testEntries';
+import { pluginsOfCategory } from './useCategoryHistory';
 import { useSaveOutput } from './useSaveOutput';
 
 const url = 'https://x/hero.png';
@@ -26,6 +28,25 @@ it('shows each result once, with its file, and none that the server no longer ha
   expect(merged[1]).toMatchObject({ origin: 'server', outputs: [shown] });
   // No server can be asked.
   expect(idsOf(mergeHistoryEntries(null, local))).toEqual(['edit_a', 'msg_1', 'msg_2']);
+});
+
+it('has the history of the whole tab, whatever plugin of it is chosen', async () => {
+  const pictures = ['image.artwork', 'ui_icon.skill_icon', 'sprite.sprite'];
+  const definitions = [...pictures, 'sprite.sprite_editor', 'sound.bgm', 'three_d.ai_maker'].map((pluginType) => ({
+    pluginType,
+    category: pluginType.split('.')[0],
+    displayName: pluginType,
+    manifest: { supportedInputModes: ['prompt_only'] },
+  }));
+  const services = { plugins: { list: async () => definitions }, workChannels: { listByProject: async () => [] } };
+  const shownWith = async (category: PluginCategory) => {
+    const plugins = await pluginsOfCategory(services as unknown as AppServices, 'prj_1', category);
+    return plugins.map(({ plugin }) => plugin.pluginType);
+  };
+  expect(await shownWith('image')).toEqual(pictures);
+  // What was edited belongs to the sprites.
+  expect(await shownWith('sprite')).toEqual([...pictures, 'sprite.sprite_editor']);
+  expect(await shownWith('sound')).toEqual(['sound.bgm']);
 });
 
 it('never lets an older page of the server hide a finished result', () => {

@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import { workspaceTabOf } from '../../core/routes/workspaceTabs';
 import { type AppServices, useServices } from '../../core/services';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
@@ -127,7 +128,7 @@ async function listServerHistory(
   }
 }
 
-/** With what each of them needs to read its history in the project. */
+/** Those that work under its tab, and all of its own category. With what each needs to read its history in the project. */
 export async function pluginsOfCategory(
   { workChannels, plugins }: Pick<AppServices, 'workChannels' | 'plugins'>,
   projectId: string,
@@ -135,8 +136,9 @@ export async function pluginsOfCategory(
 ) {
   const [channels, all] = await Promise.all([workChannels.listByProject(projectId), plugins.list()]);
   const channelsByType = new Map(channels.map((channel) => [channel.pluginType, channel]));
+  const tab = workspaceTabOf(category, '');
   return all
-    .filter((plugin) => plugin.category === category)
+    .filter((plugin) => plugin.category === category || workspaceTabOf(plugin.category, plugin.pluginType) === tab)
     .map((plugin) => {
       const channel = buildProjectPluginContext(projectId, plugin, channelsByType.get(plugin.pluginType));
       return { plugin, channel, context: entryGenerationContext({ channel, plugin: null }) };
