@@ -43,11 +43,13 @@ export function isEnough(
   return isWritten && (!referenceRequired || referenceFiles.length > 0);
 }
 
-/** What is entered without the references, which are too large to be kept again with each letter. */
+/** What is entered. The references themselves are too large to be kept again with each letter. */
 export const InputsDraft = z.object({
   prompt: z.string(),
   dropdowns: z.record(z.string(), z.string()),
   background: z.boolean(),
+  /** How many there were: people hear that they are to be chosen again. */
+  references: z.number().default(0),
 });
 type InputsDraft = z.infer<typeof InputsDraft>;
 
@@ -74,7 +76,7 @@ export class MediaInputs {
       dropdownValues: resolveDropdownValues(config.dropdowns, draft?.dropdowns),
       transparentBackground: draft?.background ?? config.outputKind === 'spritesheet',
       curationPreset: null,
-      restoreFailureCount: 0,
+      restoreFailureCount: draft?.references ?? 0,
       unreadableFiles: [],
       readings: [],
     }));
@@ -106,7 +108,10 @@ export class MediaInputs {
       const read = await Promise.allSettled(images.map(usablePicture));
       this.fillSlots(slot, read.flatMap(fulfilled));
       const isUnreadable = (file: File) => !isImage(file) || read[images.indexOf(file)]?.status === 'rejected';
-      this.state.setState({ unreadableFiles: files.filter(isUnreadable).map(({ name }) => name) });
+      this.state.setState({
+        restoreFailureCount: 0,
+        unreadableFiles: files.filter(isUnreadable).map(({ name }) => name),
+      });
     });
 
   /** Whether the output is a reference now. */
@@ -160,11 +165,14 @@ export class MediaInputs {
 
   /** null where nothing was entered. */
   draft(): InputsDraft | null {
-    const { prompt, dropdownValues: dropdowns, transparentBackground: background } = this.state.getState();
+    const { inputs, referenceFiles } = this.take();
+    const { prompt, dropdowns, background = false } = inputs;
+    const references = referenceFiles.length + this.state.getState().restoreFailureCount;
     const usual = resolveDropdownValues(this.config.dropdowns);
     const isChosen = Object.entries(dropdowns).some(([id, value]) => value !== usual[id]);
-    const isUsual = prompt === '' && !isChosen && background === (this.config.outputKind === 'spritesheet');
-    return isUsual ? null : { prompt, dropdowns, background };
+    const isUsual =
+      prompt === '' && !isChosen && references === 0 && background === (this.config.outputKind === 'spritesheet');
+    return isUsual ? null : { prompt, dropdowns, background, references };
   }
 
   take(): Entered {
@@ -184,7 +192,7 @@ export class MediaInputs {
 
   /** A generation has begun with what stands here: answers from before and notices have done their part. */
   noteTaken(): void {
-    this.state.setState({ curationPreset: null, unreadableFiles: [] });
+    this.state.setState({ curationPreset: null, restoreFailureCount: 0, unreadableFiles: [] });
   }
 
   private enteredFor({ prompt, dropdowns, background, curation }: MediaHistoryInputs): Omit<Entered, 'referenceFiles'> {

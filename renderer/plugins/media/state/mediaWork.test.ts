@@ -195,6 +195,20 @@ it.each([
   expect(phase()).not.toBe('failed');
 });
 
+it('says after a new start that the references are to be chosen again, until they are', async () => {
+  const { inputs } = startWork('ui_icon.skill_icon');
+  await inputs.addReferencesAt(0, [picture('style.png')]);
+  const restart = () => {
+    globalThis.dispatchEvent(new Event('pagehide'));
+    return startWork('ui_icon.skill_icon').inputs;
+  };
+  restart();
+  const again = restart();
+  expect(again.state.getState().restoreFailureCount).toBe(1);
+  await again.addReferencesAt(0, [picture('style.png')]);
+  expect(again.state.getState().restoreFailureCount).toBe(0);
+});
+
 it('finds the prompt and the options again when the application was closed, for the same account only', () => {
   const { inputs } = startWork('sound.voice').work;
   inputs.setPrompt('Halt!');
