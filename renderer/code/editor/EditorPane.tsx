@@ -1,7 +1,8 @@
 import './editor.css';
+import { FileCode } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
-import { ContentState, FailureState, failureText } from '../../ui';
+import { ContentState, EmptyState, FailureState, failureText } from '../../ui';
 import type { DiagnosticCounts } from '../model/codeDiagnostic';
 import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from '../model/codeWorkspaceState';
 import type { DiffReview } from '../model/openFile';
@@ -68,11 +69,15 @@ export function EditorPane(props: EditorPaneProps) {
           {active?.previewSrc !== undefined ? (
             <Picture key={active.previewSrc} source={active.previewSrc} name={active.name} />
           ) : (
-            <p>
-              {active
-                ? ui('This file is larger than 20 MB and can’t be shown as text.')
-                : ui('Select a file from the project tree, or ask the agent to generate one.')}
-            </p>
+            <EmptyState
+              layout="stage"
+              icon={<FileCode />}
+              description={
+                active
+                  ? ui('This file is larger than 20 MB and can’t be shown as text.')
+                  : ui('Select a file from the project tree, or ask the agent to generate one.')
+              }
+            />
           )}
         </div>
       )}
