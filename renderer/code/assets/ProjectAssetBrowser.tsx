@@ -1,8 +1,8 @@
-import { AudioLines, Box, FileCode, Image as ImageIcon, type LucideIcon } from 'lucide-react';
+import { AudioLines, Box, FileCode, Image as ImageIcon, LayoutGrid, List, type LucideIcon } from 'lucide-react';
 import { type ComponentType, useMemo, useRef, useState } from 'react';
 import { comparableText } from '../../core/comparableText';
 import { compareText, useTranslation, useUiText } from '../../text';
-import { BaseButton, Button, failureText, Spinner, TextInput, ToolbarSelect } from '../../ui';
+import { BaseButton, Button, failureText, IconButton, Spinner, TextInput, ToolbarSelect } from '../../ui';
 import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
 import type { ProjectAsset } from '../model/projectAsset';
 import { AssetPreviewDialog, type ModelViewProps } from './AssetPreviewDialog';
@@ -108,7 +108,7 @@ export function ProjectAssetBrowser({
           aria-label={ui('Search assets')}
           placeholder={ui('Search assets')}
           value={search}
-          className="min-w-24 max-w-44 flex-[1_1_6rem]"
+          className="min-w-20 max-w-44 flex-[1_1_5rem]"
           onChange={(event) => {
             setSearch(event.target.value);
             setCount(PAGE);
@@ -120,7 +120,7 @@ export function ProjectAssetBrowser({
           options={['all' as const, ...KINDS]}
           getOptionLabel={(option) => (option === 'all' ? ui('All') : option)}
           value={kind}
-          fitContent
+          className="min-w-0"
           onChange={(next) => {
             setKind(next);
             setCount(PAGE);
@@ -134,15 +134,18 @@ export function ProjectAssetBrowser({
             { value: 'name' as const, label: ui('Name') },
           ]}
           value={sort}
-          fitContent
+          className="min-w-0"
           onChange={(next) => {
             setSort(next);
             if (next === 'name') props.onSeek?.();
           }}
         />
-        <Button variant="ghost" size="sm" onClick={() => setIsList(!isList)}>
-          {ui(isList ? 'Cards' : 'List')}
-        </Button>
+        <IconButton
+          size="sm"
+          label={ui(isList ? 'Cards' : 'List')}
+          icon={isList ? <LayoutGrid /> : <List />}
+          onClick={() => setIsList(!isList)}
+        />
         <span className="ml-auto" />
         {failedIds.length > 0 && (
           <Button size="sm" disabled={adding} onClick={() => void add(failedIds)}>
@@ -242,8 +245,8 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
       <AssetPicture asset={asset} />
       <div className="asset__text">
         <label title={asset.name}>
-          <input type="checkbox" checked={checked} onChange={actions.onCheck} />
-          <span className="truncate">{asset.name}</span>
+          <input type="checkbox" aria-label={asset.name} checked={checked} onChange={actions.onCheck} />
+          <CutName name={asset.name} />
         </label>
         <span className="text-subtle">{asset.origin}</span>
         {addedPath !== undefined && (
@@ -279,6 +282,18 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
         </button>
       </div>
     </li>
+  );
+}
+
+/** Generated files differ at the end of their names: a long one gives up its middle. */
+function CutName({ name }: { name: string }) {
+  const letters = [...name];
+  const end = letters.splice(-10).join('');
+  return (
+    <span aria-hidden className="flex min-w-0">
+      <span className="truncate whitespace-pre">{letters.join('')}</span>
+      <span className="flex-none whitespace-pre">{end}</span>
+    </span>
   );
 }
 
