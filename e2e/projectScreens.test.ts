@@ -119,22 +119,18 @@ it('keeps what is being typed while the folder is away, and makes no second proj
   app.answerFolderDialogs(join(games, 'Moved'));
   await button('Open project folder: Skyforge II').click();
   await button('Project settings').click();
-  expect(JSON.parse(readFileSync(join(games, 'Moved/.quorvel/project.json'), 'utf8'))).toMatchObject({
-    name: 'Skyforge II',
-    quorvelRootPath: join(games, 'Moved'),
-  });
+  const index = JSON.parse(readFileSync(join(app.userDataDir, 'quorvel.projects.index.json'), 'utf8'));
+  expect(index.projects).toMatchObject([{ rootPath: join(games, 'Moved'), project: { name: 'Skyforge II' } }]);
 });
 
-it('does not delete a folder whose record names another place', async () => {
+it('does not delete a folder that holds another project by now', async () => {
   const record = join(games, 'Moved/.quorvel/project.json');
   await openSettings('Skyforge II');
   await button('Delete').waitFor();
-  const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
-  const [place, other] = [inJson(join(games, 'Moved')), inJson(join(games, 'Elsewhere'))];
-  writeFileSync(record, readFileSync(record, 'utf8').replaceAll(place, other));
+  writeFileSync(record, JSON.stringify({ ...JSON.parse(readFileSync(record, 'utf8')), id: 'prj_other' }));
   await button('Delete').click();
   await dialog().getByRole('button', { name: 'Delete local files' }).click();
-  await dialog().getByText('Project ownership could not be verified. The folder was not deleted.').waitFor();
+  await dialog().getByText('Project not found.').waitFor();
   expect(existsSync(record)).toBe(true);
   await app.visit('/projects');
   await button('Open Skyforge II').waitFor();
