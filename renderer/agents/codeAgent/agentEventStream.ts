@@ -164,7 +164,7 @@ export class UnifiedAgentEventStream {
     const agentEvent = normalizeAgentEvent(payload, event.eventName, event.eventId);
     if (!agentEvent) return;
     if (agentEvent.eventName === 'replay_reset' && isEarly(this.start)) {
-      this.start = agentEvent.eventId;
+      this.start = agentEvent.eventId ?? this.start;
       agentEvent.isStartUnknown = true;
     }
     for (const listener of [...this.listeners]) listener(agentEvent);

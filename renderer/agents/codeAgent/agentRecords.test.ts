@@ -20,7 +20,11 @@ describe('events', () => {
       status: null,
       data: {},
     });
-    expect(normalizeAgentEvent({}, 'replay_reset', null)?.eventName).toBe('replay_reset');
+    const reset = { resume_from_event_id: '3-1' };
+    expect(normalizeAgentEvent(reset, 'replay_reset', null)).toMatchObject({
+      eventName: 'replay_reset',
+      eventId: '3-1',
+    });
     expect(normalizeAgentEvent({ type: 'other' }, 'delta', null)).toBeNull();
     expect(normalizeAgentEvent(['delta'], 'delta', null)).toBeNull();
   });

@@ -23,7 +23,8 @@ export function normalizeAgentEvent(
   const responseItem =
     eventName === 'delta' && data.delta_type === 'response_item' ? parseResponseItem(data.item) : null;
   return {
-    eventId: textOf(fields, 'eventId', 'event_id') ?? (frameEventId || null),
+    // A reset may have no id of its own, but says where the stream goes on.
+    eventId: textOf(fields, 'eventId', 'event_id') ?? (frameEventId || textOf(fields, 'resume_from_event_id')),
     eventName,
     operationType: OPERATION_TYPES.find((known) => known === operationType) ?? null,
     operationId: textOf(fields, 'operationId', 'operation_id'),
