@@ -1,8 +1,8 @@
 // Sums up a code folder for the code agent: its files, what they declare, and how they hang together. What is known of a
 // file is kept until its contents change. Everything happens on the page's thread, in steps of a few milliseconds.
 
+import type { FsStat } from '../../../shared/bridge';
 import { yieldRegularly } from '../../core/yieldRegularly';
-import { codeFilePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
 import { assembleCodeGraph, emptyCodeGraph, isWrittenByEngines } from './assembleCodeGraph';
@@ -45,12 +45,17 @@ export class CodeGraphBuilder implements CodeGraph {
     overlays = [],
     rootPath,
   }: Parameters<CodeGraph['findChanged']>[0]): Promise<string[]> {
-    const told = this.told.get(graphVersion)?.filter(({ path }) => paths.includes(path)) ?? [];
+    const isAsked = (path: string) => paths.includes(path) && !isWrittenByEngines(path);
+    const told = this.told.get(graphVersion)?.filter(({ path }) => isAsked(path)) ?? [];
+    if (told.length === 0) return [];
+    const fs = this.fileSystemForRoot(rootPath);
+    const names = told.map(({ path }) => path);
+    const [states, contents] = await Promise.all([fs.statFiles(names), fs.readFiles(names)]);
     const changed: string[] = [];
-    for (const entry of told) {
+    for (const [place, entry] of told.entries()) {
       const unsaved = overlays.find(({ path }) => path === entry.path);
-      const isSame = isWrittenByEngines(entry.path) || (await this.isAsTold(rootPath, entry, unsaved?.content));
-      if (!isSame) changed.push(entry.path);
+      const texts = [contents[place], unsaved && new TextEncoder().encode(unsaved.content)];
+      if (!(await isAsTold(entry, states[place], texts))) changed.push(entry.path);
     }
     return changed;
   }
@@ -80,23 +85,6 @@ export class CodeGraphBuilder implements CodeGraph {
     }
   }
 
-  /** The agent may have known what was typed in it, or what it held before that. */
-  private async isAsTold(
-    rootPath: string,
-    { path, contentHash, size, modifiedAtMs }: CodeGraphFileEntry,
-    unsaved: string | undefined,
-  ): Promise<boolean> {
-    const fs = this.fileSystemForRoot(rootPath);
-    const file = codeFilePath(rootPath, path);
-    if (contentHash === null) {
-      const now = await fs.stat(file);
-      return now.size === size && now.modifiedAtMs === modifiedAtMs;
-    }
-    if (unsaved !== undefined && (await sha256(new TextEncoder().encode(unsaved))) === contentHash) return true;
-    const saved = await fs.readBytes(file).catch(() => null);
-    return saved !== null && (await sha256(saved)) === contentHash;
-  }
-
   private async run(folder: CodeFolder, overlays: Overlays, openPaths: readonly string[]): Promise<ProjectCodeGraph> {
     const { rootPath } = folder;
     const fs = this.fileSystemForRoot(rootPath);
@@ -124,4 +112,16 @@ export class CodeGraphBuilder implements CodeGraph {
     }
     return graph;
   }
+}
+
+/** The agent may have known what was typed in the file, or what it held before that. */
+async function isAsTold(
+  { contentHash, size, modifiedAtMs }: CodeGraphFileEntry,
+  now: FsStat | undefined,
+  texts: readonly (Uint8Array<ArrayBuffer> | null | undefined)[],
+): Promise<boolean> {
+  if (contentHash === null) return now?.size === size && now.modifiedAtMs === modifiedAtMs;
+  for (const text of texts) if (text && (await sha256(text)) === contentHash) return true;
+  // Another program has it for a moment. Whoever writes it will hear of that.
+  return now?.exists === true && !texts[0];
 }

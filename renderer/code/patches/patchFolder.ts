@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { errorMessage } from '../../../shared/errorMessage';
 import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
-import { readSourceFile } from '../services/readSourceFile';
+import { decodeSource, MAX_SOURCE_BYTES } from '../services/readSourceFile';
 import { keepLineEnds } from '../texts/lineEnds';
 import { applyNextPatch, type PatchedFile, type ProposedChange } from './applyUnifiedPatches';
 import { assertAllFit } from './assertAllFit';
@@ -59,11 +59,12 @@ export async function patchFolder(
   await beforeWriting(update);
   try {
     for (const file of update.files) {
-      await assertAllFit(changes, async ({ path }) => {
-        // Another program may have written it since it was read.
-        const isOwn = patchTarget(path) === file.target;
-        if (isOwn && (await readTarget(folder, file.target)) !== file.earlier) throw new ChangedSinceError();
-      });
+      // Another program may have written it since it was read.
+      if (!(await holds(folder, file.target, file.earlier))) {
+        await assertAllFit(changes, ({ path }) => {
+          if (patchTarget(path) === file.target) throw new ChangedSinceError();
+        });
+      }
       await put(folder, file.target, file.patched);
     }
   } catch (failure) {
@@ -79,10 +80,10 @@ export async function takeBackUpdate(folder: Folder, { files, newFolders }: Fold
   // A file may stand where the patch has had a folder, or the other way round: the last change goes first.
   for (const { target, earlier, patched } of files.toReversed()) {
     try {
-      if ((await readTarget(folder, target)) === patched) await put(folder, target, earlier);
+      if (await holds(folder, target, patched)) await put(folder, target, earlier);
     } catch (failure) {
-      // One that is no text any more holds nothing of the patch. None keeps another from its text.
-      if (!(failure instanceof UnifiedPatchError)) failures.unshift(`${target} (${errorMessage(failure)})`);
+      // It keeps no other file from its text.
+      failures.unshift(`${target} (${errorMessage(failure)})`);
     }
     await removeEmpty(folder, newFolders);
   }
@@ -91,10 +92,22 @@ export async function takeBackUpdate(folder: Folder, { files, newFolders }: Fold
 
 async function readTarget({ fs, rootPath }: Folder, target: string): Promise<string | null> {
   const path = codeFilePath(rootPath, target);
-  const { text, readonlyReason } = (await fs.exists(path)) ? await readSourceFile(fs, path) : { text: null };
-  if (readonlyReason === 'encoding') throw new UnifiedPatchError(`File is not UTF-8 text: ${target}.`);
-  if (readonlyReason === 'size') throw new UnifiedPatchError(`File is too large to patch: ${target}.`);
+  const { exists, size } = await fs.stat(path);
+  if (!exists) return null;
+  if (size > MAX_SOURCE_BYTES) throw new UnifiedPatchError(`File is too large to patch: ${target}.`);
+  const { text, readonlyReason } = decodeSource(await fs.readBytes(path));
+  if (readonlyReason) throw new UnifiedPatchError(`File is not UTF-8 text: ${target}.`);
   return text;
+}
+
+async function holds(folder: Folder, target: string, text: string | null): Promise<boolean> {
+  try {
+    return (await readTarget(folder, target)) === text;
+  } catch (error) {
+    // What is no text any more is another one.
+    if (error instanceof UnifiedPatchError) return false;
+    throw error;
+  }
 }
 
 /** What becomes of each file in the end: nobody may find it between two changes. */

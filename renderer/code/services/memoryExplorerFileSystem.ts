@@ -105,8 +105,9 @@ export class MemoryExplorerFileSystem implements ExplorerFileSystem {
     return Promise.all(paths.map((path) => this.stat(codeFilePath(this.root, path))));
   }
 
-  readFiles(paths: readonly string[]): Promise<Uint8Array<ArrayBuffer>[]> {
-    return Promise.all(paths.map((path) => this.readBytes(codeFilePath(this.root, path))));
+  readFiles(paths: readonly string[]): Promise<(Uint8Array<ArrayBuffer> | null)[]> {
+    const files = paths.map((path) => codeFilePath(this.root, path));
+    return Promise.all(files.map((file) => (this.files.has(normalized(file)) ? this.readBytes(file) : null)));
   }
 
   private has(path: string): boolean {

@@ -2,7 +2,7 @@ import type { ExplorerFileSystem } from '../model/codeServices';
 import type { OpenFile } from '../model/openFile';
 
 /** Larger files aren't read as text. */
-const MAX_SOURCE_BYTES = 20 * 1024 * 1024;
+export const MAX_SOURCE_BYTES = 20 * 1024 * 1024;
 
 /** A file as a text. Where it has a reason, writing the text would destroy the file. */
 export interface SourceFile extends Pick<OpenFile, 'readonlyReason'> {
