@@ -193,6 +193,7 @@ describe('a merge that git leaves to people', () => {
     const disk = new FaultyFileSystem();
     await disk.writeTextFile('/d', `{\n${merge('  "n": 1\n||||||| base\n  "n": 0', '  "n": 2')}}`);
     expect(await new StoredDocument(disk, '/d', schema).read()).toEqual({ state: 'ready', value: { n: 1 } });
+    expect(await new AtomicJsonStore(disk).load('/d', schema)).toEqual({ n: 1 });
   });
 });
 
