@@ -81,8 +81,9 @@ it('refuses a service without HTTPS', async () => {
   expect(run.output).toContain('The product URL must use HTTPS');
 });
 
-it.skipIf(lacks.terminals)('brings the native part of its terminals', () => {
+it.skipIf(lacks.terminals)('brings the native part of its terminals, and what sets bash up', () => {
   const [shell, option] = process.platform === 'win32' ? ['cmd.exe', '/c'] : ['/bin/sh', '-c'];
   const program = `require('@lydell/node-pty').spawn('${shell}', ['${option}', 'echo heard'], {}).onData((text) => console.log(text))`;
   expect(execFileSync(runtime(), ['-e', program], { cwd: packaged, encoding: 'utf8' })).toContain('heard');
+  expect(existsSync(join(packaged, 'resources/bash-setup.sh'))).toBe(true);
 });
