@@ -134,6 +134,40 @@ it('finds the grid of upscaled art, and cleans up many frames as one step', asyn
   expect(restored!.equals(original!)).toBe(true);
 });
 
+it('shows pixels sharp where the display is scaled', async () => {
+  const { page } = app;
+  const dots = new PNG({ width: 32, height: 32 });
+  for (let at = 0; at < 32 * 32; at += 1) dots.data.set([(at + (at >> 5)) % 2 ? 255 : 0, 0, 0, 255], at * 4);
+  await importFile('dots.png', PNG.sync.write(dots));
+  await page.getByText('32×32', { exact: true }).waitFor();
+  const devtools = await page.context().newCDPSession(page);
+  // In these sizes the stage ends within a pixel of the screen.
+  for (const [width, height, deviceScaleFactor] of [
+    [1443, 903, 1.25],
+    [1440, 900, 1.75],
+  ] as const) {
+    const screen = { width, height, deviceScaleFactor, mobile: false };
+    await devtools.send('Emulation.setDeviceMetricsOverride', screen);
+    await page.keyboard.press('0');
+    const stage = (await page.locator('.canvas-stage').boundingBox())!;
+    // Between the lines over the picture.
+    const [left, top] = [stage.x + stage.width / 2 - 150, stage.y + stage.height / 2 - 150].map((at) =>
+      Math.round(at * deviceScaleFactor),
+    ) as [number, number];
+    const colors = async () => {
+      const { data } = await devtools.send('Page.captureScreenshot');
+      const shot = PNG.sync.read(Buffer.from(data, 'base64'));
+      const seen = new Set<number>();
+      for (let y = top; y < top + 100; y += 1)
+        for (let x = left; x < left + 100; x += 1) seen.add(shot.data.readUInt32BE((y * shot.width + x) * 4));
+      return seen;
+    };
+    await waitFor(async () => (await colors()).size === 2, `nothing but two colors at ${deviceScaleFactor}`, 5000);
+  }
+  await devtools.send('Emulation.clearDeviceMetricsOverride');
+  await devtools.detach();
+});
+
 it('leaves the keys to the tools after a click, and moves frames by key', async () => {
   const { page } = app;
   await button('New blank 64×64').click();
