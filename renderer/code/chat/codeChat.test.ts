@@ -14,6 +14,7 @@ import type { ChatSession } from '../../agents/sessions/chatSession';
 import { MemoryChatSessionStore } from '../../agents/sessions/memoryChatSessionStore';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
+import { setCurrentLanguage } from '../../text';
 import { emptyCodeGraph } from '../graph/assembleCodeGraph';
 import { PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
 import { CodeChat } from './codeChat';
@@ -405,6 +406,16 @@ describe('a patch', () => {
         { decision: 'conflict', reason: 'Context mismatch while applying c.gd.' },
       ],
     });
+  });
+
+  it('that doesn’t fit says why in the user’s language', async () => {
+    setCurrentLanguage('ko');
+    onTestFinished(() => setCurrentLanguage('en'));
+    files.applyPatch.mockRejectedValueOnce(new PatchConflict(new Map([[0, 'File already exists: a.gd.']])));
+    await keep(proposal(change('a.gd')));
+    const { chat } = await openChat();
+    await chat.decide('m1', 0, true);
+    expect((await kept())?.messages[0]).toMatchObject({ changes: [{ reason: '파일이 이미 있습니다: a.gd.' }] });
   });
 
   it('that the disk has refused can be approved again', async () => {

@@ -15,6 +15,12 @@ export interface PatchUnderWay {
 
 const UNWRITTEN = 'Not written yet, because another change does not fit. Decide on this one again.';
 
+/** Its text names the file, which no table of texts can know. */
+function reasonFor(path: string, failure: unknown): string {
+  if (typeof failure !== 'string' || !path) return failureText(failure);
+  return failureText(failure.replace(path, '{{path}}')).replace('{{path}}', path);
+}
+
 const policy = new PatchDecisionPolicy();
 
 /** Takes the user's decisions on the changes of patches, and makes the approved ones after the last. */
@@ -83,7 +89,7 @@ export class PatchDecisions {
       const reasons = new Map(
         approvedIndexes.flatMap((own, place) => {
           const reason = error instanceof PatchConflict ? error.reasons.get(place) : error;
-          return reason === undefined ? [] : [[own, failureText(reason)]];
+          return reason === undefined ? [] : [[own, reasonFor(changes[own]?.path ?? '', reason)]];
         }),
       );
       keep(policy.markConflicts(changes, reasons, failureText(UNWRITTEN)));

@@ -122,6 +122,18 @@ export const code: FeatureLiterals = {
       'Le projet a changé depuis que ces modifications ont été proposées.',
     ],
     [
+      'Context mismatch while applying {{path}}.',
+      '{{path}}의 내용이 바뀌어 이 변경 사항이 맞지 않습니다.',
+      '{{path}} a changé : cette modification n’y trouve plus sa place.',
+    ],
+    [
+      'Patch context is ambiguous while applying {{path}}.',
+      '{{path}}에서 바꿀 위치가 분명하지 않습니다.',
+      'Dans {{path}}, l’endroit à modifier n’est pas clair.',
+    ],
+    ['File already exists: {{path}}.', '파일이 이미 있습니다: {{path}}.', 'Le fichier existe déjà : {{path}}.'],
+    ['File does not exist: {{path}}.', '파일이 없습니다: {{path}}.', 'Le fichier n’existe pas : {{path}}.'],
+    [
       'Not written yet, because another change does not fit. Decide on this one again.',
       '다른 변경 사항이 맞지 않아 아직 적용하지 않았습니다. 이 변경 사항을 다시 결정하세요.',
       'Pas encore appliquée, car une autre modification ne convient plus. Décidez à nouveau pour celle-ci.',
