@@ -19,7 +19,9 @@ export async function startPty({ program, args, ...place }: PtyStartOptions): Pr
   const { spawn } = await import('@lydell/node-pty');
   const terminal = { name: 'xterm-256color', ...place };
   if (process.platform === 'win32') return spawn(program, args, { ...terminal, env: process.env });
-  const options = { ...terminal, env: await utf8Environment(process.env) };
+  // On macOS bash begins with the advice to choose another shell, which would change nothing here.
+  const quietBash = process.platform === 'darwin' && { BASH_SILENCE_DEPRECATION_WARNING: '1' };
+  const options = { ...terminal, env: { ...(await utf8Environment(process.env)), ...quietBash } };
   const [first, ...rest] = withoutOtherTerminals([program, ...args]);
   return steadyPty(spawn(first, rest, options) as UnixPty);
 }
