@@ -195,6 +195,13 @@ describe('CodeExplorerPanel', () => {
     expect(onRename).not.toHaveBeenCalled();
   });
 
+  it.each(['{Delete}', '{Backspace}', '{Control>}{Backspace}{/Control}'])('asks about deleting at %s', async (keys) => {
+    const { user } = open();
+    await user.click(row('z.txt'));
+    await user.keyboard(keys);
+    await screen.findByRole('dialog', { name: /^Delete/ });
+  });
+
   it('deletes a folder once with all in it, and says what could not go', async () => {
     const onDelete = vi.fn(async ({ name }: ExplorerNode) => {
       if (name === 'z.txt') throw new Error('EBUSY');
