@@ -173,8 +173,9 @@ export class ModelSearch {
       (workChannelMessageId == null || found.workChannelMessageId === workChannelMessageId);
     const status = JOB_OUTCOMES.get(found.jobStatus);
     if (!isSame || !status || session().sessionEpoch !== sessionEpoch) return null;
-    // Only the history says why.
-    const state = status === 'failed' ? await this.readState(operation).catch(() => null) : null;
+    // Only the history says why. The reply may have named no message.
+    const told = { ...operation, workChannelMessageId: found.workChannelMessageId };
+    const state = status === 'failed' ? await this.readState(told).catch(() => null) : null;
     const data = { error: state?.error };
     return { status, work_channel_id: workChannelId, work_channel_message_id: found.workChannelMessageId, data };
   }

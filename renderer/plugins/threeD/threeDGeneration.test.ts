@@ -234,6 +234,7 @@ describe('a job of the service', () => {
     ['failed', { status: 'failed', errorMessage: 'No arms were found.' }],
     ['queued', { status: 'result_unconfirmed' }],
     ['succeeded', { status: 'succeeded', progress: 100 }, null],
+    ['failed', { status: 'failed', errorMessage: 'No arms were found.' }, null],
   ])('that has %s while the application was closed', async (jobStatus, expected, named?: null) => {
     app.server.on('POST', ROOT, () => ({ ...accepted, workChannelMessageId: named === null ? null : 70 }));
     app.server.on('GET', JOB, () => statusOf(jobStatus));
