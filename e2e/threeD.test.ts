@@ -136,9 +136,6 @@ it('keeps the model in the view and for further work when it is converted', asyn
   const result = history()[0]?.outputs[0]?.url ?? '';
   await tab('Download').click();
   await shown();
-  const before = await canvas().screenshot();
-  const body = { workChannelId: 9, status: 'completed', result: result.replace(/[^/]+$/, 'robot.obj') };
-  await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
   // Whoever saves it elsewhere gets it under its own name.
   await button('Download .glb').click();
   await page
@@ -148,6 +145,9 @@ it('keeps the model in the view and for further work when it is converted', asyn
   await page.getByRole('radio', { name: 'Choose folder' }).click();
   await page.getByRole('dialog').getByText(result.replace(/^.*\//, ''), { exact: true }).waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  const before = await canvas().screenshot();
+  const body = { workChannelId: 9, status: 'completed', result: result.replace(/[^/]+$/, 'robot.obj') };
+  await control.answer({ method: 'POST', path: '/plugins/3d-generator/convert', body });
   await button('Convert .obj').dblclick();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await button('Download .obj').waitFor();
@@ -276,12 +276,17 @@ it('shows a failed job once, and lets people try again', async () => {
   await button('Buy credits').waitFor();
 });
 
-it('asks before it deletes models', async () => {
+it('shows where several models are in one window, and asks before it deletes some', async () => {
   const { page } = app;
   await tab('History').click();
   const tiles = page.locator('.maker-tile:enabled');
   const count = await tiles.count();
   await button('Manage history').click();
+  await tiles.first().click();
+  await tiles.nth(1).click();
+  await button('Download selected').click();
+  await button('Manage history').click();
+  expect(app.revealedFiles()).toHaveLength(1);
   await tiles.first().click();
   const ask = async (answer: string) => {
     await button('Delete selected').click();

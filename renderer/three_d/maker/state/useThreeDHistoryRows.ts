@@ -125,7 +125,7 @@ export function useThreeDCategoryHistory(
 
 /** `onDeleted` hears of each row as soon as it is gone. */
 export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => void) {
-  const { workChannels, threeDGeneration, mediaHistory } = useServices();
+  const { workChannels, threeDGeneration, mediaHistory, scopedFs } = useServices();
   const saveOutput = useSaveOutput();
   const contextOf = async ({
     projectId,
@@ -147,13 +147,20 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
   const lookAgain = () => ProjectDataRevisionStore.getState().bump();
   return {
     download: async (rows: readonly ThreeDHistoryRow[]): Promise<boolean> => {
+      const modelsIn = ({ entry }: ThreeDHistoryRow) => entry.outputs.filter(({ kind }) => kind === 'model');
+      const all = rows.flatMap((row) => modelsIn(row).map((output) => ({ row, output })));
+      // One question is enough, and one folder that opens.
+      let folder: Promise<string | null> | undefined;
+      const chooseFolder = () => {
+        folder ??= scopedFs.selectExportDirectory();
+        return folder;
+      };
       try {
-        for (const row of rows) {
+        for (const { row, output } of all) {
           const context = await contextOf(row);
-          for (const output of row.entry.outputs) {
-            if (output.kind !== 'model') continue;
-            if (!(await saveOutput(output, { context, entry: row.entry })).success) return false;
-          }
+          const reveal = output === all.at(-1)?.output;
+          const options = { context, entry: row.entry, reveal, chooseFolder, announce: false };
+          if (!(await saveOutput(output, options)).success) return false;
         }
         return true;
       } finally {
