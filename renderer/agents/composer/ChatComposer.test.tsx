@@ -7,7 +7,7 @@ import type { ComposerMessage } from './buildComposerMessage';
 import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
 import { contentAsText } from './contentItems';
-import { giveBack, replaceDraft } from './keptDrafts';
+import { giveBack } from './keptDrafts';
 import { composerAttachments } from './useComposerAttachments';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
@@ -162,15 +162,15 @@ it('takes ten files, and a file alone is something to say', async () => {
   expect(chips()).toEqual([]);
 });
 
-it('gets a draft in place of what stands there, with all that goes with it', async () => {
-  renderComposer({ conversation: 'again' });
-  await userEvent.type(text(), 'Something else');
+it('puts a requested draft in place of the text, as often as it is asked', async () => {
+  const { change } = renderComposer({ draftRequest: { id: 1, text: 'Once more' } });
+  expect([text().value, document.activeElement]).toEqual(['Once more', text()]);
+  await userEvent.type(text(), ', with feeling');
   const attachments = composerAttachments([new File(['x'], 'wave.png', { type: 'image/png' })]);
   const externalUrls = [{ url: 'https://a.io/b.png', label: 'b.png', resourceType: 'image' as const }];
-  act(() =>
-    replaceDraft('again', { text: 'Like this', attachments, codeReferences: [{ path: 'a.gd' }], externalUrls }),
-  );
-  expect([text().value, text().selectionStart, document.activeElement]).toEqual(['Like this', 9, text()]);
+  const context = { attachments, codeReferences: [{ path: 'a.gd' }], externalUrls };
+  change({ draftRequest: { id: 2, text: 'Once more', context } });
+  expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
   expect(chips()).toEqual(['@a.gd', 'wave.png', 'b.png']);
 });
 

@@ -9,11 +9,13 @@ import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
 import { type KeptDraft, keepDraft, keptDraft, sendDraft, takeBackDrafts } from './keptDrafts';
 import { useComposerAttachments } from './useComposerAttachments';
-import { useComposerInput } from './useComposerInput';
+import { type DraftRequest, useComposerInput } from './useComposerInput';
 
 interface ChatComposerProps {
   /** What isn't sent is kept under this name, and there again for the next composer that has it. */
   conversation?: string;
+  /** Each new record puts its text into the composer, with what goes with it. */
+  draftRequest?: DraftRequest;
   /** Gets the text alone. */
   onSend?: (text: string) => void;
   /** Gets everything, and is used instead where it is given. */
@@ -40,6 +42,7 @@ const NO_CANDIDATES: readonly { path: string }[] = [];
 /** Drawn again only when something of it has changed, and not with each word of an answer. */
 export const ChatComposer = memo(function ChatComposer({
   conversation,
+  draftRequest,
   onSend,
   onSendInput,
   keepsLinks = false,
@@ -59,6 +62,7 @@ export const ChatComposer = memo(function ChatComposer({
   const input = useComposerInput({
     ...context,
     keptText: kept?.text,
+    draftRequest,
     liftsLinks: onSendInput !== undefined && !keepsLinks,
     referenceCandidates,
   });
@@ -71,6 +75,10 @@ export const ChatComposer = memo(function ChatComposer({
     input.replace(draft.text);
     context.replace(draft);
   });
+  const takeContext = useEffectEvent(context.replace);
+  useEffect(() => {
+    if (draftRequest?.context) takeContext(draftRequest.context);
+  }, [draftRequest]);
   useEffect(
     () => (conversation === undefined ? undefined : takeBackDrafts(conversation, (draft) => takeBack(draft))),
     [conversation],

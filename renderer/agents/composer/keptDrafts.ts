@@ -70,18 +70,12 @@ export async function sendDraft(conversation: string, isStored: unknown): Promis
 /** Those that are on the screen. */
 const composers = new Map<string, (draft: KeptDraft) => void>();
 
-/** Until the answer is called, the composer of the conversation gets the drafts that come back to it. */
+/** Until the answer is called, the composer of the conversation gets what can't be sent after all. */
 export function takeBackDrafts(conversation: string, take: (draft: KeptDraft) => void): () => void {
   composers.set(conversation, take);
   return () => {
     if (composers.get(conversation) === take) composers.delete(conversation);
   };
-}
-
-/** Puts a draft in the place of what stands in the conversation's composer. */
-export function replaceDraft(conversation: string, draft: KeptDraft): void {
-  keepDraft(conversation, draft);
-  composers.get(conversation)?.(draft);
 }
 
 /** For what could not be sent after all. False: something has been written since, which comes first. */
@@ -90,6 +84,7 @@ export function giveBack(conversation: string, { text, files }: { text: string; 
   if (kept !== null) return kept.text === text;
   const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files) };
   SentDrafts.setState({ [conversation]: null });
-  replaceDraft(conversation, draft);
+  keepDraft(conversation, draft);
+  composers.get(conversation)?.(draft);
   return true;
 }

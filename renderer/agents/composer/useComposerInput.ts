@@ -12,10 +12,19 @@ import { comparableText } from '../../core/comparableText';
 import { dedupeDroppedFiles, isImageFile, urlResourceType } from './attachments';
 import { CODE_REFERENCE_MIME, type CodeReference, parseCodeReferenceClipboard } from './codeReferences';
 import { findHttpsUrls, insertAtRange, liftUrlsFromText, removeRange } from './textTokens';
+import type { ComposerContext } from './useComposerAttachments';
+
+/** Puts a text into the composer, and what goes with it if there is any. Each new record does so once, whatever it holds. */
+export interface DraftRequest {
+  id: number | string;
+  text: string;
+  context?: ComposerContext;
+}
 
 interface ComposerInput {
   /** What is there at first. */
   keptText?: string;
+  draftRequest?: DraftRequest;
   /** Links leave the text and become chips. */
   liftsLinks: boolean;
   referenceCandidates: readonly { path: string }[];
@@ -38,6 +47,7 @@ const NONE: readonly string[] = [];
 /** The text of a message while it is written, with the files that it can mention. */
 export function useComposerInput({
   keptText = '',
+  draftRequest,
   liftsLinks,
   referenceCandidates,
   codeReferences,
@@ -87,6 +97,21 @@ export function useComposerInput({
   useLayoutEffect(() => {
     suggestionOptionRefs.current[activeSuggestionIndex]?.scrollIntoView?.({ block: 'nearest' });
   }, [activeSuggestionIndex]);
+
+  const [takenRequest, setTakenRequest] = useState<DraftRequest | undefined>(undefined);
+  if (draftRequest !== takenRequest) {
+    setTakenRequest(draftRequest);
+    if (draftRequest) {
+      setDraft(draftRequest.text);
+      setCaret(draftRequest.text.length);
+    }
+  }
+  useLayoutEffect(() => {
+    if (!draftRequest) return;
+    const { length } = draftRequest.text;
+    textAreaRef.current?.focus();
+    textAreaRef.current?.setSelectionRange(length, length);
+  }, [draftRequest]);
 
   /** The mention becomes a chip, and leaves the text. */
   const insertSuggestion = (path: string) => {

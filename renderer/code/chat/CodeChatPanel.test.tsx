@@ -111,6 +111,10 @@ it('brings a question back with its files', async () => {
   await press('Edit and resend');
   expect((await composer()).value).toBe('Like this');
   await screen.findByRole('button', { name: 'Remove wave.png' });
+  // It belongs to its own conversation.
+  await press('Like this');
+  await press('New Session');
+  expect((await composer()).value).toBe('');
 });
 
 it('calls a chat without a title by its name in the user’s language, and leaves it without one', async () => {

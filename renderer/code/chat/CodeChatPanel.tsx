@@ -3,7 +3,8 @@ import { type ReactNode, useState } from 'react';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
-import { type KeptDraft, keptDraft, replaceDraft } from '../../agents/composer/keptDrafts';
+import { type KeptDraft, keptDraft } from '../../agents/composer/keptDrafts';
+import type { DraftRequest } from '../../agents/composer/useComposerInput';
 import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import type { UserMessage } from '../../agents/sessions/chatMessage';
@@ -48,18 +49,23 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   const text = useUiText();
   const { messages, busy, streaming, historyLoading, activeSessionId } = chat;
   const scroll = useFollowScroll(activeSessionId, messages);
+  const [draftRequest, setDraftRequest] = useState<DraftRequest & { conversation: string }>();
   /** People are asked whether the last question may take the place of what they have written since. */
   const [isReplacing, setIsReplacing] = useState(false);
   const isEmpty = messages.length === 0;
   const isWaiting = historyLoading && isEmpty;
   const conversation = `${scope}:${activeSessionId}`;
+  // Else it would take the place of what stands in the next one's message box.
+  if (draftRequest && draftRequest.conversation !== conversation) setDraftRequest(undefined);
 
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
   const lastQuestion = messages.findLast((message) => message.role === 'user');
   const editAgain = () => {
     setIsReplacing(false);
-    if (lastQuestion) replaceDraft(conversation, chat.lastSent()?.draft ?? draftOf(lastQuestion));
+    if (!lastQuestion) return;
+    const { text, ...context } = chat.lastSent()?.draft ?? draftOf(lastQuestion);
+    setDraftRequest({ id: Date.now(), text, context, conversation });
   };
   const askToEdit = () => (keptDraft(conversation)?.text.trim() ? setIsReplacing(true) : editAgain());
   const retry = () => {
@@ -161,6 +167,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             variant="code"
             placeholder={t('code.askAgent')}
             busy={busy}
+            draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
             onSendInput={(message) => {
