@@ -21,6 +21,12 @@ export function placedAt(rootPath: string, project: Project): Project {
   };
 }
 
+/** People who share a project by git have it in different places: the record keeps the one that it names. */
+function placedAsIn({ quorvelRootPath, managedRoot }: Project, project: Project): Project {
+  if (!quorvelRootPath || quorvelRootPath === project.quorvelRootPath) return project;
+  return { ...placedAt(quorvelRootPath, project), managedRoot };
+}
+
 /** The projects that have a folder on this computer. */
 export class LocalProjectRepository implements ProjectRepository {
   /** Projects that were last given from the list, since nobody could reach their own record. */
@@ -122,7 +128,7 @@ export class LocalProjectRepository implements ProjectRepository {
   private async write(project: Project, rootPath: string): Promise<void> {
     const stored = await this.store.readProject(rootPath);
     if (stored && stored.id !== project.id) throw new Error(`The folder holds another project: ${rootPath}`);
-    await this.store.writeProject(rootPath, project);
+    await this.store.writeProject(rootPath, stored ? placedAsIn(stored, project) : project);
   }
 
   /** Whether all of the folder goes with the project: the application made it, and no other project lies in it. */

@@ -316,7 +316,9 @@ describe('opening a folder', () => {
 
     // A screen may still hold the record from before.
     expect(await open('/games/Copy')).toMatchObject({ quorvelRootPath: '/games/Copy' });
-    expect(await app.projects.save(sky)).toMatchObject({ quorvelRootPath: '/games/Copy', managedRoot: false });
+    const renamed = withProjectDetails(sky, { name: 'Sky 2' });
+    expect(await app.projects.save(renamed)).toMatchObject({ quorvelRootPath: '/games/Copy', managedRoot: false });
+    expect(disk.json('/games/Copy/.quorvel/project.json')).toEqual(renamed);
   });
 
   it('asks before a copy takes the place of its original, and writes nothing until then', async () => {
