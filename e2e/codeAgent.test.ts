@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { lacks } from '../host/testing/lacks';
 import { removeFolder } from '../scripts/removeFolder.mjs';
+import { writeStandInRuntimes } from '../scripts/standInRuntimes.mjs';
 import { Application, waitFor } from './application';
 
 // A game of the usual size, whose engine and other programs work in its folder as well.
@@ -13,32 +14,15 @@ let app: Application;
 let code: string;
 let otherProgram: NodeJS.Timeout;
 
-/** In the first line of a file it renames what stands behind "var ". */
-const ENGINE = `#!${process.execPath}
-import { createServer } from 'node:net';
-import rpc from 'vscode-jsonrpc/node';
-
-createServer((socket) => {
-  const page = rpc.createMessageConnection(socket, socket);
-  page.onRequest('initialize', () => ({ capabilities: { renameProvider: true, textDocumentSync: 1 } }));
-  page.onRequest('textDocument/rename', ({ textDocument, newName }) => {
-    const range = { start: { line: 0, character: 4 }, end: { line: 0, character: 9 } };
-    return { changes: { [textDocument.uri]: [{ range, newText: newName }] } };
-  });
-  page.listen();
-}).listen(Number(process.argv[process.argv.indexOf('--lsp-port') + 1]), '127.0.0.1');
-`;
-
 /** The application, with an engine beside it. */
 function install(): void {
   const checkout = dirname(dirname(fileURLToPath(import.meta.url)));
-  for (const name of ['build/host', 'resources', 'package.json']) {
+  const own = ['build/host', 'resources/connection-error.html', 'resources/product-config.json', 'package.json'];
+  for (const name of own) {
     cpSync(join(checkout, name), join(installation, name), { recursive: true });
   }
   for (const name of ['dist', 'node_modules']) symlinkSync(join(checkout, name), join(installation, name), 'junction');
-  const engines = join(installation, 'resources/godot-runtime', process.platform === 'darwin' ? 'mac' : 'linux');
-  mkdirSync(engines, { recursive: true });
-  writeFileSync(join(engines, 'godot'), ENGINE, { mode: 0o755 });
+  writeStandInRuntimes(join(installation, 'resources'));
 }
 
 function write(path: string, text: string): void {

@@ -1,5 +1,5 @@
-// Small programs in the place of runtimes that a computer doesn't have, for the self-checks: they speak the language
-// servers' protocol, complain about the one name that the checks leave undeclared, and suggest the one that exists.
+// Small programs in the place of runtimes that a computer doesn't have, for tests and the self-checks: they speak the language
+// servers' protocol, complain about the one name that the checks leave undeclared, suggest the one that exists, and rename.
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
@@ -25,9 +25,15 @@ function serve(input, output) {
     output.write('Content-Length: ' + Buffer.byteLength(body) + '\\r\\n\\r\\n' + body);
   };
   const answers = {
-    initialize: () => ({ capabilities: { textDocumentSync: 1, completionProvider: {} } }),
+    initialize: () => ({ capabilities: { textDocumentSync: 1, completionProvider: {}, renameProvider: true } }),
     'textDocument/completion': ({ textDocument: { uri } }) =>
       texts.has(uri) ? { isIncomplete: false, items: [{ label: 'print' }] } : null,
+    'textDocument/rename': ({ textDocument: { uri }, position: { line, character }, newName: newText }) => {
+      const text = texts.get(uri).split('\\n')[line];
+      const start = text.slice(0, character).search(/\\w*$/);
+      const range = { start: { line, character: start }, end: { line, character: start + /\\w*/.exec(text.slice(start))[0].length } };
+      return { changes: { [uri]: [{ range, newText }] } };
+    },
     shutdown: () => null,
   };
   const notes = {

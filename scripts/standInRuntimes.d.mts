@@ -1,0 +1,1 @@
+export function writeStandInRuntimes(resources: string): { standIns: string[]; lacking: string[] };
