@@ -228,3 +228,32 @@ it('keeps what was not sent in its conversation, also over a reload, and shows i
   expect(await write('b')).toEqual(['']);
   setAccount(accountId);
 });
+
+it('says after a restart which files were attached, until they are there again or no longer wanted', async () => {
+  const { setAccount, accountId } = SessionStore.getState();
+  setAccount('ann');
+  const files = ['wave.png', 'notes.txt'].map((name) => new File(['x'], name));
+  const open = () => render(<ChatComposer busy={false} onSendInput={() => {}} conversation="files" />).unmount;
+  const restart = (unmount: () => void) => {
+    unmount();
+    // Nothing of it stays in the memory of the page.
+    setAccount('bob');
+    setAccount('ann');
+    return open();
+  };
+  const first = open();
+  await userEvent.upload(document.querySelector('input')!, files);
+  const second = restart(first);
+  expect([chips(), screen.getByRole('status').textContent]).toEqual([
+    [],
+    expect.stringMatching(/wave.png, notes.txt$/),
+  ]);
+  await userEvent.upload(document.querySelector('input')!, files[0]!);
+  expect(screen.getByRole('status').textContent).toMatch(/: notes.txt$/);
+  const third = restart(second);
+  expect(screen.getByRole('status').textContent).toMatch(/: notes.txt, wave.png$/);
+  await userEvent.click(screen.getByRole('button', { name: 'Close' }));
+  restart(third);
+  expect(screen.queryByRole('status')).toBeNull();
+  setAccount(accountId);
+});

@@ -8,6 +8,7 @@ import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
 import { type KeptDraft, keepDraft, keptDraft, sendDraft, takeBackDrafts } from './keptDrafts';
+import { LostFiles } from './LostFiles';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
@@ -58,7 +59,7 @@ export const ChatComposer = memo(function ChatComposer({
 }: ChatComposerProps) {
   const [kept] = useState(() => (conversation === undefined ? null : keptDraft(conversation)));
   const context = useComposerAttachments({ kept, pendingCodeReferences, onPendingCodeReferencesChange });
-  const { attachments, codeReferences, externalUrls, error, hasContext, clearError, setError } = context;
+  const { attachments, codeReferences, externalUrls, lostFiles, error, hasContext, clearError, setError } = context;
   const input = useComposerInput({
     ...context,
     keptText: kept?.text,
@@ -69,8 +70,8 @@ export const ChatComposer = memo(function ChatComposer({
   const { draft, textAreaRef, suggestionOptionRefs, suggestions, activeSuggestionIndex, insertSuggestion } = input;
   useEffect(() => {
     if (conversation === undefined) return;
-    keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls });
-  }, [conversation, draft, attachments, codeReferences, externalUrls]);
+    keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls, lostFiles });
+  }, [conversation, draft, attachments, codeReferences, externalUrls, lostFiles]);
   const takeBack = useEffectEvent((draft: KeptDraft) => {
     input.replace(draft.text);
     context.replace(draft);
@@ -122,6 +123,7 @@ export const ChatComposer = memo(function ChatComposer({
   return (
     <div className={classNames('flex w-full min-w-0 flex-col gap-2', !fullWidth && 'max-w-[820px]')}>
       <ComposerContextChips {...context} />
+      {lostFiles.length > 0 && <LostFiles names={lostFiles} onForget={context.forgetLostFiles} />}
       <ComposerActionBar
         variant={variant}
         error={isRefused ? filesProblem : error}

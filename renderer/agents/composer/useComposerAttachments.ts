@@ -16,6 +16,8 @@ export interface ComposerContext {
   codeReferences: readonly CodeReference[];
   attachments: readonly ComposerAttachment[];
   externalUrls: readonly ExternalUrlChip[];
+  /** The names of files that were attached when the application was closed: only people can attach them again. */
+  lostFiles?: readonly string[];
 }
 
 interface GivenContext {
@@ -42,6 +44,7 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
   const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>(kept?.attachments ?? []);
   const [externalUrls, setExternalUrls] = useState<readonly ExternalUrlChip[]>(kept?.externalUrls ?? []);
   const [ownReferences, setOwnReferences] = useState<readonly CodeReference[]>(kept?.codeReferences ?? []);
+  const [lostFiles, setLostFiles] = useState(kept?.lostFiles ?? []);
   const [error, setError] = useState<string | null>(null);
   const codeReferences = pendingCodeReferences ?? ownReferences;
 
@@ -54,6 +57,7 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
   const replace = (next: ComposerContext) => {
     setAttachments(next.attachments);
     setExternalUrls(next.externalUrls);
+    setLostFiles(next.lostFiles ?? []);
     updateCodeReferences(next.codeReferences);
   };
 
@@ -61,6 +65,7 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     attachments,
     codeReferences,
     externalUrls,
+    lostFiles,
     error,
     hasContext: attachments.length + codeReferences.length + externalUrls.length > 0,
     setError,
@@ -72,6 +77,8 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
       if (added.length === 0) return;
       const { files, problem } = admitAttachments(added, attachments.length);
       setAttachments((held) => [...held, ...composerAttachments(files)]);
+      const labels = new Set(files.map(attachmentLabel));
+      setLostFiles((lost) => lost.filter((name) => !labels.has(name)));
       setError(problem);
     },
 
@@ -90,6 +97,7 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     removeCodeReference: (reference: CodeReference) =>
       updateCodeReferences(codeReferences.filter((held) => !isSameReference(held, reference))),
     removeAttachment: (key: string) => setAttachments((held) => held.filter((attachment) => attachment.key !== key)),
+    forgetLostFiles: () => setLostFiles([]),
     removeExternalUrl: (url: string) => setExternalUrls((held) => held.filter((chip) => chip.url !== url)),
 
     reset: () => replace({ attachments: [], codeReferences: [], externalUrls: [] }),

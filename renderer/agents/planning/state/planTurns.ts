@@ -215,8 +215,9 @@ export class PlanTurns {
     const said = messages.all.find(({ id }) => id === messageId);
     documents.endTurn();
     this.end({ phase: 'idle' });
+    const lostFiles = said?.role === 'user' ? said.attachments?.map(({ label }) => label) : undefined;
     const isBack =
-      questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [] }));
+      questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [], lostFiles }));
     if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
   }
 }
