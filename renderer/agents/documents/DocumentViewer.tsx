@@ -95,11 +95,23 @@ export function DocumentViewer({
     } else if (event.key === 'Escape' && !event.nativeEvent.isComposing && !renaming.isGenerating) setDraftName(null);
   };
 
+  const isLoaded = text !== undefined;
   const scroller = useRef<HTMLDivElement>(null);
   const isAtEnd = useRef(true);
+  /** They have gone back while it grew. */
+  const isReading = useRef(false);
   useLayoutEffect(() => {
-    if (scroller.current) scroller.current.scrollTop = place.current;
-  }, [place]);
+    if (!growing) return;
+    return () => {
+      // It is complete, and begins with its title.
+      if (isReading.current) return;
+      place.current = 0;
+      if (scroller.current) scroller.current.scrollTop = 0;
+    };
+  }, [growing, place]);
+  useLayoutEffect(() => {
+    if (isLoaded && scroller.current) scroller.current.scrollTop = place.current;
+  }, [place, isLoaded]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every word that comes moves the end.
   useLayoutEffect(() => {
     if (growing && isAtEnd.current && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight;
@@ -187,8 +199,13 @@ export function DocumentViewer({
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by the keyboard.
         tabIndex={0}
         onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
-          place.current = scrollTop;
-          isAtEnd.current = scrollHeight - clientHeight - scrollTop < NEAR_END;
+          const left = scrollHeight - clientHeight - scrollTop;
+          // However slowly: who goes back wants to read there.
+          const isBack = scrollTop < place.current && left > 1;
+          isAtEnd.current = left < NEAR_END && !isBack;
+          isReading.current ||= growing && isBack;
+          // A version that is on its way has no place yet.
+          if (isLoaded) place.current = scrollTop;
         }}
       >
         {entry?.changeSummary && (

@@ -31,23 +31,22 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
   const { scope, data, pages, hasMore, fetching, error, loadMore, sent } = given;
   const [viewport, viewportRef] = useState<HTMLElement | null>(null);
   const [sentinel, olderTarget] = useState<HTMLElement | null>(null);
-  const anchor = useRef({ scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) });
+  const anchor = useRef({ scope, isShown: false, isAtEnd: true, reach: 0, top: 0, seen: new Set([sent]) });
   /** Older messages are on their way: how many pages there were before. */
   const pending = useRef<{ pages: number } | null>(null);
 
   useLayoutEffect(() => {
     if (!viewport) return;
     if (anchor.current.scope !== scope) {
-      anchor.current = { scope, isShown: false, isAtEnd: true, reach: 0, seen: new Set([sent]) };
+      anchor.current = { scope, isShown: false, isAtEnd: true, reach: 0, top: 0, seen: new Set([sent]) };
       pending.current = null;
     }
-    const { isShown, seen } = anchor.current;
+    const { isShown, isAtEnd, seen } = anchor.current;
     // The list itself keeps in place what is being read.
     if (pending.current && pages > pending.current.pages) pending.current = null;
-    else if (!isShown || !seen.has(sent)) {
+    else if ((!isShown && isAtEnd) || !seen.has(sent)) {
       viewport.scrollTop = viewport.scrollHeight;
-      anchor.current.isAtEnd = true;
-      anchor.current.reach = reachOf(viewport);
+      Object.assign(anchor.current, { isAtEnd: true, reach: reachOf(viewport), top: viewport.scrollTop });
     }
     seen.add(sent);
     anchor.current.isShown ||= data;
@@ -61,6 +60,7 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     if (!viewport) return;
     anchor.current.reach = reachOf(viewport);
     if (anchor.current.isAtEnd && !pending.current) viewport.scrollTop = viewport.scrollHeight;
+    anchor.current.top = viewport.scrollTop;
   };
 
   const requestOlder = async () => {
@@ -99,9 +99,14 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     requestOlder,
     keepAtEnd,
     onScroll: () => {
-      // Another size makes the browser scroll as well, and nobody has left the end by that.
-      if (viewport && anchor.current.reach !== reachOf(viewport)) keepAtEnd();
-      else if (viewport) anchor.current.isAtEnd = isNearEnd(viewport);
+      if (!viewport) return;
+      // However slowly: who goes back wants to read there. Another size makes the browser scroll as well, but not away from
+      // the end.
+      const isBack = viewport.scrollTop < anchor.current.top && reachOf(viewport) - viewport.scrollTop > 1;
+      anchor.current.top = viewport.scrollTop;
+      if (isBack) anchor.current.isAtEnd = false;
+      else if (anchor.current.reach !== reachOf(viewport)) keepAtEnd();
+      else anchor.current.isAtEnd = isNearEnd(viewport);
     },
   };
 }
