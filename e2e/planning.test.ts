@@ -193,8 +193,48 @@ itOnce('stays at the end when the window becomes smaller', async () => {
   await page.setViewportSize(before);
 });
 
+itOnce('leaves people where they read while a document grows, and shows a complete one from its title', async () => {
+  const { page, control } = app;
+  const steps = Array.from({ length: 120 }, (_, step) => `Step ${step}`).join('\n\n');
+  const text = page.locator('.quorvel-document');
+  const place = () => text.evaluate(({ scrollTop }) => scrollTop);
+  const rest = () => text.evaluate((element) => element.scrollHeight - element.clientHeight - element.scrollTop);
+  const write = async (version: number) => {
+    const document = { documentId: 58, name: 'Steps.md', version, markdown: `# Version ${version}\n\n${steps}` };
+    await control.planTurn({
+      agent: 'plan',
+      holdAfter: 150,
+      says: { text: `Steps ${version}.`, documents: [document] },
+    });
+    await say(`Write version ${version}`);
+    await text.getByText('Step 60').waitFor();
+    await waitFor(async () => (await place()) > 0 && (await rest()) < 2, 'the end of what is written');
+  };
+  const finish = async (version: number) => {
+    await control.release();
+    await said(`Steps ${version}.`).waitFor();
+    await button('Rename document').and(page.locator(':enabled')).waitFor();
+  };
+  await write(1);
+  await finish(1);
+  expect(await place()).toBe(0);
+
+  await write(2);
+  await text.hover();
+  const end = await place();
+  await page.mouse.wheel(0, -6);
+  await waitFor(async () => (await place()) < end, 'a small step back');
+  const read = await place();
+  await finish(2);
+  expect(await place()).toBe(read);
+  await page.getByLabel('Document version').click();
+  await page.getByRole('option', { name: 'v1' }).click();
+  await text.getByRole('heading', { name: 'Version 1' }).waitFor();
+  expect(await place()).toBe(read);
+});
+
 itOnce('lets nobody type into the conversation while a small window shows a document over it', async () => {
-  const { page } = app;
+  const { page, control } = app;
   const before = await page.evaluate(() => ({ width: window.innerWidth, height: window.innerHeight }));
   await page.setViewportSize({ width: 960, height: 640 });
   const panel = button('Game planning documents');
@@ -202,6 +242,22 @@ itOnce('lets nobody type into the conversation while a small window shows a docu
   await composer().waitFor({ state: 'hidden' });
   await panel.click();
   await composer().waitFor();
+
+  // One that the agent begins waits until the next message is written.
+  const document = { type: 'delta', delta_type: 'document', document_event: 'operation_started', operation_index: 0 };
+  const events = [
+    { data: { type: 'text_delta', text: 'Let me write.' } },
+    { data: { ...document, name: 'Later.md' } },
+    { status: 'completed', data: { text: 'Written down.' } },
+  ];
+  await control.planTurn({ agent: 'plan', holdAfter: 1, events });
+  await say('Write it down');
+  await said('Let me write.').waitFor();
+  await composer().fill('And then');
+  await control.release();
+  await said('Written down.').waitFor();
+  expect(await panel.getAttribute('aria-pressed')).toBe('false');
+  await composer().fill('');
   await page.setViewportSize(before);
 });
 
@@ -222,6 +278,7 @@ it('keeps what is read in its place while older messages come in', async () => {
   await control.change({ accounts: [{ email, messages: [...older, ...messages] }] });
   await page.reload();
   await said('Seven eight nine.').waitFor();
+  await said('Older message 149.').waitFor({ state: 'attached' });
   // The first page is there as soon as nothing stands in for its messages.
   await page.locator('.quorvel-messages > [aria-hidden]').waitFor({ state: 'detached' });
   const viewport = page.locator('.quorvel-chat-viewport');
@@ -249,4 +306,18 @@ it('keeps what is read in its place while older messages come in', async () => {
   expect(before).toBeLessThan(150);
   expect(after).toBeGreaterThan(150);
   expect(furthest).toBeLessThan(50);
+});
+
+itOnce('comes back from another workspace to the conversation that was read there', async () => {
+  const { page } = app;
+  await button('History').click();
+  await button('New Chat').click();
+  const conversations = page.getByRole('complementary', { name: 'Conversation History' });
+  await conversations.getByRole('button', { name: /Not started/ }).waitFor();
+  await conversations.getByRole('button', { name: /Ready/ }).click();
+  await said('Seven eight nine.').waitFor();
+  await button('2D').click();
+  await composer().waitFor({ state: 'detached' });
+  await button('Game planning').click();
+  await said('Seven eight nine.').waitFor();
 });

@@ -21,7 +21,7 @@ import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
 import { PlanningFailures } from './PlanningFailures';
 import { PlanningModelPicker } from './PlanningModelPicker';
-import { SplitPanel } from './SplitPanel';
+import { isCoveredByPanel, SplitPanel } from './SplitPanel';
 import { useChatScrollAnchor } from './useChatScrollAnchor';
 import { useComposerRoom } from './useComposerRoom';
 import type { usePlanningConversations } from './usePlanningConversations';
@@ -31,6 +31,8 @@ export type PlanningPanel = 'documents' | 'history';
 
 interface PlanningChatScreenProps extends PluginWorkspaceProps {
   activeChannelId: string | null;
+  chosenDocumentId: string | null;
+  onChooseDocument: (id: string) => void;
   activePanel: PlanningPanel | null;
   setActivePanel: (panel: PlanningPanel | null) => void;
   planningHistory: ReturnType<typeof usePlanningConversations>;
@@ -47,6 +49,8 @@ export function PlanningChatScreen({
   channel,
   plugin,
   activeChannelId,
+  chosenDocumentId,
+  onChooseDocument,
   activePanel,
   setActivePanel,
   planningHistory,
@@ -63,7 +67,6 @@ export function PlanningChatScreen({
   const sessionEpoch = SessionStore((state) => state.sessionEpoch);
   const models = usePlanningModelSelection(String(sessionEpoch), () => planningAgent.listModels());
   const saveChatFile = useSaveChatFile({ channel, plugin });
-  const [chosenDocumentId, setChosenDocumentId] = useState<string | null>(null);
 
   const { projectId, pluginType, legacyWorkChannelId, name, scopeKey } = channel;
   const conversations = planningHistory.data ?? [];
@@ -84,8 +87,11 @@ export function PlanningChatScreen({
     name,
     context,
     (documentId) => {
-      setChosenDocumentId(documentId);
-      setActivePanel('documents');
+      onChooseDocument(documentId);
+      const field = writing();
+      // The next letters would go nowhere.
+      const wouldInterrupt = field?.value && isCoveredByPanel(field);
+      if (!wouldInterrupt) setActivePanel('documents');
     },
     models.selection ?? undefined,
   );
@@ -127,7 +133,7 @@ export function PlanningChatScreen({
       writtenDocumentId={chat.writtenDocumentId}
       loading={chat.documentsLoading}
       onLoadVersionMarkdown={chat.readDocumentMarkdown}
-      onSelect={setChosenDocumentId}
+      onSelect={onChooseDocument}
       onRename={chat.renameDocument}
       onDelete={chat.deleteDocument}
     />
@@ -192,6 +198,7 @@ export function PlanningChatScreen({
               {messages.length === 0 && !historyLoading && historyError === null && (
                 <div className="grid h-full place-items-center">
                   <EmptyState
+                    layout="stage"
                     icon={<Sparkles />}
                     title={t('agent.emptyTitle')}
                     description={t('agent.emptyDescription')}

@@ -20,3 +20,9 @@ export function SplitPanel({ children, panel, panelOpen }: SplitPanelProps) {
     </div>
   );
 }
+
+/** Whether the panel would hide what `main` stands in. */
+export function isCoveredByPanel(main: Element): boolean {
+  const panel = main.closest('.quorvel-split')?.querySelector('.quorvel-split__panel');
+  return panel != null && getComputedStyle(panel).position === 'absolute';
+}
