@@ -63,7 +63,7 @@ describe('loadProjectTree', () => {
       ...['1/', '1/2/', '1/2/3/', '1/2/3/4/', '1/2/3/4/5/', '1/2/3/4/5/6/'],
       ...['Node_modules/', 'Node_modules/x', 'sub/', 'sub/quorvel.project.json', 'b.gd'],
     ]);
-    expect(paths.filter((path) => /^many\/./.test(path))).toHaveLength(401);
+    expect(paths.filter((path) => /^many\/./.test(path))).toHaveLength(402);
     // A full folder gives up others first.
     expect(paths).toEqual(expect.arrayContaining(['many/z.gd', 'many/zone/z.gd']));
     const isPartial = (path: string) => findExplorerNode(tree, `/game/${path}`)?.isPartial === true;

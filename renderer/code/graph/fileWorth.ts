@@ -8,15 +8,23 @@ const MEDIA = /\.(?:glb|gltf|fbx|obj|blend|dae|ttf|otf|woff2?|pdf|psd|exr|hdr|re
 const MEDIA_KINDS: ReadonlySet<string> = new Set(['image', 'audio', 'video', 'archive']);
 
 /** What a file tells of a game's code, by its name: the lowest number tells most. */
-export function fileWorth(name: string): number {
-  if (COMPANIONS.test(name)) return 4;
-  if (MEDIA.test(name) || MEDIA_KINDS.has(classifyFileKind(name))) return 3;
-  const language = detectSourceLanguage(name);
+function worthOf(path: string): number {
+  if (COMPANIONS.test(path)) return 4;
+  if (MEDIA.test(path) || MEDIA_KINDS.has(classifyFileKind(path))) return 3;
+  const language = detectSourceLanguage(path);
   return isAnalyzableLanguage(language) && language !== 'godot-scene' ? 1 : 2;
 }
 
-/** As many entries of a folder as may be read. None of its folders gives way to a file, nor a script to a picture. */
-export function worthMost(entries: readonly FsDirectoryEntry[], most: number): readonly FsDirectoryEntry[] {
-  const worth = ({ kind, name }: FsDirectoryEntry) => (kind === 'directory' ? 0 : fileWorth(name));
-  return entries.length > most ? entries.toSorted((one, other) => worth(one) - worth(other)).slice(0, most) : entries;
+/** First the files that tell most of a game's code. Those that tell as much keep their order. */
+export function byWorth<Entry>(files: readonly Entry[], pathOf: (file: Entry) => string): Entry[] {
+  const ranked = files.map((file) => ({ file, worth: worthOf(pathOf(file)) }));
+  return ranked.sort((one, other) => one.worth - other.worth).map(({ file }) => file);
+}
+
+/** A folder's entries with as many of its files as may be read, and all of its folders. */
+export function worthMost(entries: readonly FsDirectoryEntry[], mostFiles: number): readonly FsDirectoryEntry[] {
+  if (entries.length <= mostFiles) return entries;
+  const folders = entries.filter(({ kind }) => kind === 'directory');
+  const files = entries.filter(({ kind }) => kind !== 'directory');
+  return [...folders, ...byWorth(files, ({ name }) => name).slice(0, mostFiles)];
 }

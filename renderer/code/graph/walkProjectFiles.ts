@@ -1,7 +1,7 @@
 import { LimitedRuns } from '../../projects/model/files/limitedRuns';
 import { SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
-import { fileWorth, worthMost } from './fileWorth';
+import { byWorth, worthMost } from './fileWorth';
 
 const LIMITS = { maxDepth: 6, maxEntriesPerDir: 400, maxFiles: 2000 };
 /** So many folders are asked for at a time: other file operations find their turn between them. */
@@ -18,7 +18,7 @@ export async function walkProjectFiles(
 ): Promise<{ paths: string[]; truncated: boolean }> {
   const { maxDepth, maxEntriesPerDir, maxFiles } = { ...LIMITS, ...limits };
   const runs = new LimitedRuns(AT_ONCE);
-  const files: { path: string; worth: number }[] = [];
+  const found: string[] = [];
   let truncated = false;
   let level = [{ path: root, prefix: '' }];
   for (let depth = 0; level.length > 0 && depth < maxDepth; depth += 1) {
@@ -32,12 +32,12 @@ export async function walkProjectFiles(
         if (kind === 'directory') {
           if (!SKIPPED_PROJECT_DIRS.has(name)) below.push({ path, prefix: `${prefix}${name}/` });
         } else if (depth > 0 || !SKIPPED_ROOT_FILES.has(name)) {
-          files.push({ path: prefix + name, worth: fileWorth(name) });
+          found.push(prefix + name);
         }
       }
     }
     level = below;
   }
-  const paths = files.sort((one, other) => one.worth - other.worth).map(({ path }) => path);
-  return { paths: paths.slice(0, maxFiles), truncated: truncated || level.length > 0 || paths.length > maxFiles };
+  const paths = byWorth(found, (path) => path).slice(0, maxFiles);
+  return { paths, truncated: truncated || level.length > 0 || paths.length < found.length };
 }
