@@ -50,9 +50,10 @@ it.each([
   ['a quick wheel', { deltaY: -480, ctrlKey: false }, 1, 1.2],
   ['fingers that move a little', { deltaY: -4, ctrlKey: false }, 1, 1.0073],
   ['a pinch', { deltaY: -5, ctrlKey: true }, 2, 1.0513],
+  ['a mouse that scrolls by screens', { deltaY: -1, deltaMode: 2, ctrlKey: false }, 1, 1.2],
   ['a mouse with Ctrl', { deltaY: 100, ctrlKey: true }, 1, 1 / 1.2],
 ])('zooms as far as %s goes', (_, event, devicePixels, factor) => {
-  expect(wheelZoom(event, devicePixels)).toBeCloseTo(factor, 4);
+  expect(wheelZoom({ deltaMode: 0, ...event }, devicePixels)).toBeCloseTo(factor, 4);
 });
 
 it('paints one dab with a click, where the pixels of a moved frame are shown', () => {

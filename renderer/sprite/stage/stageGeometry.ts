@@ -35,8 +35,13 @@ export function stageToCanvas(point: Point, stage: Size, project: CanvasSize, vi
 const WHEEL_STEP = Math.log(1.2);
 
 /** How far one event of a wheel zooms. Fingers on a touchpad send many small ones, a pinch as if Ctrl were held. */
-export function wheelZoom({ deltaY, ctrlKey }: Pick<WheelEvent, 'deltaY' | 'ctrlKey'>, devicePixels: number): number {
-  const distance = ctrlKey ? deltaY / 100 : (deltaY * devicePixels * WHEEL_STEP) / 100;
+export function wheelZoom(
+  { deltaY, deltaMode, ctrlKey }: Pick<WheelEvent, 'deltaY' | 'deltaMode' | 'ctrlKey'>,
+  devicePixels: number,
+): number {
+  // Counted in pixels; where Windows scrolls by whole screens, a notch is 1.
+  const pixels = deltaMode === 0 ? deltaY : deltaY * 100;
+  const distance = ctrlKey ? pixels / 100 : (pixels * devicePixels * WHEEL_STEP) / 100;
   return Math.exp(-Math.max(-WHEEL_STEP, Math.min(WHEEL_STEP, distance)));
 }
 
