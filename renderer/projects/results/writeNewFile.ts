@@ -45,26 +45,23 @@ export async function writeNewFiles(
   try {
     for (const { write, from } of arriving) await write(from);
     if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, folder, arriving);
-    const takeNames = async (paths: string[]) => {
-      if (paths.some((path) => kept?.has(comparablePath(path)))) return false;
+    const areTaken = async (paths: string[]) => {
+      if (paths.some((path) => kept?.has(comparablePath(path)))) return true;
       // Other programs see none of them under a number that the next can't have.
-      if (paths.length > 1 && (await Promise.all(paths.map((path) => fs.exists(path)))).includes(true)) return false;
+      if (paths.length > 1 && (await Promise.all(paths.map((path) => fs.exists(path)))).includes(true)) return true;
       const moved: { from: string; path: string }[] = [];
       for (const [at, { from }] of arriving.entries()) {
         const path = paths[at] ?? '';
         if (await fs.moveToNew(from, path)) moved.push({ from, path });
         else if (!mayBeThere || !(await haveSameContents(fs, from, path))) {
           for (const back of moved) await fs.moveToNew(back.path, back.from);
-          return false;
+          return true;
         }
       }
-      return true;
+      return false;
     };
-    return await uniqueFilePaths(
-      async (paths) => !(await takeNames(paths)),
-      folder,
-      files.map(({ name }) => name),
-    );
+    const names = files.map(({ name }) => name);
+    return await uniqueFilePaths(areTaken, folder, names);
   } finally {
     // They are still there when they couldn't be finished, and when they were there before.
     for (const { from } of arriving) await fs.delete(from).catch(() => {});
