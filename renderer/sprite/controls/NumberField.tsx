@@ -11,7 +11,8 @@ function writeAsNumber(event: InputEvent<HTMLInputElement>): void {
   const number = event.data.replaceAll(',', '.').replaceAll(/[^\d.+-]/g, '');
   if (number === event.data) return;
   event.preventDefault();
-  document.execCommand('insertText', false, number);
+  // Without anything left of it, what was selected stays.
+  if (number !== '') document.execCommand('insertText', false, number);
 }
 
 interface TypedNumberProps extends Omit<ComponentProps<typeof TextInput>, 'value' | 'onChange' | 'onBlur' | 'type'> {
