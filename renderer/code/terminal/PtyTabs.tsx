@@ -92,6 +92,10 @@ function NameForm({ terminals, naming, onNaming }: PtyTabsProps & { naming: Term
     const hasName = await terminals.rename(id, wanted);
     onNaming(hasName ? null : naming);
   };
+  const leave = () => {
+    onNaming(null);
+    terminals.activate(id);
+  };
   return (
     <form
       className="terminal__tab"
@@ -108,13 +112,13 @@ function NameForm({ terminals, naming, onNaming }: PtyTabsProps & { naming: Term
         disabled={isSaving}
         onChange={(event) => onNaming({ ...naming, name: event.target.value })}
         onKeyDown={(event) => {
-          if (event.key === 'Escape' && !event.nativeEvent.isComposing && !isSaving) onNaming(null);
+          if (event.key === 'Escape' && !event.nativeEvent.isComposing && !isSaving) leave();
         }}
       />
       <button type="submit" disabled={isSaving || name.trim() === ''}>
         {ui('Rename')}
       </button>
-      <IconButton size="sm" label={ui('Close')} icon={<X />} disabled={isSaving} onClick={() => onNaming(null)} />
+      <IconButton size="sm" label={ui('Close')} icon={<X />} disabled={isSaving} onClick={leave} />
     </form>
   );
 }

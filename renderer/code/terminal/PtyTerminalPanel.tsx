@@ -22,7 +22,7 @@ export function PtyTerminalPanel({ terminals }: { terminals: PtySessions }) {
     () => terminals.show({ size: () => (body.current ? measureTerminal(body.current) : undefined) }),
     [terminals],
   );
-  const { sessions, activeId, creating, error, look, cleared } = useStore(terminals.state);
+  const { sessions, activeId, creating, error, look, cleared, uses } = useStore(terminals.state);
   const [shell, setShell] = useState<PtyShell>(SHELL_CHOICES[0].id);
   const [naming, setNaming] = useState<TerminalNaming | null>(null);
   const active = sessions.find(({ id }) => id === activeId);
@@ -74,6 +74,7 @@ export function PtyTerminalPanel({ terminals }: { terminals: PtySessions }) {
             active={session.id === activeId}
             onError={(message) => terminals.showError(message)}
             clearSignal={cleared[session.id] ?? 0}
+            uses={uses}
           />
         ))}
         {sessions.length === 0 && error === null && !creating && (

@@ -18,6 +18,8 @@ interface PtyTerminalViewProps {
   onError(message: string): void;
   /** Another number clears the screen. */
   clearSignal: number;
+  /** With another number people type here, if it is the active one. */
+  uses: number;
 }
 
 /** The terminal draws on its own, with the colours of the page. */
@@ -53,7 +55,7 @@ interface Emulator {
 }
 
 /** One emulator for one session of the host, which stays when the view goes. */
-export function PtyTerminalView({ session: { id }, active, onError, clearSignal }: PtyTerminalViewProps) {
+export function PtyTerminalView({ session: { id }, active, onError, clearSignal, uses }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<Emulator | null>(null);
@@ -171,6 +173,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
     };
   }, [id]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each use counts.
   useEffect(() => {
     if (!active) return;
     emulator.current?.fitScreen();
@@ -178,7 +181,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal 
     const { activeElement, body } = document;
     const isNear = container.current?.closest('.terminal')?.contains(activeElement);
     if (activeElement === body || isNear) emulator.current?.terminal.focus();
-  }, [active]);
+  }, [active, uses]);
   useEffect(() => {
     const shown = emulator.current;
     if (clearSignal === 0 || !shown) return;

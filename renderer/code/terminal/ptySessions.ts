@@ -16,6 +16,8 @@ interface PtySessionsState {
   look: number;
   /** How often the screen of each was cleared. */
   cleared: Readonly<Record<string, number>>;
+  /** Counts what people have done to terminals: what they type next is for the one that is shown. */
+  uses: number;
 }
 
 interface TerminalPanel {
@@ -35,6 +37,7 @@ export class PtySessions {
     error: null,
     look: 0,
     cleared: {},
+    uses: 0,
   }));
   /** The panel that shows them. */
   private panel: TerminalPanel | null = null;
@@ -121,7 +124,7 @@ export class PtySessions {
   }
 
   activate(activeId: string): void {
-    this.state.setState({ activeId });
+    this.state.setState(({ uses }) => ({ activeId, uses: uses + 1 }));
   }
 
   showError(error: string): void {
@@ -131,6 +134,7 @@ export class PtySessions {
   private async attempt(action: () => Promise<void>): Promise<boolean> {
     try {
       await action();
+      this.state.setState(({ uses }) => ({ uses: uses + 1 }));
       return true;
     } catch (failure) {
       this.showError(failureText(failure));

@@ -192,6 +192,19 @@ describe('PtyTerminalPanel', () => {
     await screen.findByText('No open terminals.');
   });
 
+  it('lets people type after all that they do to terminals', async () => {
+    const { snapshotGate } = installPtyHost('build', 'tests');
+    snapshotGate.open();
+    const user = userEvent.setup();
+    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
+    const steps: Record<string, string> = { Clear: '', build: '', 'Rename terminal': '{Escape}', 'Close tests': '' };
+    for (const [name, keys] of Object.entries(steps)) {
+      await user.click(await screen.findByRole('button', { name }));
+      if (keys) await user.keyboard(keys);
+      await waitFor(() => expect(document.activeElement?.className).toBe('xterm-helper-textarea'));
+    }
+  });
+
   it('shows the terminal that was in use again, and no account those of another', async () => {
     const { argsOf, snapshotGate } = installPtyHost('build', 'tests');
     snapshotGate.open();
