@@ -382,12 +382,13 @@ describe('a patch', () => {
   });
 
   it('that can’t be made says why', async () => {
-    files.applyPatch.mockRejectedValue(new Error('The project changed after this patch was generated.'));
+    const reason = 'The project changed after this patch was generated.';
+    files.applyPatch.mockRejectedValue(new PatchConflict(new Map([[0, reason]])));
     await keep(proposal(change('a.gd')));
     const { chat } = await openChat();
     await chat.decide('m1', 0, true);
     expect((await kept())?.messages[0]).toMatchObject({
-      changes: [{ decision: 'conflict', reason: 'The project changed after this patch was generated.' }],
+      changes: [{ decision: 'conflict', reason }],
     });
   });
 
@@ -418,12 +419,15 @@ describe('a patch', () => {
     expect((await kept())?.messages[0]).toMatchObject({ changes: [{ reason: '파일이 이미 있습니다: a.gd.' }] });
   });
 
-  it('that the disk has refused can be approved again', async () => {
-    files.applyPatch.mockRejectedValueOnce(Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' }));
+  it.each([
+    ['the disk has refused', Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' })],
+    ['people didn’t want to save over', new Error('a.gd was changed by another program.')],
+  ])('that %s can be approved again', async (_, failure) => {
+    files.applyPatch.mockRejectedValueOnce(failure);
     await keep(proposal(change('a.gd')));
     const { chat } = await openChat();
     await chat.decide('m1', 0, true);
-    expect(await decisions()).toEqual(['The disk is full.']);
+    expect(await decisions()).toEqual([failure.message]);
     await chat.decide('m1', 0, true);
     expect(await decisions()).toEqual(['approved']);
   });

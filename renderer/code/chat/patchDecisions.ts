@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
-import { errorCode, mayPass } from '../../core/errorCode';
+import { mayPass } from '../../core/errorCode';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
 import { type PatchCard, PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
@@ -81,8 +81,8 @@ export class PatchDecisions {
     } catch (error) {
       const isWithheld = error instanceof PatchWithheld;
       if (!isWithheld) console.warn('Could not apply the approved Agent patch files.', error);
-      // The patch is paid for: once there is room, or the drive is back, people approve it again.
-      if (isWithheld || (errorCode(error) !== undefined && mayPass(error))) {
+      // The patch is paid for: once there is room, or another program has let go of a file, people approve it again.
+      if (!(error instanceof PatchConflict) && mayPass(error)) {
         const reason = isWithheld ? error.reason && failureText(error.reason) : failureText(error);
         return keep(message.changes.map((change, place) => (place === index ? { ...change, reason } : change)));
       }

@@ -49,10 +49,10 @@ function patchedText(changes: AgentPatch['changes'], content: string): string | 
   }
 }
 
-/** A change that doesn't fit a saved text was made for the edits in it, which are still there: it isn't given up. */
-function besideEdits(error: unknown, isOfEdited: (place: number) => boolean): unknown {
-  if (!(error instanceof PatchConflict)) return error;
-  const reasons = new Map([...error.reasons].filter(([place]) => !isOfEdited(place)));
+/** A change that doesn't fit a saved text was made for the edits in it, which are still there: people can approve it again. */
+function besideEdits(failure: unknown, isForEdits: (place: number) => boolean): unknown {
+  if (!(failure instanceof PatchConflict)) return failure;
+  const reasons = new Map([...failure.reasons].filter(([place]) => !isForEdits(place)));
   return reasons.size > 0 ? new PatchConflict(reasons) : new PatchWithheld(MADE_FOR_EDITS);
 }
 
@@ -64,15 +64,18 @@ export async function applyAgentPatch(
 ): Promise<ChatEdit[]> {
   const { rootPath } = folder;
   if (!isAbsoluteCodeRoot(rootPath)) throw new Error('Agent patches require a local project folder.');
-  const targets: string[] = [];
-  await assertAllFit(changes, ({ path }) => targets.push(patchTarget(path)));
   const fileIdOf = (path: string) => codeFilePath(rootPath, patchTarget(path));
-  const fileIds = new Set(changes.map(({ path }) => fileIdOf(path)));
-  const openTargets = () => texts.all().filter(({ id }) => fileIds.has(id));
+  const fileIds: string[] = [];
+  await assertAllFit(changes, ({ path }) => fileIds.push(fileIdOf(path)));
+  const openTargets = () => texts.all().filter(({ id }) => fileIds.includes(id));
 
   // Before anything is saved: the agent knew the unsaved texts, and saving changes only where they lie.
-  const overlays = unsavedTexts(rootPath, texts);
-  const changed = await codeGraph.findChanged({ ...folder, graphVersion, paths: targets, overlays });
+  const changed = await codeGraph.findChanged({
+    ...folder,
+    graphVersion,
+    paths: changes.map(({ path }) => patchTarget(path)),
+    overlays: unsavedTexts(rootPath, texts),
+  });
   await assertAllFit(changes, ({ path }) => {
     if (changed.includes(patchTarget(path))) throw new ChangedSinceError();
   });
@@ -98,10 +101,11 @@ export async function applyAgentPatch(
       for (const { id, savedContent } of openTargets()) if (discarded.has(id)) texts.change(id, savedContent);
     }).catch(async (error: unknown) => {
       if (!(error instanceof HalfPatchedError)) await journal.end();
+      // The change that they were given up for wasn't made.
       for (const file of openTargets()) {
         if (discarded.has(file.id) && !isFileDirty(file)) texts.change(file.id, known.get(file.id) ?? file.content);
       }
-      throw discarded.size > 0 ? besideEdits(error, (place) => discarded.has(fileIdOf(targets[place] ?? ''))) : error;
+      throw besideEdits(error, (place) => discarded.has(fileIds[place] ?? ''));
     });
     await journal.end();
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
