@@ -1,6 +1,7 @@
 import './documents.css';
+import { Files } from 'lucide-react';
 import { useRef } from 'react';
-import { MessageListSkeleton, ScrollStrip, scrollSideways, useRovingFocus } from '../../ui';
+import { EmptyState, MessageListSkeleton, ScrollStrip, scrollSideways, useRovingFocus } from '../../ui';
 import type { PlanningDocument } from '../planning/planningAgent';
 import { DocumentViewer, type DocumentViewerProps } from './DocumentViewer';
 
@@ -70,8 +71,12 @@ export function DocumentTabsPanel({
           {...viewer}
         />
       ) : (
-        <div className="grid flex-1 content-center p-6 text-center text-muted">
-          {loading ? <MessageListSkeleton label={labels.loading} /> : labels.empty}
+        <div className="grid flex-1 content-center p-6">
+          {loading ? (
+            <MessageListSkeleton label={labels.loading} />
+          ) : (
+            <EmptyState layout="stage" icon={<Files />} description={labels.empty} />
+          )}
         </div>
       )}
     </aside>

@@ -1,6 +1,7 @@
 import './conversation.css';
 import { Sparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useUiText } from '../../text';
 
 interface ChatBubbleProps {
   author: 'user' | 'assistant';
@@ -11,19 +12,20 @@ interface ChatBubbleProps {
   extra?: ReactNode;
 }
 
-/** The frame of one message. There is no bubble when there is nothing to say. */
+/** The frame of one message, which says who speaks. There is no bubble when there is nothing to say. */
 export function ChatBubble({ author, children, chips, extra }: ChatBubbleProps) {
+  const text = useUiText();
   if (author === 'user') {
     return (
-      <div className="quorvel-from-user">
+      <article aria-label={text('You')} className="quorvel-from-user">
         {chips}
         {children && <div className="quorvel-said">{children}</div>}
         {extra}
-      </div>
+      </article>
     );
   }
   return (
-    <div className="quorvel-from-agent">
+    <article aria-label={text('Agent')} className="quorvel-from-agent">
       <span aria-hidden className="quorvel-face">
         <Sparkles />
       </span>
@@ -36,6 +38,6 @@ export function ChatBubble({ author, children, chips, extra }: ChatBubbleProps) 
         )}
         {extra}
       </div>
-    </div>
+    </article>
   );
 }

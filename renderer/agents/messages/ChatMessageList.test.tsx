@@ -18,6 +18,13 @@ it('shows what went with a message, also without a text', () => {
   expect(container.querySelector('.quorvel-said')).toBeNull();
 });
 
+it('says who speaks', () => {
+  const question: ChatMessage = { id: 'u', role: 'user', kind: 'text', text: 'Why?' };
+  render(<ChatMessageList messages={[question, { ...assistant, kind: 'text', text: 'Storms.' }]} />);
+  expect(screen.getByRole('article', { name: 'You' }).textContent).toBe('Why?');
+  expect(screen.getByRole('article', { name: 'Agent' }).textContent).toBe('Storms.');
+});
+
 it('draws a long text that was pasted once somebody wants to see it', async () => {
   const text = `Why does it end?\n\n${'A line of a log.\n'.repeat(5000)}**The end**`;
   const { container } = show({ id: 'u', role: 'user', kind: 'text', text });

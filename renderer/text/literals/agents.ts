@@ -3,6 +3,8 @@ import type { FeatureLiterals } from './rows';
 export const agents: FeatureLiterals = {
   english: [
     ['Send', '보내기', 'Envoyer'],
+    ['You', '나', 'Vous'],
+    ['Agent', '에이전트', 'Agent'],
     ['Attach files', '파일 첨부', 'Joindre des fichiers'],
     [
       'You can attach up to 10 files.',

@@ -1,6 +1,6 @@
 import { MessagesSquare, Plus, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button, IconButton, InfiniteScrollTrigger, SkeletonList } from '../../../ui';
+import { Button, EmptyState, IconButton, InfiniteScrollTrigger, SkeletonList } from '../../../ui';
 
 interface ConversationItem {
   id: string;
@@ -64,7 +64,7 @@ export function ConversationHistoryList({
               <SkeletonList label={labels.loading} />
             </div>
           ) : (
-            <p className="p-6 text-center text-muted">{labels.empty}</p>
+            <EmptyState layout="stage" icon={<MessagesSquare />} description={labels.empty} />
           ))}
         {items.map(({ id, name, date, count, preview, status }) => (
           <div key={id} className="relative flex-none">
