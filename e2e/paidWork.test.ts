@@ -188,9 +188,13 @@ let asked = 0;
 
 /** Pictures are asked for in several projects at once: each plugin of a project makes one at a time. */
 async function askForKnight(project: MediaProject, plan?: GenerationPlan): Promise<void> {
-  if (plan) await app.control.planGeneration(plan);
+  const { control } = app;
+  if (plan) await control.planGeneration(plan);
+  const before = (await control.requests(`POST ${ART}`)).length;
   await project.openPlugin('image.artwork');
   await project.generate(`Knight ${++asked}`);
+  // The next one's would take its plan.
+  await control.waitForRequests(`POST ${ART}`, before + 1);
 }
 
 it('shows after a kill that something is being made, and has everything once', async () => {
