@@ -14,8 +14,9 @@ import type { PluginWorkspaceProps, ProjectPluginContext } from '../../plugins/w
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
-import { loadTexts, useTranslation } from '../../text';
+import { getCurrentLanguage, loadTexts, translateUiText, useTranslation } from '../../text';
 import { Badge, Button } from '../../ui';
+import { localizeStatusMessage } from '../shell/localizeStatusMessage';
 import type { DownloadedFile } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { readEntrySprite } from './entrySprite';
@@ -41,8 +42,11 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
   const given = useMemo(
     () => ({
       historyPanel: () => <SpriteHistoryPanel context={context} />,
-      downloadSink: async (files: readonly DownloadedFile[]) =>
-        showToast(await saveExportFiles(mediaHistory, context, files)),
+      downloadSink: async (files: readonly DownloadedFile[]) => {
+        const note = await saveExportFiles(mediaHistory, context, files);
+        const language = getCurrentLanguage();
+        showToast(localizeStatusMessage(note, (text) => translateUiText(text, language), language));
+      },
     }),
     [context, mediaHistory, showToast],
   );
