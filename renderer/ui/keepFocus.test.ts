@@ -70,6 +70,14 @@ it('goes to the neighbour of a control that stays disabled or is gone, and to th
   expect(focusedId()).toBe('home');
 });
 
+it('leaves what is hidden', async () => {
+  element('second').focus();
+  element('second').blur();
+  element('row').hidden = true;
+  await settled();
+  expect(focusedId()).toBe('third');
+});
+
 it('goes to no text field after a click: the next key is not meant for it', async () => {
   window.dispatchEvent(new Event('pointerdown'));
   await remove('save', 'save');

@@ -37,7 +37,7 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
       lost.busy = control.ariaBusy === 'true';
       // Its action has ended and left nothing more to do for it.
       if (!busy || lost.busy) return;
-    } else if (control.isConnected) {
+    } else if (control.isConnected && !control.closest('[hidden]')) {
       // One that could have kept the focus was left on purpose.
       if (disabled) control.focus(IN_PLACE);
       return forget();
