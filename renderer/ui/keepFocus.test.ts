@@ -12,6 +12,7 @@ beforeEach(() => {
       <div id="form"><input id="name"><button id="save">Save</button></div>
       <ul><li><button id="first"></button></li><li id="row"><button id="second"></button></li><li><button id="third"></button></li></ul>
     </main>`;
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab' }));
   stop = keepFocus(document, () => element('home'));
 });
 afterEach(() => stop());
