@@ -1,6 +1,5 @@
 import { Flag, Pause, Play, Repeat, Square } from 'lucide-react';
 import {
-  type CSSProperties,
   type DragEvent,
   type KeyboardEvent,
   type MouseEvent,
@@ -24,7 +23,6 @@ import {
   withKeys,
 } from '../commands/editorShortcuts';
 import { stopPlayback, togglePlayback } from '../commands/playback';
-import { BACKGROUNDS } from '../document/backgrounds';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
 import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
@@ -113,16 +111,10 @@ function Transport({ project }: { project: SpriteProject }) {
 function FrameStrip({ project }: { project: SpriteProject }) {
   const strip = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(strip, { orientation: 'horizontal' });
-  const plain = SpriteEditorStore(({ view: { background, customBackground } }) => {
-    if (background === 'checker') return null;
-    return background === 'custom' ? customBackground : BACKGROUNDS[background];
-  });
   return (
     <div
       ref={strip}
       className="sprite-frames"
-      // Dark lines would be lost on the checkers.
-      style={plain ? ({ '--sprite-frame-background': plain } as CSSProperties) : undefined}
       {...roving}
       onWheel={(event) => scrollSideways(event.currentTarget, event)}
     >
