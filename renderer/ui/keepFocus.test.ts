@@ -79,6 +79,22 @@ it('leaves what is hidden', async () => {
   expect(focusedId()).toBe('third');
 });
 
+it('goes to what has been opened in place of a control and all around it, once that is there', async () => {
+  element('save').focus();
+  element('save').blur();
+  element('form').outerHTML = '<div id="next"><p aria-busy="true">Loading…</p></div>';
+  await settled();
+  expect(focusedId()).toBe('');
+  element('next').innerHTML = '<button id="open">Open</button>';
+  await settled();
+  expect(focusedId()).toBe('open');
+
+  element('open').blur();
+  element('next').outerHTML = '<p id="end">Paid.</p>';
+  await settled();
+  expect(focusedId()).toBe('end');
+});
+
 it('goes to no text field after a click: the next key is not meant for it', async () => {
   window.dispatchEvent(new Event('pointerdown'));
   await remove('save', 'save');

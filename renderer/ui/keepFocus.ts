@@ -7,16 +7,17 @@ import { isTextField } from './workspace/shortcuts';
 
 interface LostFocus {
   control: HTMLElement;
-  /** What stood around the control, the nearest first. */
-  neighbours: readonly Neighbour[];
+  place: readonly Surrounding[];
   disabled: boolean;
   /** The control's own action was running. */
   busy: boolean;
 }
 
-interface Neighbour {
+/** The control, or something around it, among what stood beside it. */
+interface Surrounding {
   element: Element;
-  side: 'before' | 'after';
+  parent: Element;
+  siblings: readonly Element[];
 }
 
 /** Nobody has asked to go there: what people look at stays in view. */
@@ -29,7 +30,7 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
 
   const giveBack = () => {
     if (!lost) return;
-    const { control, neighbours, disabled, busy } = lost;
+    const { control, place, disabled, busy } = lost;
     const focused = page.activeElement;
     if (focused && focused !== page.body) return forget();
     if (control.isConnected && control.matches(':disabled')) {
@@ -42,8 +43,9 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
       if (disabled) control.focus(IN_PLACE);
       return forget();
     }
+    if (isAwaited(place)) return;
     forget();
-    const stop = nearestStop(neighbours, topModal(page));
+    const stop = nearestStop(place, topModal(page));
     // After a click nobody expects to write with the next key.
     const next = usesMouse() && isTextField(stop ?? null) ? null : stop;
     (next ?? topModal(page) ?? home())?.focus(IN_PLACE);
@@ -61,7 +63,7 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
 
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return;
-    lost = { control: target, neighbours: neighboursOf(target, home()), disabled: false, busy: false };
+    lost = { control: target, place: placeOf(target, home()), disabled: false, busy: false };
     changes.observe(page.body, {
       subtree: true,
       childList: true,
@@ -77,24 +79,56 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
   };
 }
 
-export function neighboursOf(control: Element, home: HTMLElement | null): Neighbour[] {
-  const neighbours: Neighbour[] = [];
-  for (let element: Element | null = control; element && element !== home; element = element.parentElement) {
-    const { nextElementSibling: after, previousElementSibling: before } = element;
-    if (after) neighbours.push({ element: after, side: 'after' });
-    if (before) neighbours.push({ element: before, side: 'before' });
+/** Where a control stands: all that is around it, the nearest first. */
+export function placeOf(control: Element, home: HTMLElement | null): Surrounding[] {
+  const place: Surrounding[] = [];
+  for (let element = control; element !== home && element.parentElement; element = element.parentElement) {
+    place.push({ element, parent: element.parentElement, siblings: [...element.parentElement.children] });
   }
-  return neighbours;
+  return place;
 }
 
-/** The first that is still there, within the dialog on top. */
-export function nearestStop(
-  neighbours: readonly Neighbour[],
-  dialog: HTMLElement | undefined,
-): HTMLElement | undefined {
-  for (const { element, side } of neighbours) {
-    if (!element.isConnected || (dialog && !dialog.contains(element))) continue;
-    const stop = focusableElements(element).at(side === 'after' ? 0 : -1);
+/** The largest part that has gone with a control, and what has been opened in its place. */
+function changeOf(place: readonly Surrounding[]): { parent?: Element; opened?: Element } {
+  const gone = place.findLast(({ element }) => !element.isConnected);
+  if (!gone) return {};
+  const { element, parent, siblings } = gone;
+  const before = siblings.slice(0, siblings.indexOf(element)).findLast((sibling) => sibling.parentElement === parent);
+  const opened = before ? before.nextElementSibling : parent.firstElementChild;
+  return { parent, opened: opened && !siblings.includes(opened) ? opened : undefined };
+}
+
+const BUSY = '[aria-busy="true"]';
+
+/** Whether more is to come where the control was, and until then there is nothing to go to. */
+function isAwaited(place: readonly Surrounding[]): boolean {
+  const { parent, opened } = changeOf(place);
+  const busy = opened?.querySelector(BUSY) ? opened : (opened ?? parent)?.closest(BUSY);
+  return !!busy && focusableElements(busy).length === 0;
+}
+
+/** What can only be read takes the focus as well: from there the keyboard goes on. */
+function readable(element: Element): HTMLElement | undefined {
+  if (!(element instanceof HTMLElement) || !element.textContent) return undefined;
+  element.tabIndex = -1;
+  return element;
+}
+
+/** What has been opened in the control's place, else the first stop beside it that is left; within the dialog on top. */
+export function nearestStop(place: readonly Surrounding[], dialog: HTMLElement | undefined): HTMLElement | undefined {
+  const isReached = (element?: Element): element is Element =>
+    element?.isConnected === true && (!dialog || dialog.contains(element));
+  const { opened } = changeOf(place);
+  // Another screen begins at its beginning.
+  if (opened?.querySelector('h1')) return undefined;
+  const first = isReached(opened) ? (focusableElements(opened)[0] ?? readable(opened)) : undefined;
+  if (first) return first;
+  for (const { element, siblings } of place) {
+    const index = siblings.indexOf(element);
+    const [after, before] = [siblings[index + 1], siblings[index - 1]];
+    const stop =
+      (isReached(after) ? focusableElements(after)[0] : undefined) ??
+      (isReached(before) ? focusableElements(before).at(-1) : undefined);
     if (stop) return stop;
   }
   return undefined;

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect } from 'react';
 import { focusableElements } from './focusableElements';
-import { nearestStop, neighboursOf } from './keepFocus';
+import { nearestStop, placeOf } from './keepFocus';
 import { isTopModal, pushModal, removeModal, topModal } from './modalStack';
 
 interface FocusTrapOptions {
@@ -57,7 +57,7 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
     const element = container.current;
     if (!enabled || !element) return;
     const opener = document.activeElement;
-    const besideOpener = opener ? neighboursOf(opener, document.body) : [];
+    const openersPlace = opener ? placeOf(opener, document.body) : [];
     const keepFocusInside = (event: FocusEvent) => {
       if (isTopModal(element) && !element.contains(event.target as Node)) focusInside(element);
     };
@@ -76,7 +76,7 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, options: 
       document.removeEventListener('focusin', keepFocusInside);
       if (!wasTop || !(opener instanceof HTMLElement)) return;
       // What was done in the dialog may have taken the opener away.
-      const next = opener.isConnected ? opener : nearestStop(besideOpener, topModal(document));
+      const next = opener.isConnected ? opener : nearestStop(openersPlace, topModal(document));
       next?.focus();
     };
   }, [container, enabled]);
