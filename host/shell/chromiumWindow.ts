@@ -338,16 +338,16 @@ export class ChromiumWindow implements ShellWindow {
   /** Small screens, and those with wide task bars, have no room for the size that the window was asked in. */
   async fitOnScreen(): Promise<void> {
     try {
-      const { result } = await this.parts.devtools.send<{ result: { value: [number, number, number] } }>(
-        'Runtime.evaluate',
-        { expression: '[screen.availTop, screen.availWidth, screen.availHeight]', returnByValue: true },
-      );
-      const [top, availableWidth, availableHeight] = result.value;
+      const { result } = await this.parts.devtools.send<{ result: { value: [number, number] } }>('Runtime.evaluate', {
+        expression: '[screen.availWidth, screen.availHeight]',
+        returnByValue: true,
+      });
+      const [availableWidth, availableHeight] = result.value;
       const { width, height } = await this.bounds();
       const room = availableHeight - TITLE_BAR;
       if (width <= availableWidth && height <= room) return;
       const isNarrow = width < availableWidth / 2;
-      await this.setBounds(isNarrow ? { top, width, height: room } : { windowState: 'maximized' });
+      await this.setBounds(isNarrow ? { width, height: room } : { windowState: 'maximized' });
     } catch {
       // The window was closed meanwhile.
     }
@@ -372,9 +372,7 @@ export class ChromiumWindow implements ShellWindow {
     }
   }
 
-  private async setBounds(
-    bounds: { top?: number; width: number; height: number } | { windowState: 'maximized' },
-  ): Promise<void> {
+  private async setBounds(bounds: { width: number; height: number } | { windowState: 'maximized' }): Promise<void> {
     try {
       const { windowId } = await this.parts.browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: this.targetId,
