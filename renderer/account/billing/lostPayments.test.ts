@@ -158,6 +158,14 @@ describe('once the reply is lost', () => {
     expect(await billing.checkout(pack)).toBe(true);
   });
 
+  it('a web page in place of the reply confirms nothing', async () => {
+    const { host, billing } = startBilling(pays);
+    host.replies[CONFIRM_CREDIT] = { status: 200, bodyText: '<!doctype html><title>This page was blocked</title>' };
+    const end = endOf(billing.checkout(pack));
+    await vi.advanceTimersByTimeAsync(12 * MINUTE);
+    expect(await end).toBe(NO_RECORD);
+  });
+
   it('nothing is looked for that was never sent', async () => {
     const { host, billing, journal } = startBilling(signs);
     const networkCode = 'ERR_CONNECTION_REFUSED';
