@@ -145,8 +145,10 @@ it.each(losses)('brings everything once when $loss', async ({ loss, generation, 
   // Nobody has to open any of it, but for the code.
   await areMade();
   expect(files()).toEqual({ pictures: before.pictures + 3, models: before.models + 1 });
-  await waitFor(() => story.said(PLANNING).length === 2, 'the answer of the planning agent');
-  expect(story.said(PLANNING)).toEqual([`What if ${loss}?`, 'It ends well.']);
+  // A difficult service says more on the way to its answer.
+  const told = () => story.said(PLANNING).filter((text) => text !== 'Understood.');
+  await waitFor(() => told().length === 2, 'the answer of the planning agent');
+  expect(told()).toEqual([`What if ${loss}?`, 'It ends well.']);
   await waitFor(() => story.results('game-design').join() === 'GDD__3537_v1.md', 'the document');
   await story.visitPlugin(PLANNING);
   const shown = app.page.locator('.quorvel-said');

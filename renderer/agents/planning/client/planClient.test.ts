@@ -362,6 +362,11 @@ it('takes up a turn that was begun before, as long as it can have an answer', as
   expect((await follow()).state.pendingCuration).toEqual({ interactionId: 'i', workChannelMessageId: 40 });
   expect((await agent.listMessages(context)).items[0]).toMatchObject({ id: 'history_41', kind: 'curation' });
 
+  // What was said on the way is not the answer.
+  const said = (id: number, text: string) => ({ ...answered, id, createdAt: '', content: { text } });
+  items = [said(42, 'It ends well.'), said(41, 'Understood.'), { ...ask, createdAt: '' }];
+  expect((await follow()).messages).toMatchObject([{ text: 'It ends well.' }]);
+
   items = [{ ...ask, createdAt: '2020-01-01T00:00:00.000Z' }];
   await expect(follow()).rejects.toThrow('took too long');
 });

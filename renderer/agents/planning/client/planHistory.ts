@@ -138,13 +138,16 @@ export async function lookUpPlanTurn(
   const ofTurn = after(answered, listed).messages.filter(
     ({ work_channel_message_id: turn }) => turn === turnId || (answered !== undefined && turn && turn > turnId),
   );
-  const own = ofTurn.findLast(
+  const ends = ofTurn.filter(
     (message, index) =>
       message.role.toLowerCase() === 'assistant' &&
       isOutcome(message.status) &&
       // Questions end nothing once they are answered, whatever their status.
       !(holdsQuestion(message) && ofTurn.slice(0, index).some(isOfUser)),
   );
+  // More may have been said on the way to the answer, which comes last. What has a later number answers something else.
+  const turn = ends.at(-1)?.work_channel_message_id;
+  const own = ends.find((message) => message.work_channel_message_id === turn);
   const askedAt = Date.parse(ofTurn.find(isOfUser)?.createdAt ?? '');
   return {
     askedAt: Number.isNaN(askedAt) ? null : askedAt,
