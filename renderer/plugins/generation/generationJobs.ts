@@ -277,11 +277,11 @@ export class RunningJob {
       ...(!isNamed && sent !== undefined && { sent }),
     };
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
+    const { remoteProjectId } = requestOf(this.record);
+    const bind = () =>
+      savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged, remoteProjectId);
     // At once: an application that ends now must leave as much as it can.
-    await Promise.all([
-      this.update({ status: 'running', progress: 10, result, remoteThreeD }),
-      this.bestEffort(() => savePluginBindingWorkspace(projects, this.context, workChannelId, onProjectsChanged)),
-    ]);
+    await Promise.all([this.update({ status: 'running', progress: 10, result, remoteThreeD }), this.bestEffort(bind)]);
   }
 
   /** Never fails: what the service does goes on without it. */

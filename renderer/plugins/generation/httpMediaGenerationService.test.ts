@@ -464,6 +464,19 @@ describe('a request whose answer is lost', () => {
     expect(entries).toMatchObject([{ id: 'msg_40', origin }]);
   });
 
+  it('leaves the plugin free for another channel when the project has got another side on the service meanwhile', async () => {
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
+    app.server.on('POST', ART, async () => {
+      await app.ports.projects.save({ ...app.project, remoteProjectId: 8 });
+      return accepted;
+    });
+    const done = generate();
+    await vi.advanceTimersByTimeAsync(1000);
+    app.stream.emit('completed', 40, { result: url });
+    expect(await (await done).kept).toMatchObject({ isKept: true, entry: { origin: 'local' } });
+    expect(app.project.pluginBindings).toEqual({});
+  });
+
   it('is found by the next start when the application was killed before it', async () => {
     app.server.on('GET', PROJECT_HISTORY, () => ({ items: [before] }));
     app.server.on('POST', ART, () => new Promise(() => {}));

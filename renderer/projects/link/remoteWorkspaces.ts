@@ -24,11 +24,14 @@ export async function savePluginBindingWorkspace(
   { projectId, pluginType }: PluginOfProject,
   remoteWorkspaceId: number,
   onProjectsChanged: () => void,
+  /** The channel's project on the server, where that is known: it may not be this project's any more. */
+  remoteProjectId?: number,
 ): Promise<void> {
   const saved = await changeProject(projects, ProjectId.parse(projectId), (project) => {
     assertProjectRemoteAccess(project);
     const isKnown = project.pluginBindings[pluginType]?.remoteWorkspaceId === remoteWorkspaceId;
-    return isKnown ? null : withPluginBinding(project, pluginType, { remoteWorkspaceId });
+    const isElsewhere = remoteProjectId !== undefined && remoteProjectId !== project.remoteProjectId;
+    return isKnown || isElsewhere ? null : withPluginBinding(project, pluginType, { remoteWorkspaceId });
   });
   if (saved) onProjectsChanged();
 }
