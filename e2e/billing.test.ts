@@ -25,7 +25,7 @@ const planCard = (name: string) =>
 
 /** Confirms the dialog that a button opens. */
 async function press(name: string, within = app.page.locator('body')): Promise<void> {
-  await within.getByRole('button', { name, exact: true }).click();
+  await within.getByRole('button', { name }).click();
   await app.page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
 }
 

@@ -38,6 +38,8 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   const { page, control } = app;
   await media.openPlugin('image.artwork');
   expect(await media.generateButton().isDisabled()).toBe(true);
+  await media.prompt().press('Control+Enter');
+  await app.alerts().filter({ hasText: 'Enter a prompt to generate.' }).waitFor();
   await choose('Aspect ratio', '16:9');
   await control.planGeneration({ workChannelId: 5, messageId: 40, progressEvents: 3, hold: true });
   await media.generate('A lighthouse on a floating island');

@@ -74,11 +74,16 @@ export function PlanCard({ plan, cycle, subscription, plugins, disabled, onActio
       }
       actions={
         plan.monthly === 0 ? (
-          <Button variant="subtle" disabled>
+          <Button variant="subtle" disabled aria-label={`${t('billing.subscribe')}: ${plan.label}`}>
             {t('billing.subscribe')}
           </Button>
         ) : (
-          <Button variant={offer.isOpen ? 'primary' : 'subtle'} disabled={disabled || !offer.isOpen} onClick={choose}>
+          <Button
+            variant={offer.isOpen ? 'primary' : 'subtle'}
+            aria-label={`${actionLabels[offer.action]}: ${plan.label}`}
+            disabled={disabled || !offer.isOpen}
+            onClick={choose}
+          >
             {actionLabels[offer.action]}
           </Button>
         )

@@ -50,9 +50,10 @@ const findCard = async (title: string) => {
   const heading = await screen.findByRole('heading', { level: 3, name: title });
   return within(heading.closest('article') ?? heading);
 };
+/** Buttons of cards are called by what they do and for which card. */
 const enabledButton = (card: Pick<typeof screen, 'getByRole'>, name: string) =>
   vi.waitFor(() => {
-    const button = card.getByRole('button', { name }) as HTMLButtonElement;
+    const button = card.getByRole('button', { name: (own) => own.startsWith(name) }) as HTMLButtonElement;
     expect(button.disabled).toBe(false);
     return button;
   });
@@ -171,13 +172,13 @@ it('sees what was bought on the web site when people come back to the window', a
   await enabledButton(await findCard('Pro'), 'Subscribe');
   host.routes['GET /billing/subscriptions'] = () => paid;
   window.dispatchEvent(new Event('focus'));
-  await (await findCard('Pro')).findByRole('button', { name: 'Current plan' });
+  await (await findCard('Pro')).findByRole('button', { name: 'Current plan: Pro' });
 });
 
 it('sells nothing while the subscription is unknown', async () => {
   setUp({ subscription: refusal(500) });
   expect(await screen.findByText('Could not load subscription details.')).toBeTruthy();
-  const offers = screen.getAllByRole<HTMLButtonElement>('button', { name: /^(Buy|Subscribe)$/ });
+  const offers = screen.getAllByRole<HTMLButtonElement>('button', { name: /^(Buy|Subscribe): / });
   expect(offers.map((button) => button.disabled)).toEqual(Array(9).fill(true));
 });
 

@@ -139,6 +139,7 @@ export function PricingPage() {
               actions={
                 <Button
                   variant="subtle"
+                  aria-label={`${t('billing.buy')}: ${credits}`}
                   disabled={disabled}
                   onClick={() => ask({ kind: 'checkout', selection: { kind: 'credit', productId: pack.id } })}
                 >

@@ -82,6 +82,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
     <HistoryCard
       title={pluginDisplayName(channel.pluginType, plugin?.displayName ?? pluginTitle, t)}
       createdAt={entry.createdAt}
+      prompt={entry.inputs.prompt}
       language={language}
       image={showPicture()}
       saved={entry.savedLocally ?? false}

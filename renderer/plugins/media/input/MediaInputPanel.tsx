@@ -50,8 +50,12 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
   const isTooLong = maxPromptLength !== undefined && prompt.length > maxPromptLength;
   const isReady = hasReferences && !media.isReadingReferences && prompt.trim() !== '' && !isTooLong;
   const canGenerate = !busy && !media.isAsking && !blockedNotice && isReady;
+  /** How often Enter could not start anything with this prompt: each time it says why. */
+  const [refused, setRefused] = useState({ prompt, times: 0 });
+  const refusals = refused.prompt === prompt ? refused.times : 0;
   const generate = () => {
     if (canGenerate) media.startGenerate();
+    else setRefused({ prompt, times: refusals + 1 });
   };
 
   const showHint = (): ReactNode => {
@@ -147,7 +151,8 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
                   src={references[index]?.previewUrl}
                   name={references[index]?.fileName}
                   uploadLabel={uploadLabel(index)}
-                  removeLabel={t('media.removeReference')}
+                  pickerLabel={referenceSlots > 1 && !isSprite ? `${uploadLabel(index)} ${index + 1}` : undefined}
+                  removeLabel={`${t('media.removeReference')}: ${references[index]?.fileName}`}
                   primary={primary}
                   className={primary ? 'aspect-auto h-full' : undefined}
                   onPick={() => {
@@ -223,7 +228,16 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
             busy={busy}
             busyLabel={media.isAsking ? t('media.waitingForAnswer') : undefined}
             disabled={!canGenerate}
-            hint={busy ? undefined : showHint()}
+            hint={
+              !busy &&
+              (refusals > 0 && !canGenerate ? (
+                <p key={refusals} role="alert" className="text-warning">
+                  {showHint()}
+                </p>
+              ) : (
+                showHint()
+              ))
+            }
             onClick={generate}
           />
         </div>

@@ -8,6 +8,8 @@ import { GenerationStatusBadge } from './GenerationStatusBadge';
 interface HistoryCardProps extends Omit<ComponentProps<'button'>, 'title'> {
   title: string;
   createdAt: string;
+  /** What was asked for: it tells cards apart for those who can't see the picture. */
+  prompt: string;
   /** Of the interface. */
   language: string;
   image?: ReactNode;
@@ -20,6 +22,7 @@ interface HistoryCardProps extends Omit<ComponentProps<'button'>, 'title'> {
 export function HistoryCard({
   title,
   createdAt,
+  prompt,
   language,
   image,
   saved,
@@ -41,6 +44,7 @@ export function HistoryCard({
       <span className="quorvel-made__text">
         <b title={title}>{title}</b>
         <time dateTime={createdAt}>{formatDate(createdAt, DATE_FORMAT_PRESETS.dateTime, language)}</time>
+        <span className="sr-only">{prompt}</span>
       </span>
     </button>
   );
