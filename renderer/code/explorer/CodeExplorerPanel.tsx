@@ -16,15 +16,14 @@ import { useExplorerDrops } from './useExplorerDrops';
 import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
-import { type Folding, useExplorerSelection } from './useExplorerSelection';
+import { type ExplorerPlace, useExplorerSelection } from './useExplorerSelection';
 
-export interface CodeExplorerPanelProps extends Folding {
+export interface CodeExplorerPanelProps extends ExplorerPlace {
   root: ExplorerNode;
   /** Where the folder lies. Give the panel a key with it. */
   rootPath: string;
   loading: boolean;
   width: number;
-  activeFileId: string | null;
   /** New entries go there. */
   selectedFolderId: string | null;
   onOpenFile(file: ExplorerNode): void;

@@ -13,13 +13,23 @@ interface Modifiers {
 
 const NONE: ReadonlySet<string> = new Set();
 
+function bringIntoView(area: HTMLElement, index: number): void {
+  if (index < 0) return;
+  const top = index * ROW_HEIGHT;
+  if (top < area.scrollTop) area.scrollTop = top;
+  else if (top + ROW_HEIGHT > area.scrollTop + area.clientHeight) {
+    area.scrollTop = top + ROW_HEIGHT - area.clientHeight;
+  }
+}
+
 const without = (ids: ReadonlySet<string>, gone: Iterable<string>): ReadonlySet<string> => {
   const kept = new Set(ids);
   for (const id of gone) kept.delete(id);
   return kept;
 };
 
-export interface Folding {
+export interface ExplorerPlace {
+  activeFileId: string | null;
   /** The folders that people have closed. */
   collapsed: ReadonlySet<string>;
   onCollapse(change: (folders: ReadonlySet<string>) => ReadonlySet<string>): void;
@@ -27,7 +37,7 @@ export interface Folding {
 
 export function useExplorerSelection(
   root: ExplorerNode,
-  { collapsed, onCollapse }: Folding,
+  { activeFileId, collapsed, onCollapse }: ExplorerPlace,
   scroller: RefObject<HTMLElement | null>,
   /** Somebody looks into a folder that wasn't read whole. */
   onOpenPartial: (folder: ExplorerNode) => void,
@@ -74,15 +84,20 @@ export function useExplorerSelection(
         ({ dataset }) => dataset.nodeId === wanted.id,
       );
       (element ?? area).focus({ preventScroll: true });
-      if (index < 0) return;
-      const top = index * ROW_HEIGHT;
-      if (top < area.scrollTop) area.scrollTop = top;
-      else if (top + ROW_HEIGHT > area.scrollTop + area.clientHeight) {
-        area.scrollTop = top + ROW_HEIGHT - area.clientHeight;
-      }
+      bringIntoView(area, index);
     });
     return () => cancelAnimationFrame(frame);
   }, [wanted, scroller]);
+
+  // Whoever comes back to the code finds the file there that they were working on.
+  const hasBegun = useRef(false);
+  useLayoutEffect(() => {
+    const area = scroller.current;
+    if (hasBegun.current || !area || activeFileId === null || rows.length === 0) return;
+    hasBegun.current = true;
+    const index = rows.findIndex(({ node }) => node.id === activeFileId);
+    bringIntoView(area, index);
+  }, [activeFileId, rows, scroller]);
 
   const focusRow = (id: string, index = indexOf(id)) => {
     setFocusedId(id);
