@@ -122,7 +122,11 @@ export class OpenText implements OpenFile {
     const { model } = this.enterEditor(monaco);
     this.editor = editor;
     editor.setModel(model);
-    if (this.view) editor.restoreViewState(this.view);
+    if (this.view) {
+      // What stands around it may have come or gone.
+      editor.layout();
+      editor.restoreViewState(this.view);
+    }
     if (this.wanted) this.goTo(this.wanted);
     return () => {
       if (this.editor !== editor) return;
