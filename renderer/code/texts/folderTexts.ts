@@ -11,6 +11,7 @@ import type { SourceFile } from '../services/readSourceFile';
 import type { KeptTexts } from './keptTexts';
 import { OpenText } from './openText';
 
+const CHANGED_ELSEWHERE = 'another program has changed this file since it was opened.';
 const CHANGED_WHILE_SAVING = 'The file changed while saving. Save the latest edits before continuing.';
 /** The editor shows what is typed; the screen around it follows when the typing rests. */
 const REST_MS = 200;
@@ -266,7 +267,7 @@ export class FolderTexts implements OpenTexts {
     if (isThere && !isFileDirty(text)) return undefined;
     const now = isThere ? await this.readIfChanged(text) : null;
     const isForeign = now && (now.readonlyReason || (now.text !== text.savedContent && now.text !== text.content));
-    if (isForeign && !(await mayOverwrite(text))) throw new Error(`${text.name} was changed by another program.`);
+    if (isForeign && !(await mayOverwrite(text))) throw new Error(CHANGED_ELSEWHERE);
     const written = text.content;
     await files.write(text.id, written);
     text.fileHolds(written);
