@@ -59,7 +59,7 @@ const drafts = new DraftsOnDisk('quorvel_media_drafts_v1', InputsDraft);
 export class MediaWork {
   readonly inputs: MediaInputs;
   readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
-  /** The entries of the state. */
+  /** Changes the entries of the state. */
   readonly fresh: FreshEntries;
   private answerQuestion: (answers: readonly CurationAnswer[] | null) => void = () => {};
 

@@ -4,15 +4,14 @@ import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
-import { withEntry, withoutRefused } from '../../../plugins/generation/freshEntries';
+import { FreshEntries } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
-import { awaitJobNews, listOpenJobs, openJobEntry } from '../../../plugins/generation/openJobs';
+import { awaitJobNews } from '../../../plugins/generation/openJobs';
 import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
-import type { QueueJob } from '../../../projects/model/queueJob';
 import { nowIso } from '../../../projects/model/recordValues';
 import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
@@ -79,6 +78,9 @@ export class ThreeDWork {
   /** What people have placed side by side, while nobody looks at it. */
   readonly stage: PlacedModel[] = [];
 
+  /** Changes the entries of the state. */
+  readonly fresh: FreshEntries;
+
   /** Results that are being saved, or were, by their addresses. */
   private readonly arrivals = new Map<string, Promise<Kept>>();
 
@@ -87,9 +89,18 @@ export class ThreeDWork {
     /** Nobody else pays for what is begun here. */
     private readonly accountId: string | null,
   ) {
+    this.fresh = new FreshEntries(services, this.state, modelEntryId, {
+      onUnknown: (failure) => {
+        if (this.state.getState().run.phase === 'idle') this.state.setState({ run: { phase: 'failed', failure } });
+      },
+      onKnown: (failure) => {
+        const { run } = this.state.getState();
+        if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
+      },
+    });
     this.history = new ThreeDHistory(services);
     this.history.state.subscribe(({ entries }, before) => {
-      if (entries !== before.entries) this.drop((entry) => entries.some((listed) => tellsAll(listed, entry)));
+      if (entries !== before.entries) this.fresh.drop((entry) => entries.some((listed) => tellsAll(listed, entry)));
     });
   }
 
@@ -112,16 +123,13 @@ export class ThreeDWork {
       creditCost: 0,
       inputs: { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} },
     };
-    this.state.setState(({ entries }) => ({
-      run: { phase: 'running', text },
-      entries: withoutRefused(entries),
-      unsaved: null,
-    }));
-    this.list(pending);
+    this.fresh.dropRefused();
+    this.state.setState({ run: { phase: 'running', text }, unsaved: null });
+    this.fresh.list(pending);
     const onAccepted = (messageId: number) => {
       const { id } = pending;
       pending = { ...pending, id: modelEntryId(messageId) };
-      this.list(pending, id);
+      this.fresh.list(pending, id);
     };
     try {
       const result = await sendOperation(
@@ -130,7 +138,7 @@ export class ThreeDWork {
         operation,
       );
       const { resultUrl, entry, kept } = result;
-      this.list(entry, pending.id);
+      this.fresh.list(entry, pending.id);
       if (entry) this.showResult(entry, operation);
       this.state.setState(({ converted }) => ({
         run: { phase: 'made', hasFile: resultUrl !== null },
@@ -150,22 +158,23 @@ export class ThreeDWork {
       const id = messageId === null ? pending.id : modelEntryId(messageId);
       const isUnknown = failure instanceof OutcomeUnknown;
       const status = isUnknown ? 'result_unconfirmed' : 'failed';
-      this.list({ ...pending, id, status, error: failureText(failure) }, pending.id);
+      this.fresh.list({ ...pending, id, status, error: failureText(failure) }, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
-      if (isUnknown && failure.jobId) this.awaitNews(id, failure.jobId, failure);
+      if (isUnknown && failure.jobId) this.fresh.awaitNews(id, failure.jobId, failure);
       return null;
     }
   }
 
   /** What was being made when the application ended: people see that they have it coming. */
   async takeUp(place: Place): Promise<void> {
-    for (const job of await listOpenJobs(this.services, place)) {
+    await this.fresh.takeUp(place, (job) => {
       const part = ModelPart.safeParse(job.result?.part).data;
-      if (!part) this.listOpen(job);
-      else if (job.progress > 0) this.awaitPart(part, job.id);
+      if (!part) return job;
       // Nobody knows whether the service has taken it. The message that it names is that of the model.
-      else this.listOpen({ ...job, result: undefined });
-    }
+      if (job.progress === 0) return { ...job, result: undefined };
+      this.awaitPart(part, job.id);
+      return null;
+    });
   }
 
   /** Where a file can be had without paying for it; null for one that was never converted. */
@@ -225,7 +234,7 @@ export class ThreeDWork {
 
   /** These were deleted. */
   forget(entryIds: readonly string[]): void {
-    this.drop(({ id }) => entryIds.includes(id));
+    this.fresh.drop(({ id }) => entryIds.includes(id));
     this.history.forget(entryIds);
   }
 
@@ -242,40 +251,12 @@ export class ThreeDWork {
     }
   }
 
-  private listOpen(job: QueueJob): void {
-    const { entry, failure } = openJobEntry(job, modelEntryId);
-    this.list(entry);
-    if (failure && this.state.getState().run.phase === 'idle') {
-      this.state.setState({ run: { phase: 'failed', failure } });
-    }
-    this.awaitNews(entry.id, job.id, failure);
-  }
-
-  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
-  private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
-    awaitJobNews(this.services.queue, jobId, (job) => {
-      this.drop(({ id }) => id === entryId);
-      const { run } = this.state.getState();
-      if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
-      if (job?.status === 'result_unconfirmed') this.listOpen(job);
-    });
-  }
-
   /** The service has taken it, but may list it only once it has ended. */
   private awaitPart(part: ModelPart, jobId: string): void {
     this.state.setState(({ awaited }) => ({ awaited: [...awaited, part] }));
     awaitJobNews(this.services.queue, jobId, () =>
       this.state.setState(({ awaited }) => ({ awaited: awaited.filter((other) => other !== part) })),
     );
-  }
-
-  private list(entry: MediaHistoryEntry | null, earlierId?: string): void {
-    this.state.setState(({ entries }) => ({ entries: withEntry(entries, entry, earlierId) }));
-  }
-
-  private drop(isGone: (entry: MediaHistoryEntry) => boolean): void {
-    const { entries } = this.state.getState();
-    if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 }
 
