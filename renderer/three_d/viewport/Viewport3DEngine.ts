@@ -1,13 +1,8 @@
 // The 3D view inside one element of the page: scene, lights, cameras, pointer, and what stands on the floor.
 import {
-  BufferGeometry,
-  Color,
   DirectionalLight,
-  Float32BufferAttribute,
   Group,
   HemisphereLight,
-  LineBasicMaterial,
-  LineSegments,
   MathUtils,
   type Object3D,
   Scene,
@@ -15,6 +10,7 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three';
+import { Ground } from './ground';
 import { type LoadModel, loadModel, measure } from './loadModel';
 import { MeshShading } from './meshShading';
 import { ModelStage, type PointerPlace } from './modelStage';
@@ -61,24 +57,8 @@ const FIRST_SIZE = [640, 360] as const;
 const KEY_LIGHT_DISTANCE = 9;
 const TURN_A_FRAME = 0.0035;
 const ORIENTATION_MS = 60;
-
-/** 12 units square. Cell by cell: some drivers drop a whole line that begins behind the camera. */
-function createGrid(): LineSegments {
-  const [half, cells] = [6, 24];
-  const at = (index: number) => (index / cells) * 2 * half - half;
-  const [points, colours]: [number[], number[]] = [[], []];
-  for (let line = 0; line <= cells; line += 1) {
-    const colour = new Color(line === cells / 2 ? 0x6c5cff : 0x2c2740).toArray();
-    for (let cell = 0; cell < cells; cell += 1) {
-      points.push(at(cell), 0, at(line), at(cell + 1), 0, at(line), at(line), 0, at(cell), at(line), 0, at(cell + 1));
-      colours.push(...colour, ...colour, ...colour, ...colour);
-    }
-  }
-  const geometry = new BufferGeometry();
-  geometry.setAttribute('position', new Float32BufferAttribute(points, 3));
-  geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
-  return new LineSegments(geometry, new LineBasicMaterial({ vertexColors: true, toneMapped: false }));
-}
+/** The soft shadow of a moving model needs no more. */
+const SHADOW_MS = 45;
 
 function createRenderer(): WebGLRenderer {
   return new WebGLRenderer({ antialias: true, alpha: true });
@@ -88,7 +68,7 @@ export class Viewport3DEngine {
   private readonly options: Viewport3DEngineOptions;
   private readonly renderer: ReturnType<NonNullable<Viewport3DEngineOptions['createRenderer']>>;
   private readonly scene = new Scene();
-  private readonly grid = createGrid();
+  private readonly ground = new Ground();
   private readonly fillLight = new HemisphereLight(0xffffff, 0x2a2440);
   private readonly keyLight = new DirectionalLight(0xffffff);
   private readonly rimLight = new DirectionalLight(0x8b6dff);
@@ -106,6 +86,7 @@ export class Viewport3DEngine {
   private onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   private lastOrientation = { at: 0, view: -1 };
   private frame = 0;
+  private lastShadowAt = 0;
   /** Something else than the camera has changed since the last drawing. */
   private isStale = true;
   private drawnView = -1;
@@ -126,9 +107,9 @@ export class Viewport3DEngine {
     container.append(this.surface);
 
     this.camera = new ViewportCamera(width / height);
-    this.grid.visible = this.toggles.grid;
+    this.ground.grid.visible = this.toggles.grid;
     this.rimLight.position.set(-5, 3, -4);
-    this.scene.add(this.grid, this.fillLight, this.keyLight, this.rimLight, this.modelGroup);
+    this.scene.add(this.ground, this.fillLight, this.keyLight, this.rimLight, this.modelGroup);
     this.setLighting(DEFAULT_LIGHTING);
     this.shading = new MeshShading(this.toggles.wireframe);
 
@@ -211,7 +192,7 @@ export class Viewport3DEngine {
 
   setGrid(grid: boolean): void {
     this.toggles = { ...this.toggles, grid };
-    this.grid.visible = grid;
+    this.ground.grid.visible = grid;
     this.changed();
   }
 
@@ -267,6 +248,7 @@ export class Viewport3DEngine {
     this.stage.clear();
     this.single.leave();
     disposeObjectTree(this.scene as Object3D);
+    this.ground.dispose();
     this.shading.dispose();
     this.renderer.dispose();
     // The browser has few contexts, and takes them back only when it cleans up.
@@ -291,12 +273,20 @@ export class Viewport3DEngine {
     // What stands still stays as it was drawn: a large model would take all the time that the page has.
     const { revision, active } = this.camera;
     if (this.isStale || this.single.isPlaying || revision !== this.drawnView) {
+      this.drawShadow(now);
       this.isStale = false;
       this.drawnView = revision;
       this.renderer.render(this.scene, active);
     }
     this.frame = requestAnimationFrame(this.renderLoop);
   };
+
+  private drawShadow(now: number): void {
+    const isDue = this.isStale || (this.single.isPlaying && now - this.lastShadowAt > SHADOW_MS);
+    if (!isDue || !(this.renderer instanceof WebGLRenderer)) return;
+    this.lastShadowAt = now;
+    this.ground.drawShadow(this.renderer, this.scene);
+  }
 
   private emitOrientation(force: boolean): void {
     const [now, view] = [performance.now(), this.camera.revision];
