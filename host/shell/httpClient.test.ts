@@ -120,19 +120,21 @@ it('trusts whom the system trusts, and nobody else', async () => {
   secure.close();
 });
 
-it.each(['http', 'https'])(
-  'sends another way when the proxy for %s was closed and its settings are gone',
-  async (scheme) => {
-    const closed = createSocketServer();
-    await once(closed.listen(0, '127.0.0.1'), 'listening');
-    const { port } = closed.address() as AddressInfo;
-    closed.close();
-    const settings = (proxy: string) => ({ http: proxy, https: proxy, direct: [] });
-    systemProxy.mockResolvedValueOnce(settings(`http://127.0.0.1:${port}`)).mockResolvedValue(settings(address));
-    await outcomeOf(`${scheme}://service.invalid/a`);
-    expect(asked).toEqual([scheme === 'http' ? 'GET http://service.invalid/a' : 'CONNECT service.invalid:443']);
-  },
-);
+it.each([
+  ['http://127.0.0.1:1', 'was closed'],
+  ['http://proxy.invalid', 'has no address outside of the VPN'],
+])('sends another way when the proxy %s %s and is set no more', async (gone) => {
+  const settings = (proxy: string) => ({ http: proxy, https: proxy, direct: [] });
+  for (const [url, request] of [
+    ['http://service.invalid/a', 'GET http://service.invalid/a'],
+    ['https://service.invalid/', 'CONNECT service.invalid:443'],
+  ] as const) {
+    vi.resetModules();
+    systemProxy.mockResolvedValueOnce(settings(gone)).mockResolvedValue(settings(address));
+    await outcomeOf(url);
+    expect(asked.pop()).toBe(request);
+  }
+});
 
 it('gives up all connections after a sleep of the computer, and asks on new ones', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

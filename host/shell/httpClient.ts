@@ -114,12 +114,12 @@ class Network {
     return this.current as Dispatcher;
   }
 
-  /** The way as it is set now; null when it is still the one that was refused. */
-  async otherThan(refused: Dispatcher): Promise<Dispatcher | null> {
+  /** The way as it is set now; null when it is still the one that led nowhere. */
+  async otherThan(tried: Dispatcher): Promise<Dispatcher | null> {
     this.readAt = performance.now();
     this.reading = this.read();
     await this.reading;
-    return this.current === refused ? null : this.current;
+    return this.current === tried ? null : this.current;
   }
 
   private async read(): Promise<void> {
@@ -134,7 +134,8 @@ class Network {
 const connections = new Connections();
 const network = new Network();
 
-const isRefused = (failure: unknown) => failure instanceof Error && errorCode(failure.cause) === 'ECONNREFUSED';
+/** A request that fails so has reached nobody. */
+const UNREACHED: ReadonlySet<string | undefined> = new Set(['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN']);
 
 export async function send(url: string | URL, request: RequestInit): Promise<Response> {
   connections.endAfterSleep();
@@ -142,8 +143,9 @@ export async function send(url: string | URL, request: RequestInit): Promise<Res
   try {
     return await fetch(url, { ...request, dispatcher });
   } catch (failure) {
-    // It has reached nobody. The proxy may have been closed, and the settings changed with it.
-    const other = isRefused(failure) ? await network.otherThan(dispatcher) : null;
+    // The proxy may have gone with the VPN, and the settings changed with it.
+    const isUnreached = UNREACHED.has(errorCode((failure as Error).cause));
+    const other = isUnreached ? await network.otherThan(dispatcher) : null;
     if (!other) throw failure;
     return fetch(url, { ...request, dispatcher: other });
   }
