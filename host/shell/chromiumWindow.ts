@@ -1,6 +1,7 @@
 import { toAppUrl, toBrowserUrl } from './appAddress';
 import type { BridgeServer } from './bridgeServer';
 import type { DevToolsClient } from './devtoolsPipe';
+import { fittingBounds } from './fittingBounds';
 import { type Answers, PageBridge } from './pageBridge';
 import { HOST_BINDING, ISOLATED_WORLD, type WindowSettings } from './pageWorlds';
 import type { PageSender, ShellWindow, WindowOptions } from './shell';
@@ -34,8 +35,6 @@ interface Frame {
 
 /** How long the user's hand must rest before a window that was made too small grows back. */
 const RESIZE_PAUSE_MS = 250;
-/** Many desktops add it to the height that a window was asked in. */
-const TITLE_BAR = 40;
 
 /** One window of the browser, with one page. */
 export class ChromiumWindow implements ShellWindow {
@@ -338,16 +337,13 @@ export class ChromiumWindow implements ShellWindow {
   /** Small screens, and those with wide task bars, have no room for the size that the window was asked in. */
   async fitOnScreen(): Promise<void> {
     try {
-      const { result } = await this.parts.devtools.send<{ result: { value: [number, number] } }>('Runtime.evaluate', {
-        expression: '[screen.availWidth, screen.availHeight]',
+      type Free = { result: { value: { width: number; height: number } } };
+      const { result } = await this.parts.devtools.send<Free>('Runtime.evaluate', {
+        expression: '({ width: screen.availWidth, height: screen.availHeight })',
         returnByValue: true,
       });
-      const [availableWidth, availableHeight] = result.value;
-      const { width, height } = await this.bounds();
-      const room = availableHeight - TITLE_BAR;
-      if (width <= availableWidth && height <= room) return;
-      const isNarrow = width < availableWidth / 2;
-      await this.setBounds(isNarrow ? { width, height: room } : { windowState: 'maximized' });
+      const fitting = fittingBounds(await this.bounds(), result.value);
+      if (fitting) await this.setBounds(fitting);
     } catch {
       // The window was closed meanwhile.
     }
