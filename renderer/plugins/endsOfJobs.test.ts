@@ -7,6 +7,7 @@ import type { GenerationPorts } from './generation/generationJobs';
 import { HttpMediaGenerationService } from './generation/httpMediaGenerationService';
 import type { Kept } from './generation/keepResult';
 import { startGenerationApp } from './testing/generationApp';
+import { HttpThreeDGenerationService } from './threeD/httpThreeDGenerationService';
 
 /** One kind of work, from the request on. */
 interface Kind {
@@ -39,9 +40,39 @@ const picture = media('image.artwork', '/plugins/art-generator');
 const soundCode = media('sound.code', '/plugins/curation-generator/sound/code');
 const sheet = media('sprite.sprite', '/plugins/curation-generator/sprite-sheet/generate');
 
+const models = (
+  path: string,
+  run: (service: HttpThreeDGenerationService, context: GenerationContext) => Made,
+): Kind => ({
+  pluginType: 'three_d.ai_maker',
+  path: `/plugins/3d-generator${path}`,
+  open: (ports) => {
+    const service = new HttpThreeDGenerationService(ports);
+    return {
+      generate: async (context) => {
+        const project = await ports.projects.getById(context.projectId);
+        const pluginBindings = { [context.pluginType]: { remoteWorkspaceId: CHANNEL } };
+        if (project) await ports.projects.save({ ...project, pluginBindings });
+        return run(service, context);
+      },
+      recover: () => service.recoverPendingOperations(),
+    };
+  },
+});
+type Made = Promise<{ kept: Promise<Kept> }>;
+
+const model = models('', (service, context) =>
+  service.generate({ context, viewMode: 'single', topology: 'quad', images: {}, creditCost: 120 }),
+);
+const converted = models('/convert', (service, context) =>
+  service.convert({ context, sourceMessageId: MODEL, format: 'obj', name: 'robot' }),
+);
+
 const BEGUN = '2026-06-18T12:00:00Z';
 const CHANNEL = 5;
 const REQUEST = 40;
+/** The message of an older one. */
+const MODEL = 30;
 const asked = { prompt: 'a hero', inspector_tags: [{ aspect_ratio: '16:9' }] };
 const listed = (content: unknown, more: object = {}) => ({
   id: REQUEST,
@@ -55,6 +86,16 @@ const result = (name = 'hero.png') => listed({ ...asked, result: `https://files.
 /** With an id of its own beside the number of the request. */
 const said = (content: unknown, more: object = {}) =>
   listed(content, { id: 90, work_channel_message_id: REQUEST, ...more });
+
+const robot = { mode: 'image', result: 'https://files.example/robot.glb', result_format: 'glb' };
+const robotAs = (requested_format: string) => ({
+  [requested_format]: {
+    status: 'completed',
+    requested_format,
+    result: `https://files.example/robot.${requested_format}`,
+  },
+});
+const older = (more: object = {}) => listed({ ...robot, ...more }, { id: MODEL });
 
 const made = { status: 'succeeded', files: 1 };
 const open = { status: 'result_unconfirmed', files: 0 };
@@ -97,6 +138,24 @@ const rows: [string, Kind, object[], { status: string; files: number; reason?: s
     [listed(asked, { status: 'cancelled' })],
     { status: 'canceled', files: 0 },
   ],
+  ['a model', model, [listed(robot)], made],
+  ['a word before the model', model, [listed(robot), said('Understood.')], made],
+  ['a word after the model', model, [said('Here it is.'), listed(robot)], made],
+  ['a model without a file', model, [listed({ mode: 'image' })], open],
+  [
+    'a model that could not be made',
+    model,
+    [listed({ mode: 'image', error: { message: 'No arms were found.' } }, { status: 'failed' })],
+    { status: 'failed', files: 0, reason: 'No arms were found.' },
+  ],
+  ['a converted file with its model', converted, [older({ converted_results: robotAs('obj') })], made],
+  [
+    'a converted file in a message of its own',
+    converted,
+    [listed({ mode: 'convert', source_message_id: MODEL, ...robotAs('obj').obj }), older()],
+    made,
+  ],
+  ['a file in another format alone', converted, [older({ converted_results: robotAs('fbx') })], open],
 ];
 
 beforeEach(() => {

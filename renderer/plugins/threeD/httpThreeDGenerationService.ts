@@ -19,7 +19,7 @@ import { buildPluginForm, type PluginFormFields, postPluginForm } from '../gener
 import { PluginRequestAccepted, PluginStreamEventData } from '../generation/serviceReplies';
 import { projectHistories } from '../history/projectHistories';
 import { historyBindingsStore } from '../historyBindingsStore';
-import type { ModelPart } from './modelFiles';
+import type { ModelNote, ModelPart } from './modelFiles';
 import { ModelSearch, THREE_D_PATH } from './modelSearch';
 import {
   type AnimationRetargetRequest,
@@ -207,12 +207,16 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     { label, prompt = label, referenceCount = 0, fields = {}, prepare, ...operation }: Operation,
   ): Promise<ThreeDOperationResult> {
     let { part } = operation;
+    const order: ModelNote = { prompt, referenceCount, creditCost };
     try {
       const { made, ...result } = await this.jobs.run(context, { prompt: label, label }, async (job) => {
         const accepted = await job.send(async (projectId) => {
           if (projectId === null) throw new Error('This project is not linked to the server yet.');
           const post = await prepare(projectId);
-          if (!part) return { post, trace: await job.traceMessage(projectId, fields) };
+          if (!part) {
+            await job.remember({ order });
+            return { post, trace: await job.traceMessage(projectId, fields) };
+          }
           const { workChannelId } = await this.placeOfResult(context, projectId, part.of);
           const after = await job.findNewestMessageId(projectId);
           part = { ...part, ...(after !== null && { after: Math.max(after, part.of) }) };
@@ -227,8 +231,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           throw new GenerationEnded(outcome, '3D operation', part ? null : workChannelMessageId);
         }
         const told = PluginStreamEventData.safeParse(data).data?.result ?? null;
-        const note = { prompt, referenceCount, creditCost };
-        const made = await this.search.readResult({ ...sent, workChannelMessageId }, told, note);
+        const made = await this.search.readResult({ ...sent, workChannelMessageId }, told, order);
         return { workChannelMessageId, ...made };
       });
       return { ...result, entry: made.kind === 'entry' ? made.entry : null };

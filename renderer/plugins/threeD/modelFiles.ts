@@ -90,11 +90,9 @@ export const modelOutput = (messageId: number, name: string, url: string, idSuff
   url,
 });
 
-export interface ModelNote {
-  prompt: string;
-  referenceCount: number;
-  creditCost: number;
-}
+/** What the history keeps of the order. */
+export const ModelNote = z.object({ prompt: z.string(), referenceCount: z.number(), creditCost: z.number() });
+export type ModelNote = z.infer<typeof ModelNote>;
 
 /** A new model in the history of its project. */
 export function modelEntry(

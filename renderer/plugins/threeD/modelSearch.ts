@@ -14,7 +14,7 @@ import { identityOf, isTraced } from '../generation/jobRequest';
 import type { Made } from '../generation/keepResult';
 import type { WorkChannelHistoryMessage } from '../generation/serviceReplies';
 import {
-  type ModelNote,
+  ModelNote,
   ModelPart,
   modelEntry,
   modelEntryId,
@@ -87,7 +87,8 @@ export class ModelSearch {
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };
     // The reply may have named no message.
     const workChannelMessageId = outcome.work_channel_message_id ?? identity.workChannelMessageId;
-    const note = { prompt: job.label, referenceCount: 0, creditCost: 0 };
+    const unknown = { prompt: job.label, referenceCount: 0, creditCost: 0 };
+    const note = ModelNote.catch(unknown).parse(job.result?.order);
     const { made } = await this.readResult({ ...operation, workChannelMessageId }, null, note);
     return { made };
   }
