@@ -410,6 +410,29 @@ it('hears out what follows an answer, whatever number it has, how long the reply
   expect(sent()).toHaveLength(1);
 });
 
+it('goes on with an agent that still speaks, whatever the history has of the turn', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const message = { status: 'completed', createdAt: '', work_channel_message_id: 40 };
+  let items = [
+    { ...message, id: 41, role: 'assistant', content: { text: 'Understood.' } },
+    { ...message, id: 40, role: 'user', content: { text: 'Hi' } },
+  ];
+  server.on('GET', HISTORY, () => ({ items }));
+  const turn = say({ context: contextOf({ planningRemoteWorkspaceId: 5 }) });
+  const end = vi.fn();
+  void turn.then(end);
+  await whenSent();
+  for (let second = 0; second < 70; second += 1) {
+    stream.emit('streaming', 40, { type: 'text_delta', text: 'on ' });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(end).not.toHaveBeenCalled();
+  // Its last event is lost.
+  items = [{ ...message, id: 42, role: 'assistant', content: { text: 'On and on.' } }];
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect((await turn).messages).toMatchObject([{ text: 'On and on.' }]);
+});
+
 it('reads a document through the host where no page may read its address', async () => {
   vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')));
   onTestFinished(() => void vi.unstubAllGlobals());

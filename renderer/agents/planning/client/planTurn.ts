@@ -15,6 +15,9 @@ import { planText } from './planTexts';
 /** An agent that has said nothing for so long won't any more. */
 export const OUTCOME_TIMEOUT_MS = 600_000;
 
+/** An agent at work tells its words faster than this. */
+const NEXT_WORD_MS = 3000;
+
 interface FollowedTurn {
   /** Begun before the request was sent. */
   log: StreamLog;
@@ -51,8 +54,16 @@ export async function followPlanTurn({
     }
     return null;
   };
+  const recheck = async () => {
+    const heard = log.events.length;
+    const outcome = await lookUp();
+    if (!outcome || heard === 0) return outcome;
+    // What stands there may only have been said on the way: then the agent goes on.
+    await new Promise((next) => setTimeout(next, NEXT_WORD_MS));
+    return log.events.length > heard ? null : outcome;
+  };
   try {
-    return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck: lookUp, signal });
+    return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck, signal });
   } catch (error) {
     if (!(error instanceof GenerationResultUnconfirmed)) throw error;
     throw new Error(planText('Plan 작업 결과를 기다리는 시간이 초과되었습니다.'));
