@@ -50,6 +50,12 @@ export function mayHaveArrived(failure: unknown): boolean {
   return !wasNeverSent(body);
 }
 
+/** For the histories of projects and channels: one that was deleted, or is another account's, has nothing to tell. */
+export function unlessClosed(failure: unknown): null {
+  if (failure instanceof ApiError && [403, 404].includes(failure.status)) return null;
+  throw failure;
+}
+
 /** People have ended the generation at one of its questions. */
 export class SpriteGenerationCancelled extends Error {
   override readonly name = 'SpriteGenerationCancelled';

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
-import type { RequestIdentity } from './generationErrors';
+import { type RequestIdentity, unlessClosed } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import { findMessages, type SentMessage, SentRequest } from './sentRequest';
 import { QuestionReply } from './serviceReplies';
@@ -62,7 +62,8 @@ export async function findRequest(
   if (!sent || remoteProjectId === undefined) return null;
   const others = (await queue.listByProject(job.projectId)).filter(({ id }) => id !== job.id);
   const taken = new Set(others.flatMap((other) => requestOf(other).requestMessageId ?? []));
-  const found = await findMessages(api, remoteProjectId, job.pluginType, sent, taken);
+  const found = await findMessages(api, remoteProjectId, job.pluginType, sent, taken).catch(unlessClosed);
+  if (!found) return null;
   const askedFor = ({ category, fields }: SentRequest) => JSON.stringify([category, fields]);
   const alike = others.flatMap((other): Asked | [] => {
     const { sent: request } = requestOf(other);

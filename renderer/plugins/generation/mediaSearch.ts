@@ -1,4 +1,3 @@
-import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { readPluginBinding } from '../../projects/link/remoteWorkspaces';
 import type { GenerationContext } from '../../projects/model/generationContext';
@@ -7,7 +6,7 @@ import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { findOwnMessage, hasEnded, hasResult } from './channelHistory';
 import { isOutcome } from './correlation';
-import { GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
+import { GenerationResultUnconfirmed, type RequestIdentity, unlessClosed } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
@@ -15,12 +14,6 @@ import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { type OrderNote, resultEntry } from './mediaOutputs';
 import { SpriteCurationRequest } from './serviceReplies';
 import { cancellationOf, replyOnce } from './spriteCuration';
-
-/** A channel that was deleted, or is another account's, has nothing. */
-function unlessClosed(failure: unknown): null {
-  if (failure instanceof ApiError && [403, 404].includes(failure.status)) return null;
-  throw failure;
-}
 
 /** Asks the histories of the channels what has become of requests. */
 export class MediaSearch {
