@@ -1,4 +1,6 @@
+import { Box } from 'lucide-react';
 import { useTranslation } from '../../text';
+import { EmptyState } from '../../ui';
 
 // The floor as the 3D view has it, seen from a corner, without starting an engine for it.
 const HORIZON = 440;
@@ -45,7 +47,7 @@ export function EmptyViewport() {
         <path d={floorLine('x', 0)} stroke="var(--color-danger)" />
         <path d={floorLine('z', 0)} stroke="var(--color-info)" />
       </svg>
-      <p>{t('production.emptyThreeDViewport')}</p>
+      <EmptyState layout="stage" icon={<Box />} description={t('production.emptyThreeDViewport')} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 // The 3D maker: from a picture to a model, and on to its mesh, texture, skeleton, animations and files.
 import './maker.css';
-import { Bone, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
+import { Bone, Box, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
@@ -10,7 +10,7 @@ import { HelpHint } from '../../projects/library/HelpHint';
 import { safeFileName } from '../../projects/model/files/fileNames';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { loadTexts, useTranslation, useUiText } from '../../text';
-import { BaseButton, ContentState, failureText, Rail, Spinner } from '../../ui';
+import { BaseButton, ContentState, EmptyState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { useEntered } from '../kit/useEntered';
@@ -232,7 +232,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               </p>
             )}
             {!isStage && maker.isHistoryRead && model === null && maker.status === null && (
-              <p className="maker__empty">{text('Add a reference image to begin')}</p>
+              <div className="maker__empty">
+                <EmptyState layout="stage" icon={<Box />} description={text('Add a reference image to begin')} />
+              </div>
             )}
             {viewer.hasFailed && !isStage && (
               <div role="alert" className="maker__error">

@@ -7,7 +7,7 @@ import { BulkActionBar } from '../../../plugins/workspace-kit/BulkActionBar';
 import { DeleteSelectedDialog } from '../../../plugins/workspace-kit/DeleteSelectedDialog';
 import { useBulkSelection } from '../../../plugins/workspace-kit/useBulkSelection';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { Skeleton } from '../../../ui';
+import { EmptyState, Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
 import { useDrawnRows } from './useDrawnRows';
@@ -93,7 +93,11 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
             toggleAll: '',
           }}
         />
-        {shown.length === 0 && !loading && <p className="production-hint">{text('No 3D results yet.')}</p>}
+        {shown.length === 0 && !loading && (
+          <div className="py-8">
+            <EmptyState layout="stage" icon={<Box />} description={text('No 3D results yet.')} />
+          </div>
+        )}
         <div className="maker-tiles">
           {loading &&
             shown.length === 0 &&

@@ -1,7 +1,7 @@
-import { Eye, EyeOff, Trash2 } from 'lucide-react';
+import { Boxes, Eye, EyeOff, Trash2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from '../../../text';
-import { BaseButton, classNames, IconButton } from '../../../ui';
+import { BaseButton, classNames, EmptyState, IconButton } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
@@ -44,10 +44,11 @@ export function StageTab({ entries, staging }: StageTabProps) {
           </p>
         )}
         {assets.length === 0 ? (
-          <div className="rounded-xl border border-line border-dashed p-4 text-center">
-            <p className="font-semibold">{t('production.stageEmpty')}</p>
-            <p className="production-hint mt-1">{t('production.stageEmptyDescription')}</p>
-          </div>
+          <EmptyState
+            icon={<Boxes />}
+            title={t('production.stageEmpty')}
+            description={t('production.stageEmptyDescription')}
+          />
         ) : (
           <ul className="grid gap-1.5">
             {assets.map((asset) => (
