@@ -4,19 +4,18 @@ import { start } from './run';
 
 // Addresses and paths travel in argument lists: no shell ever reads them.
 
-/** Normalised, an address begins with its scheme and can't be taken for an option. */
-export const openExternal = (url: string): Promise<void> => open(new URL(url).href);
+export function openExternal(url: string): Promise<void> {
+  // Normalised, it begins with its scheme and can't be taken for an option.
+  const address = new URL(url).href;
+  if (process.platform === 'win32') return start('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
+  return open(address);
+}
 
 /** By its path: in an address, Windows finds no name that isn't in plain letters. */
-export const openFile = (path: string): Promise<void> => open(path);
+export const openFile = (path: string): Promise<void> =>
+  process.platform === 'win32' ? start('explorer.exe', [path]) : open(path);
 
-function open(target: string): Promise<void> {
-  if (process.platform === 'darwin') return start('open', [target]);
-  // It takes all that follows as it stands, spaces included.
-  if (process.platform === 'win32')
-    return start('rundll32.exe', ['url.dll,FileProtocolHandler', target], { verbatim: true });
-  return start('xdg-open', [target]);
-}
+const open = (target: string) => start(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);
 
 export function revealItem(path: string): Promise<void> {
   if (process.platform === 'darwin') return start('open', ['-R', path]);
