@@ -58,7 +58,7 @@ it('makes a file and saves what is written in it', async () => {
   await waitFor(() => read('a.gd') === 'var speed = 10\n', 'the saved file');
 });
 
-it('saves with Ctrl+S wherever the focus is, and lets people type after a click on the open tab', async () => {
+it('saves with Ctrl+S wherever the focus is, and lets people type after clicks on the open tab and on panels', async () => {
   const { page } = app;
   const tab = page.getByRole('tab', { name: /a\.gd/ });
   const places: Record<string, () => Promise<void>> = {
@@ -74,6 +74,8 @@ it('saves with Ctrl+S wherever the focus is, and lets people type after a click 
     await waitFor(() => read('a.gd')?.includes(`# from ${place}\n`), `the text saved from ${place}`);
   }
   await tab.click();
+  await button('Hide bottom panel').click();
+  await button('Show bottom panel').click();
   await page.keyboard.press('Control+a');
   await page.keyboard.insertText('var speed = 10\n');
   await page.keyboard.press('Control+s');

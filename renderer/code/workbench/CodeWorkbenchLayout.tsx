@@ -1,5 +1,5 @@
 import { Maximize2, MessageSquare, Minimize2, PanelBottomClose, PanelBottomOpen, PanelRightClose } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { IconButton, Splitter } from '../../ui';
 import type { BottomPanelProps } from '../assets/BottomPanel';
@@ -41,12 +41,12 @@ export function CodeWorkbenchLayout({
 
   const bottomActions = (
     <>
-      <IconButton
+      <PanelButton
         label={text(isMaximized ? 'Restore panel' : 'Maximize panel')}
         icon={isMaximized ? <Minimize2 aria-hidden /> : <Maximize2 aria-hidden />}
         onClick={() => setMaximized(!isMaximized)}
       />
-      <IconButton
+      <PanelButton
         label={text('Hide bottom panel')}
         icon={<PanelBottomClose aria-hidden />}
         onClick={() => setBottomHidden(true)}
@@ -69,7 +69,7 @@ export function CodeWorkbenchLayout({
         )}
         {bottomHidden ? (
           <div className="flex h-7 flex-none items-center justify-end border-t border-line-soft px-2">
-            <IconButton
+            <PanelButton
               size="sm"
               label={text('Show bottom panel')}
               icon={<PanelBottomOpen aria-hidden />}
@@ -92,7 +92,7 @@ export function CodeWorkbenchLayout({
       </div>
       {chatHidden ? (
         <div className="flex w-8 flex-none justify-center border-l border-line-soft pt-2">
-          <IconButton
+          <PanelButton
             size="sm"
             label={text('Show chat')}
             icon={<MessageSquare aria-hidden />}
@@ -109,7 +109,7 @@ export function CodeWorkbenchLayout({
         style={{ width: rightWidth, minWidth: WORKBENCH_PANEL_LIMITS.right[0] }}
       >
         {chat(
-          <IconButton
+          <PanelButton
             label={text('Hide chat')}
             icon={<PanelRightClose aria-hidden />}
             onClick={() => layout.setPanels({ ...panels, chatHidden: true })}
@@ -119,3 +119,8 @@ export function CodeWorkbenchLayout({
     </div>
   );
 }
+
+/** Makes room with a click for people who go on typing where they were. */
+const PanelButton = (props: ComponentProps<typeof IconButton>) => (
+  <IconButton {...props} onMouseDown={(event) => event.preventDefault()} />
+);
