@@ -18,7 +18,7 @@ export interface EditorPaneProps {
   /** Tabs whose file is gone from the disk. */
   missingFileIds: ReadonlySet<string>;
   /** Why files could not be saved, by their ids. */
-  failedSaves?: ReadonlyMap<string, string>;
+  failedSaves?: ReadonlyMap<string, unknown>;
   tabDiagnostics(id: string): DiagnosticCounts;
   preferences?: EditorPreferences;
   /** Shown in place of the editor. */

@@ -8,7 +8,6 @@ const KEYS_BY_CODE: Readonly<Record<string, string>> = {
   INVALID_NAME: 'code.explorerInvalidName',
   INVALID_DESTINATION: 'code.explorerInvalidDestination',
   OPERATION_BUSY: 'common.working',
-  FOLDER_GONE: 'code.folderGone',
   EACCES: 'code.explorerPermission',
   EPERM: 'code.explorerPermission',
   ENOENT: 'code.explorerMissing',

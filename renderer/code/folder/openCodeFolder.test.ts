@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { z } from 'zod';
+import { errorMessage } from '../../../shared/errorMessage';
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import { useCodeEditorGuard } from '../../core/guards/useCodeEditorGuard';
 import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
@@ -57,7 +58,7 @@ async function openFolder(texts: Record<string, string> = {}, rootPath = '/game'
     texts: folder.texts,
     type: (name: string, text: string) => folder.texts.change(`/game/${name}`, text),
     text: (name: string) => folder.texts.find(`/game/${name}`),
-    said: () => [...folder.failures.state.getState().values()],
+    said: () => [...folder.failures.state.getState().values()].map(errorMessage),
   };
 }
 
@@ -134,7 +135,8 @@ describe('a code folder', () => {
     await folder.save('/game/a.gd');
     await folder.refresh().catch(() => {});
     const gone = 'Working directory not available: /game';
-    expect([said(), [...folder.saving.state.getState()]]).toEqual([[gone], [['/game/a.gd', gone]]]);
+    const unsaved = folder.saving.state.getState().get('/game/a.gd');
+    expect([said(), errorMessage(unsaved)]).toEqual([[gone], gone]);
     expect([folder.tree.tree.children?.length, text('a.gd')?.savedContent]).toEqual([2, 'a']);
 
     await scopedFs.mkdir('/game');

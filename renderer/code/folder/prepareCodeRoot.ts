@@ -1,3 +1,5 @@
+import { errorMessage } from '../../../shared/errorMessage';
+import { ExplainedError } from '../../core/explainedError';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { localRoot, type Project } from '../../projects/model/project';
 import { isAbsoluteCodeRoot } from '../model/codePaths';
@@ -25,7 +27,10 @@ export async function isCodeRootThere(
 ): Promise<boolean> {
   // What lives in the page is always there.
   if (!isAbsoluteCodeRoot(codeRoot)) return true;
-  const { exists, isDirectory } = await lookAt(fs, codeRoot);
+  const { exists, isDirectory } = await lookAt(fs, codeRoot).catch((error: unknown) => {
+    // People open folders to the application, on each computer anew.
+    throw new ExplainedError(errorMessage(error), 'code.folderElsewhere', { cause: error });
+  });
   if (isDirectory) return true;
   const projectRoot = project && localRoot(project);
   if (exists || !projectRoot || codeRoot !== defaultCodeRoot(project)) {
@@ -43,4 +48,4 @@ export async function lookAt(fs: FolderAccess, folder: string) {
   return fs.stat(folder);
 }
 
-const folderGone = (message: string) => Object.assign(new Error(message), { code: 'FOLDER_GONE' });
+const folderGone = (message: string) => new ExplainedError(message, 'code.folderGone');

@@ -1,9 +1,8 @@
 import { createStore } from 'zustand';
-import { errorMessage } from '../../../shared/errorMessage';
 
 /** What went wrong, by what was tried. It is said until the same thing works. */
 export class Failures {
-  readonly state = createStore<ReadonlyMap<string, string>>(() => new Map());
+  readonly state = createStore<ReadonlyMap<string, unknown>>(() => new Map());
 
   async watch<T>(attempt: string, run: () => Promise<T>): Promise<T> {
     try {
@@ -11,7 +10,7 @@ export class Failures {
       this.forget(attempt);
       return result;
     } catch (error) {
-      this.state.setState((known) => new Map(known).set(attempt, errorMessage(error)), true);
+      this.state.setState((known) => new Map(known).set(attempt, error), true);
       throw error;
     }
   }

@@ -1,4 +1,4 @@
-import { comparablePath, movedPath } from '../model/files/paths';
+import { comparablePath, isAtOrBelow, movedPath } from '../model/files/paths';
 import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import type { TaskChains } from '../model/files/taskChains';
 import type { ProjectIndexEntry } from '../model/files/userDataFiles';
@@ -21,10 +21,20 @@ export function placedAt(rootPath: string, project: Project): Project {
   };
 }
 
-/** People who share a project by git have it in different places: the record keeps the one that it names. */
-function placedAsIn({ quorvelRootPath, managedRoot }: Project, project: Project): Project {
+/** People who share a project by git have it in different places: the record keeps those that it names. */
+function placedAsIn(stored: Project, project: Project): Project {
+  const { quorvelRootPath, managedRoot } = stored;
   if (!quorvelRootPath || quorvelRootPath === project.quorvelRootPath) return project;
-  return { ...placedAt(quorvelRootPath, project), managedRoot };
+  return { ...withCodeOutsideOf(stored, placedAt(quorvelRootPath, project)), managedRoot };
+}
+
+/** A code folder in the project goes with it. One outside belongs to a computer: what `own` says of those counts. */
+function withCodeOutsideOf(own: Project, project: Project): Project {
+  const foldersOf = ({ codeSourceRoots }: Project, inside: boolean) =>
+    Object.entries(codeSourceRoots).filter(
+      ([, folder]) => isAtOrBelow(folder, project.quorvelRootPath ?? '') === inside,
+    );
+  return { ...project, codeSourceRoots: Object.fromEntries([...foldersOf(project, true), ...foldersOf(own, false)]) };
 }
 
 /** The projects that have a folder on this computer. */
@@ -61,7 +71,7 @@ export class LocalProjectRepository implements ProjectRepository {
         return entry.project;
       }
       if (stored.id !== id) return null;
-      const project = placedAt(rootPath, stored);
+      const project = withCodeOutsideOf(entry.project, placedAt(rootPath, stored));
       await this.index.refresh({ project, rootPath });
       return project;
     });

@@ -321,6 +321,23 @@ describe('opening a folder', () => {
     expect(disk.json('/games/Copy/.quorvel/project.json')).toEqual(renamed);
   });
 
+  it('keeps the code folders of each computer that shares a project by git', async () => {
+    const record = '/games/Sky/.quorvel/project.json';
+    sky = await app.projects.save({ ...sky, codeSourceRoots: { 'code.godot': '/code' } });
+    const pulled = { 'code.godot': '/home/ben/code', 'code.unity': '/home/ben/unity', 'code.roblox': '/games/Sky/lua' };
+    await disk.writeTextFile(record, JSON.stringify({ ...sky, codeSourceRoots: pulled }));
+    const codeSourceRoots = { 'code.godot': '/code', 'code.roblox': '/games/Sky/lua' };
+    expect(await app.projects.getById(sky.id)).toMatchObject({ codeSourceRoots });
+
+    const theirs = {
+      quorvelRootPath: '/home/ben/Sky',
+      codeSourceRoots: { ...pulled, 'code.roblox': '/home/ben/Sky/lua' },
+    };
+    await disk.writeTextFile(record, JSON.stringify({ ...sky, ...theirs }));
+    await app.projects.save({ ...sky, name: 'Sky 2', codeSourceRoots });
+    expect(disk.json(record)).toMatchObject({ name: 'Sky 2', ...theirs });
+  });
+
   it('asks before a copy takes the place of its original, and writes nothing until then', async () => {
     const record = '/games/Sky/.quorvel/project.json';
     await disk.writeTextFile('/games/Backup/.quorvel/project.json', await disk.readTextFile(record));

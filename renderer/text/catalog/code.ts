@@ -47,6 +47,11 @@ export const code = {
     '폴더가 없습니다. 옮겨졌거나 삭제되었거나 드라이브가 연결되어 있지 않습니다. 여기 열린 내용은 그대로 남습니다.',
     'Ce dossier n’est plus là : il a été déplacé ou supprimé, ou son disque n’est pas connecté. Ce qui est ouvert ici le reste.',
   ],
+  folderElsewhere: [
+    'The folder of this code was chosen on another computer. Choose the one on yours with “Open working folder”.',
+    '이 코드의 폴더는 다른 컴퓨터에서 선택되었습니다. “작업 폴더 열기”로 이 컴퓨터의 폴더를 선택하세요.',
+    'Le dossier de ce code a été choisi sur un autre ordinateur. Choisissez celui du vôtre avec « Ouvrir le dossier de travail ».',
+  ],
   explorerFailed: ['The operation failed.', '작업에 실패했습니다.', 'L’opération a échoué.'],
   explorerInvalidDestination: [
     'A folder cannot be moved into itself or one of its subfolders.',
