@@ -55,8 +55,10 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     if (row.pluginType === channel.pluginType) maker.work.forget([row.entry.id]);
   });
   const [chosen, setChosen] = useState<Tool>('input');
+  const [texture] = useEntered<File | null>(`${channel.scopeKey}:texture`, 'picture', null);
   const choose = (next: Tool) => {
-    maker.holdView(isModelTool(next));
+    // A picture that was chosen for a model's texture is for that model also after a look at something else.
+    maker.holdView(isModelTool(next) || texture !== null);
     setChosen(next);
   };
   /** What the open dialog saves, whatever is shown meanwhile. */

@@ -155,6 +155,24 @@ it('believes the reading of the history that began last', async () => {
   expect(work.history.state.getState().entries).toEqual([]);
 });
 
+it('shows a new model, unless people prepare an order for another one, and then as soon as they turn away', async () => {
+  const robot = await generate(70, 'robot.glb');
+  const viewed = () => known(work.state.getState().viewed.entryId).output.name;
+  work.holdView({ entryId: robot.entry.id, animationId: null });
+  answer('/remesh', 71, 'mesh.glb');
+  messages.unshift({ id: 71, content: { mode: 'remesh', result: urlOf('mesh.glb') } });
+  await work.run(offer(), { kind: 'remesh', model: robot, topology: 'quad', faceLimit: 5000 });
+  expect(viewed()).toBe('mesh.glb');
+
+  // That of an older one, such as people begin before they open the mesh.
+  answer('/remesh', 72, 'other.glb');
+  messages.unshift({ id: 72, content: { mode: 'remesh', result: urlOf('other.glb') } });
+  await work.run(offer(), { kind: 'remesh', model: robot, topology: 'quad', faceLimit: 900 });
+  expect(viewed()).toBe('mesh.glb');
+  work.holdView(null);
+  expect(viewed()).toBe('other.glb');
+});
+
 it('converts and saves the model that was asked for, whatever was made since', async () => {
   const robot = await generate(70, 'robot.glb');
   await generate(71, 'wizard.glb');

@@ -74,6 +74,8 @@ export class ThreeDWork {
 
   /** Whether people prepare an order for the model in view: they would pay for whatever took its place. */
   private isViewHeld = false;
+  /** Whether a new model has come meanwhile. */
+  private isNewestWaiting = false;
 
   /** What people have placed side by side, while nobody looks at it. */
   readonly stage: PlacedModel[] = [];
@@ -238,17 +240,24 @@ export class ThreeDWork {
     this.history.forget(entryIds);
   }
 
-  /** null when they have turned to something else. */
+  /** null when they have turned to something else: then they see what was made meanwhile. */
   holdView(view: View | null): void {
     this.isViewHeld = view !== null;
     if (view) this.state.setState({ viewed: view });
+    else if (this.isNewestWaiting) this.view(NEWEST);
+  }
+
+  view(viewed: View): void {
+    this.isNewestWaiting = false;
+    this.state.setState({ viewed });
   }
 
   private showResult({ id }: MediaHistoryEntry, operation: ThreeDOperation): void {
-    if (!this.isViewHeld) this.state.setState({ viewed: NEWEST });
-    else if (operation.kind !== 'generate' && operation.model.entry.id === this.state.getState().viewed.entryId) {
+    const source = operation.kind === 'generate' ? null : operation.model.entry.id;
+    if (!this.isViewHeld) this.view(NEWEST);
+    else if (source === this.state.getState().viewed.entryId) {
       this.state.setState({ viewed: { entryId: id, animationId: null } });
-    }
+    } else this.isNewestWaiting = true;
   }
 
   /** The service has taken it, but may list it only once it has ended. */

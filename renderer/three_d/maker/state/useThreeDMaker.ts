@@ -13,7 +13,7 @@ import { useTranslation, useUiText } from '../../../text';
 import { failureText } from '../../../ui';
 import { findModel, type WantedFile } from '../model/threeDModel';
 import type { ThreeDOperation } from '../model/threeDOperation';
-import { type ThreeDWork, threeDWorkAt, type View } from './threeDWork';
+import { type ThreeDWork, threeDWorkAt } from './threeDWork';
 
 /** The models of a plugin, the one that people look at, and what is done with them. */
 export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
@@ -36,7 +36,6 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     return [...fresh, ...listed.filter(({ id }) => !known.has(id))];
   }, [fresh, listed]);
 
-  const view = (next: View) => work.state.setState({ viewed: next });
   const model = useMemo(() => findModel(entries, contents, viewed.entryId), [entries, contents, viewed]);
   const animationId = model?.entry.id === viewed.entryId ? viewed.animationId : null;
 
@@ -58,8 +57,8 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     provideFile: (wanted: WantedFile): Promise<string | null> => work.provideFile(offer, wanted),
     /** Whatever is made or listed meanwhile: only the result of work on that model takes its place. */
     holdView: (isHeld: boolean) => work.holdView(isHeld && model ? { entryId: model.entry.id, animationId } : null),
-    viewEntry: (entryId: string) => view({ entryId, animationId: null }),
-    viewAnimation: (next: string | null) => view({ entryId: model?.entry.id ?? null, animationId: next }),
+    viewEntry: (entryId: string) => work.view({ entryId, animationId: null }),
+    viewAnimation: (next: string | null) => work.view({ entryId: model?.entry.id ?? null, animationId: next }),
   };
 }
 
