@@ -7,6 +7,7 @@ import {
   MeshPhongMaterial,
   MeshStandardMaterial,
   type Object3D,
+  Vector3,
   VectorKeyframeTrack,
 } from 'three';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -318,6 +319,15 @@ it('turns the camera the short way round, and keeps away from the poles', () => 
   camera.look('top', 0);
   camera.animate(400);
   expect(camera.phi).toBeCloseTo(0.001);
+  // What lies under the pointer follows it there, too.
+  const place = () => {
+    camera.active.updateMatrixWorld();
+    return new Vector3().project(camera.active);
+  };
+  const before = place();
+  camera.pan(100, 0);
+  const moved = place().sub(before);
+  expect([Math.sign(moved.x), moved.y]).toEqual([1, expect.closeTo(0)]);
   camera.zoom(100);
   expect(camera.radius).toBeCloseTo(5 * 1.105, 2);
   expect(camera.isOrtho).toBe(true);

@@ -173,7 +173,8 @@ export class ViewportCamera {
   private basis(): { forward: Vector3; right: Vector3; up: Vector3 } {
     const forward = this.target.clone().sub(this.perspective.position).normalize();
     const right = forward.clone().cross(WORLD_UP);
-    if (right.lengthSq() < 1e-6) right.set(1, 0, 0);
+    // Only at a pole itself: the views from above and below stop just before it, where the screen's sides are known.
+    if (right.lengthSq() < 1e-9) right.set(1, 0, 0);
     right.normalize();
     return { forward, right, up: right.clone().cross(forward).normalize() };
   }
