@@ -38,9 +38,10 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
         title={label}
         className="sprite-frame__duration"
         onDoubleClick={edit}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter') return;
-          event.preventDefault();
+        // By key: a press of the mouse has its count. The frames that are selected stay so.
+        onClick={(event) => {
+          if (event.detail > 0) return;
+          event.stopPropagation();
           edit();
         }}
       >
