@@ -177,9 +177,29 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
   await frames.nth(1).click();
   // It plays, and neither copies the frame again nor chooses it.
   await page.keyboard.press('Enter');
-  await page.locator('.sprite-frame[data-playing]').waitFor();
+  const playing = page.locator('.sprite-frame[data-playing]');
+  await playing.waitFor();
   await page.keyboard.press('Escape');
   expect(await frames.count()).toBe(2);
+
+  const durationBelow = frames.nth(1).getByTitle('Frame duration');
+  await durationBelow.dblclick();
+  await page.keyboard.type('90');
+  await page.keyboard.press('Enter');
+  await durationBelow.getByText('90ms').waitFor();
+  await page.keyboard.press('Enter');
+  await playing.waitFor();
+  await page.keyboard.press('Escape');
+
+  // A tool's key, while the keyboard writes Korean.
+  await panel('Frame');
+  const duration = page.getByLabel('Duration (ms)');
+  await duration.click();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Input.imeSetComposition', { text: 'ㅠ', selectionStart: 1, selectionEnd: 1 });
+  await devtools.send('Input.insertText', { text: 'ㅠ' });
+  await devtools.detach();
+  expect([await duration.inputValue(), await durationBelow.innerText()]).toEqual(['90', '90ms']);
 
   await button('Frame 2').focus();
   await page.keyboard.press('Control+Shift+PageUp');

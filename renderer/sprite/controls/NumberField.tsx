@@ -31,7 +31,9 @@ export function TypedNumber({ value, onType, className, ...input }: TypedNumberP
       type="number"
       className={classNames('tabular-nums', className)}
       value={typed ?? value}
-      onChange={({ target }) => {
+      onChange={({ target, nativeEvent }) => {
+        // A Korean letter comes in spite of that: the field gets its number back.
+        if (target.validity.badInput && (nativeEvent as globalThis.InputEvent).isComposing) return;
         setTyped(target.value);
         onType(target.value);
       }}
