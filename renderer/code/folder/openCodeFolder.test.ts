@@ -146,6 +146,19 @@ describe('a code folder', () => {
     expect(await fs.readFile('/game/a.gd')).toBe('edited');
   });
 
+  it('shows a picture as it is now', async () => {
+    const draw = async (content: string) => {
+      await scopedFs.writeTextFile('/game/a.png', content);
+      await fs.writeFile('/game/a.png', content);
+    };
+    await draw('drawn');
+    const { folder, text } = await openFolder({ 'a.png': 'drawn' });
+    await draw('drawn anew');
+    await folder.refresh();
+    const now = `data:image/png;base64,${btoa('drawn anew')}`;
+    await vi.waitFor(() => expect(text('a.png')?.previewSrc).toBe(now));
+  });
+
   it('tells files apart whose names differ in case only', async () => {
     const { folder, type } = await openFolder({ 'a.gd': 'small' });
     await fs.writeFile('/game/A.gd', 'capital');

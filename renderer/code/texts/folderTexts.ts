@@ -19,9 +19,11 @@ const REST_MS = 200;
 type OpenTabs = Pick<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>;
 type NamedFile = Pick<ExplorerNode, 'id' | 'name'>;
 
+type ReadFile = SourceFile & Pick<OpenFile, 'previewSrc'>;
+
 /** Where the texts lie. */
 export interface TextFiles {
-  read(file: NamedFile): Promise<SourceFile & Pick<OpenFile, 'previewSrc'>>;
+  read(file: NamedFile): Promise<ReadFile>;
   write(id: string, text: string): Promise<void>;
   exists(id: string): Promise<boolean>;
   /** Another one as soon as the file may hold another text. */
@@ -245,11 +247,12 @@ export class FolderTexts implements OpenTexts {
         continue;
       }
       // One that is being written isn't yet what its file will hold.
-      if (text.previewSrc !== undefined || isFileDirty(text) || this.saving.has(text)) continue;
+      if (isFileDirty(text) || this.saving.has(text)) continue;
       // One that can't be read keeps no other from being looked at.
       const now = await this.readIfChanged(text).catch(() => null);
       if (look !== this.looks) return;
       if (!now || text.revision !== revision) continue;
+      text.previewSrc = now.previewSrc;
       if (now.text === text.content && now.readonlyReason === text.readonlyReason) continue;
       text.follow(now.text, now.readonlyReason);
     }
@@ -308,7 +311,7 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** null when the file holds what is known of it. */
-  private async readIfChanged(text: OpenText): Promise<SourceFile | null> {
+  private async readIfChanged(text: OpenText): Promise<ReadFile | null> {
     const { files } = this.parts;
     const last = this.lastRead.get(text);
     const state = await files.stateOf(text.id);

@@ -47,7 +47,7 @@ export class OpenText implements OpenFile {
   name: string;
   savedContent: string;
   readonlyReason?: OpenFile['readonlyReason'];
-  readonly previewSrc?: string;
+  previewSrc?: string;
   /** Grows with everything that happens to the text or to what is known of its file. */
   revision = 0;
   private held: Held;
