@@ -102,7 +102,11 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
       if (isOpen) ptyClient.ack(id, sequence).catch(() => {});
     };
     const handle = (event: PtyEvent) => {
-      if (event.kind === 'ptyExit') terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
+      if (event.kind === 'ptyExit') {
+        terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
+        // One more key is no failure.
+        terminal.options.disableStdin = true;
+      }
       if (event.kind !== 'ptyData' || event.sequence <= drawn) return;
       drawn = event.sequence;
       terminal.write(event.data, () => acknowledge(event.sequence));

@@ -134,7 +134,7 @@ export class PtySessions {
   private async attempt(action: () => Promise<void>): Promise<boolean> {
     try {
       await action();
-      this.state.setState(({ uses }) => ({ uses: uses + 1 }));
+      this.state.setState(({ uses }) => ({ error: null, uses: uses + 1 }));
       return true;
     } catch (failure) {
       this.showError(failureText(failure));

@@ -185,6 +185,9 @@ describe('PtyTerminalPanel', () => {
     expect(screen.getByRole('status', { name: 'Exit code: 3' }).title).toBe('Exit code');
     const ended = within(tabs).getByRole('button', { name: '테스트 (3)' });
     await waitFor(() => expect(ended.title).toBe('테스트 — /game/a'));
+    await user.keyboard('{Enter}');
+    expect(document.activeElement?.className).toBe('xterm-helper-textarea');
+    expect(argsOf('ptyWrite')).toEqual([]);
     await user.click(screen.getByRole('button', { name: 'Restart terminal' }));
     await waitFor(() => expect(argsOf('ptyCreate')).toHaveLength(2));
     expect(argsOf('ptyDispose')).toEqual([{ id: 's1' }]);
