@@ -26,8 +26,8 @@ interface Run {
 
 export class CodeGraphBuilder implements CodeGraph {
   private readonly runs = new Set<Run>();
-  /** What each version that was given out tells of its files. */
-  private readonly told = new Map<number, readonly CodeGraphFileEntry[]>();
+  /** Of which folder each version was given out, and what it tells of the files there. */
+  private readonly told = new Map<number, { rootPath: string; entries: readonly CodeGraphFileEntry[] }>();
 
   constructor(
     private readonly fileSystemForRoot: (rootPath: string) => ExplorerFileSystem,
@@ -45,8 +45,10 @@ export class CodeGraphBuilder implements CodeGraph {
     overlays = [],
     rootPath,
   }: Parameters<CodeGraph['findChanged']>[0]): Promise<string[]> {
+    const graph = this.told.get(graphVersion);
+    if (graph && graph.rootPath !== rootPath) return [...paths];
     const isAsked = (path: string) => paths.includes(path) && !isWrittenByEngines(path);
-    const told = this.told.get(graphVersion)?.filter(({ path }) => isAsked(path)) ?? [];
+    const told = graph?.entries.filter(({ path }) => isAsked(path)) ?? [];
     if (told.length === 0) return [];
     const fs = this.fileSystemForRoot(rootPath);
     const names = told.map(({ path }) => path);
@@ -102,7 +104,7 @@ export class CodeGraphBuilder implements CodeGraph {
     const entries = read.sort((one, other) => (one.path < other.path ? -1 : 1));
     const isTruncated = walked.truncated || reader.truncated;
     const graph = await assembleCodeGraph(entries, isTruncated, yieldToPage);
-    this.told.set(graph.graphVersion, entries);
+    this.told.set(graph.graphVersion, { rootPath, entries });
 
     const isNews = entries.length !== remembered.size || entries.some((entry) => entry !== remembered.get(entry.path));
     if (overlays.size === 0 && isNews) {

@@ -108,7 +108,8 @@ export interface CodeGraph {
   ): Promise<ProjectCodeGraph>;
   /**
    * Those of the given files (relative to the folder) that aren't any more what the graph with this version told of them,
-   * neither on the disk nor in these unsaved texts. Nothing is known of other files, nor of a version from before a restart.
+   * neither on the disk nor in these unsaved texts; all of them, if it tells of another folder. Nothing is known of other
+   * files, nor of a version from before a restart.
    */
   findChanged(
     folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
