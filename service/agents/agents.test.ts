@@ -5,6 +5,7 @@ import { StreamReader } from '../streamReader';
 import { TestClient } from '../testClient';
 import { kindIn } from './code/newScript';
 import type { Question } from './planning/questions';
+import { readWishes } from './planning/wishes';
 import type { AgentEvent } from './testing/agentEvent';
 import { CodeFolder } from './testing/codeFolder';
 
@@ -169,6 +170,10 @@ describe('the planning agent', () => {
     await planning.say(change);
     await planning.end();
     expect((await planning.texts())[0]).toMatch(changed);
+  });
+
+  it('takes what Korean writes between a thing and its number for neither', () => {
+    expect(readWishes('항구를 세 곳 더 추가해 주세요.', 'ko')).toEqual([{ kind: 'add', what: '항구', count: 3 }]);
   });
 
   it('keeps documents by version, and everything from other accounts', async () => {

@@ -102,7 +102,8 @@ export function changeDesign(design: Design, wish: Wish, writer: SectionWriter, 
         summary: changes[wish.kind],
       };
     case 'note': {
-      const what = wish.text.length > LONGEST_QUOTE ? `${wish.text.slice(0, LONGEST_QUOTE).trimEnd()}…` : wish.text;
+      const text = wish.text.replace(/\.+$/, '');
+      const what = text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE).trimEnd()}…` : text;
       const noted = withItem(design, 'rules', headings.rules, capitalised(wish.text));
       return { design: noted, summary: fillText(changes.note, { what }) };
     }
