@@ -2,6 +2,7 @@ import { type Bytes, isPng } from '../codec/pngChunks';
 import { assertFramesFit } from '../document/frameLimits';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
+import type { DownloadedFile } from '../state/hostOptions';
 import { settle } from '../state/unfinishedWork';
 import { downloadBlobs } from './downloadBlob';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
@@ -9,10 +10,14 @@ import { DOCUMENT, packProject } from './packProject';
 import { parseStoredProject } from './storedProject';
 import { readStoredZip } from './storedZip';
 
+async function makeProjectFile(project: SpriteProject): Promise<DownloadedFile> {
+  const content = await packProject(project, await encodeBitmaps(project));
+  return { name: `${fileStem(project)}.quorvel.zip`, content };
+}
+
 export async function saveProjectFile(project: SpriteProject): Promise<void> {
   settle();
-  const content = await packProject(project, await encodeBitmaps(project));
-  await downloadBlobs([{ name: `${fileStem(project)}.quorvel.zip`, content }]);
+  await downloadBlobs(makeProjectFile(project).then((file) => [file]));
 }
 
 export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {

@@ -1,5 +1,5 @@
 import '../testing/canvasInNode';
-import { render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
@@ -64,6 +64,15 @@ it('says what was exported, once the host has every file', async () => {
   keep();
   await vi.waitFor(() => expect(status()).toBe('Exported sprite sheet.'));
   expect(await screen.findByRole('button', { name: 'Sprite sheet (.png + .json)' })).toHaveProperty('disabled', false);
+});
+
+it('saves what is exported where it was asked for, also when people leave the editor meanwhile', async () => {
+  const save = vi.fn();
+  SpriteEditorHostOptions.downloadSink = save;
+  render(<SpriteExportPanel />);
+  fireEvent.click(screen.getByRole('button', { name: 'Metadata only (.json)' }));
+  SpriteEditorHostOptions.downloadSink = null;
+  await vi.waitFor(() => expect(save).toHaveBeenCalledOnce());
 });
 
 it('says why nothing was saved', async () => {

@@ -2,13 +2,16 @@
 // animation as it was at the start.
 import { downloadBlobs } from '../archive/downloadBlob';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
+import type { DownloadedFile } from '../state/hostOptions';
 import { makeSpriteFiles } from './makeSpriteFiles';
 import type { SpriteExport } from './spriteFiles';
 
-async function deliver(kind: SpriteExport, project: SpriteProject): Promise<void> {
+async function makeNamedFiles(kind: SpriteExport, project: SpriteProject): Promise<DownloadedFile[]> {
   const files = await makeSpriteFiles(kind, project);
-  await downloadBlobs(files.map(({ ending, content }) => ({ name: fileStem(project) + ending, content })));
+  return files.map(({ ending, content }) => ({ name: fileStem(project) + ending, content }));
 }
+
+const deliver = (kind: SpriteExport, project: SpriteProject) => downloadBlobs(makeNamedFiles(kind, project));
 
 export const exportApng = (project: SpriteProject) => deliver('apng', project);
 export const exportPngSequence = (project: SpriteProject) => deliver('sequence', project);
