@@ -7,6 +7,10 @@ const isSamePlan = (one: string, other: string) => one.toUpperCase() === other.t
 
 export const isFreePlan = (planType: string): boolean => isSamePlan(planType, 'FREE');
 
+/** Whether its renewal could not be paid. */
+export const isOverdue = ({ status }: Pick<BillingSubscription, 'status'>): boolean =>
+  status?.toUpperCase() === 'PAST_DUE';
+
 const isCancelled = ({ status }: BillingSubscription) => status === 'CANCELED' || status === 'CANCELLED';
 
 /** Whether the last period has ended: a plan that is over can be bought again. */

@@ -10,7 +10,7 @@ import { SessionStore } from '../../../core/sessionStore';
 import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
 import { Button, ContentState, classNames, PageHeading, Panel } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
-import { isFreePlan } from '../../billing/planOffer';
+import { isFreePlan, isOverdue } from '../../billing/planOffer';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
@@ -154,6 +154,7 @@ export function PricingPage() {
           !isFreePlan(subscription.planType) && (
             <Panel>
               <div className="flex flex-col gap-3">
+                {isOverdue(subscription) && <strong className="text-danger">{t('account.planPastDue')}</strong>}
                 <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
               </div>
             </Panel>

@@ -13,16 +13,13 @@ interface SubscriptionControlsProps {
 /** What comes next for a subscription and which card pays for it; for a paid plan, the way to change both. */
 export function SubscriptionControls({ subscription, disabled, onAction }: SubscriptionControlsProps) {
   const { t } = useTranslation();
-  const { planType, status, nextPlanType, nextBillingCycle, cardCompany, cardNumber } = subscription;
+  const { planType, nextPlanType, nextBillingCycle, cardCompany, cardNumber } = subscription;
   const cancelled = isCancellationScheduled(subscription);
   return (
     <>
       {nextPlanType && <p>{t('billing.nextPlan', { plan: nextPlanType, cycle: nextBillingCycle ?? '—' })}</p>}
       {cancelled && <p>{t('billing.cancelScheduled')}</p>}
-      <p className="flex flex-wrap gap-x-3 tabular-nums empty:hidden">
-        {cardNumber && <span>{[cardCompany, cardNumber].filter(Boolean).join(' ')}</span>}
-        {status?.toUpperCase() === 'PAST_DUE' && <strong className="text-danger">{t('account.planPastDue')}</strong>}
-      </p>
+      {cardNumber && <p className="tabular-nums">{[cardCompany, cardNumber].filter(Boolean).join(' ')}</p>}
       {!isFreePlan(planType) && (
         <div className="flex flex-wrap gap-2">
           <Button
