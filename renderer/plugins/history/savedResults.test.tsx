@@ -111,10 +111,11 @@ function renderSave({ isInProject }: { isInProject: boolean }) {
 
 it('asks where to save a result whose file is gone from a project without a folder', async () => {
   const { save, files, scopedFs, artifacts } = renderSave({ isInProject: false });
-  const { success } = await save(output({ url, localPath: '/gone/hero.png' }), { entry: entry() });
+  const { success, message } = await save(output({ url, localPath: '/gone/hero.png' }), { entry: entry() });
   expect([success, files.size]).toEqual([true, 2]);
   const [[path]] = scopedFs.revealInFolder.mock.calls as unknown as [[string]];
   expect(path).not.toBe('/desktop/hero.png');
+  expect(message).toBe(`Saved ${path.replace('/desktop/', '')}.`);
   expect(artifacts.save.mock.calls[0]?.[0]).toMatchObject({
     ref: { value: path },
     metadata: { historyEntryId: 'msg_1', sourceUrl: url },

@@ -3,6 +3,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { type AppServices, useServices } from '../../core/services';
 import { parseArtifact } from '../../projects/model/artifact';
 import { safeFileName } from '../../projects/model/files/fileNames';
+import { fileNameOf } from '../../projects/model/files/paths';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { newAudit } from '../../projects/model/recordValues';
@@ -89,10 +90,10 @@ async function saveOutput(
 
   const folder = await (chooseFolder?.() ?? scopedFs.selectExportDirectory());
   if (!folder) return tell(false, 'fileSaveCanceled');
-  const fileName = safeFileName(output.name, 'result');
   const write = (path: string) => writeOutput(scopedFs, path, output);
-  await record(await writeNewFile(scopedFs, { folder, name: fileName }, write));
-  return tell(true, 'fileSaved', fileName);
+  const path = await writeNewFile(scopedFs, { folder, name: safeFileName(output.name, 'result') }, write);
+  await record(path);
+  return tell(true, 'fileSaved', fileNameOf(path));
 }
 
 async function writeOutput(files: ScopedFileSystem, path: string, { code, url = '' }: MediaHistoryOutput) {

@@ -13,7 +13,7 @@ import {
   splitFileExtension,
 } from '../model/files/fileNames';
 import { LimitedRuns } from '../model/files/limitedRuns';
-import { comparablePath } from '../model/files/paths';
+import { comparablePath, fileNameOf } from '../model/files/paths';
 import { assertProjectFolder, ProjectFolderMissingError } from '../model/files/projectFolder';
 import { TaskChains } from '../model/files/taskChains';
 import type { GenerationContext } from '../model/generationContext';
@@ -396,8 +396,4 @@ function chosenName(output: MediaHistoryOutput): string {
 function extensionOf({ code, name, url = '' }: MediaHistoryOutput): string {
   if (code) return '.js';
   return /\.[a-z0-9]+$/i.exec(name)?.[0].toLowerCase() ?? extensionFromUrl(url);
-}
-
-function fileNameOf(path: string): string {
-  return path.split(/[/\\]/).at(-1) ?? path;
 }

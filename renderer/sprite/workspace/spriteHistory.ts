@@ -1,3 +1,4 @@
+import { fileNameOf } from '../../projects/model/files/paths';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import type { SpriteExportBundle } from '../exports/spriteExports';
@@ -7,7 +8,6 @@ type Store = Pick<MediaHistory, 'saveOutputFiles' | 'archiveEntry' | 'keepDocume
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 const withBytes = async ({ name, content }: DownloadedFile) => ({ name, bytes: await bytesOf(content) });
-const nameOf = (path: string) => path.split(/[\\/]/).at(-1) ?? path;
 
 interface SavedEdit {
   /** What to tell people. */
@@ -33,7 +33,7 @@ export async function saveToHistory(
 
   const output = (part: string, path: string | undefined, fallback: string): MediaHistoryOutput => ({
     id: `${id}_${part}`,
-    name: path === undefined ? fallback : nameOf(path),
+    name: path === undefined ? fallback : fileNameOf(path),
     kind: 'spritesheet',
     seed: id,
     aspect: '1:1',
@@ -67,5 +67,5 @@ export async function saveExportFiles(
 ): Promise<string> {
   const paths = await history.saveOutputFiles(context, await Promise.all(files.map(withBytes)));
   if (!paths) throw new Error('No local project folder — nothing saved');
-  return `Saved ${paths.map(nameOf).join(', ')} to the channel folder`;
+  return `Saved ${paths.map(fileNameOf).join(', ')} to the channel folder`;
 }

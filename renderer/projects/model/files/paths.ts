@@ -14,6 +14,8 @@ export function joinPath(base: string, ...parts: string[]): string {
   return [withoutEnd(base), ...names.filter((name) => name !== '')].join(separatorOf(base));
 }
 
+export const fileNameOf = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
+
 /** Where a path is after the folder `from` has become the folder `to`. Paths outside of it stay. */
 export function movedPath(path: string, from: string, to: string): string {
   if (!isAtOrBelow(path, from)) return path;
