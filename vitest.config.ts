@@ -12,7 +12,7 @@ const wholeApplication = {
 };
 
 /** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
-const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning', 'threeD'];
+const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning', 'threeD', 'usualWork'];
 
 const difficult = {
   test: {

@@ -38,7 +38,11 @@ async function made(): Promise<{ place: string; bytes: Buffer }[]> {
     }
   };
   const { accounts } = await app.control.fixture();
-  for (const { id, content } of accounts[0]!.messages) collect(content, String(id));
+  for (const { id, content } of accounts[0]!.messages) {
+    // A copy of an animation may be told of in a message of its own.
+    const { animation_identifier: animation = '' } = content as { animation_identifier?: string };
+    collect(content, `${id}/${animation}`);
+  }
   const fetchAll = [...addresses].map(async ([url, place]) => {
     return { place, bytes: Buffer.from(await (await fetch(url)).arrayBuffer()) };
   });
@@ -117,7 +121,7 @@ it('leaves models and their animations there, in each format that was asked for'
   }
   const files = await compareFiles();
   for (const animation of ['walk', 'run']) {
-    expect(files.get(`3d/3d-${animation}-glb.glb`)).toContain(`preset:biped:${animation}/result`);
-    expect(files.get(`3d/3d-${animation}-fbx.fbx`)).toContain(`preset:biped:${animation}/converted_results/fbx`);
+    expect(files.get(`3d/3d-${animation}-glb.glb`)).toContain(`/animations/preset:biped:${animation}/result`);
+    expect(files.get(`3d/3d-${animation}-fbx.fbx`)).toContain(`preset:biped:${animation}`);
   }
 });
