@@ -105,11 +105,13 @@ export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: 
   useEffect(() => {
     let isCurrent = isOpen;
     const placeAgain = async () => {
-      for (let next = waiting.shift(); next; next = isCurrent ? waiting.shift() : undefined) {
+      while (isCurrent) {
+        const next = waiting.shift();
+        if (!next) return;
         await actions.add(next.output, next);
       }
     };
-    if (isOpen) void placeAgain();
+    void placeAgain();
     return () => {
       isCurrent = false;
     };
