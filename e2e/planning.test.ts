@@ -57,7 +57,11 @@ it('asks two questions, and takes their answers after a restart', async () => {
 
   // The service now lists the conversation; it stays the one that is open.
   await button('History').click();
-  await page.getByRole('complementary', { name: 'Conversation History' }).getByText('2 messages').waitFor();
+  // A difficult service counts what it has said on the way.
+  await page
+    .getByRole('complementary', { name: 'Conversation History' })
+    .getByText(/^[23] messages$/)
+    .waitFor();
   expect(await questions().count()).toBe(2);
 
   const kept = await waitFor(() => (keptChat().includes('"curation"') ? keptChat() : null), 'the saved questions');

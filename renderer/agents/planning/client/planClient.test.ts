@@ -476,34 +476,24 @@ it('reads what was said, in whatever form it was kept', async () => {
 });
 
 it('reads what people said before its answer, also where the service lists it behind', async () => {
-  const message = (text: string, turn: number, role = 'assistant') => ({
-    id: text.length,
+  const message = (second: number, text: string, role = 'assistant') => ({
+    id: second,
     role,
     status: 'completed',
-    createdAt: '',
+    createdAt: `2026-06-18T10:00:0${second}Z`,
     content: text,
-    work_channel_message_id: turn,
+    work_channel_message_id: 40,
   });
   const newestFirst = [
-    message('Storms', 40, 'user'),
-    message('Written', 40),
-    message('Hi', 40, 'user'),
-    message('Which?', 40),
-    message('Understood', 40),
-    message('On the page before', 39, 'user'),
-    message('Half a turn', 39),
+    message(6, 'Storms', 'user'),
+    message(7, 'Written'),
+    message(1, 'Hi', 'user'),
+    message(3, 'Which?'),
+    message(1, 'Understood'),
   ];
-  server.on('GET', HISTORY, () => ({ items: newestFirst, nextCursor: 6 }));
+  server.on('GET', HISTORY, () => ({ items: newestFirst }));
   const { items } = await agent.listMessages(contextOf({ planningRemoteWorkspaceId: 5 }));
-  expect(items.map(({ text }) => text)).toEqual([
-    'Written',
-    'Storms',
-    'Which?',
-    'Understood',
-    'Hi',
-    'On the page before',
-    'Half a turn',
-  ]);
+  expect(items.map(({ text }) => text)).toEqual(['Written', 'Storms', 'Which?', 'Understood', 'Hi']);
 });
 
 it('follows documents by the number that they turn out to have', () => {

@@ -23,8 +23,7 @@ export async function readPlanHistoryPage(
   const path = workChannelHistoryPath(workChannelId, limit, { cursor });
   const { items, nextCursor = null, hasNext } = await api.get(path, WorkChannelHistoryPage, { signal });
   signal?.throwIfAborted();
-  const isMore = hasNext ?? nextCursor !== null;
-  const messages = inOrder(items, isMore);
+  const messages = inOrder(items);
   const [newest] = cursor ? [] : messages;
   return {
     items: messages.flatMap((message, index) => {
@@ -34,15 +33,12 @@ export async function readPlanHistoryPage(
       return toChatMessage(message, index) ?? [];
     }),
     nextCursor,
-    hasNext: isMore,
+    hasNext: hasNext ?? nextCursor !== null,
   };
 }
 
-/**
- * Newest first. The service may list what people said behind its answer: then it comes back before it. Of a turn that goes
- * on with the next page nobody knows how it begins.
- */
-function inOrder(listed: readonly WorkChannelHistoryMessage[], isMore = false): WorkChannelHistoryMessage[] {
+/** Newest first. The service may list what people said behind its answer: each turn comes back into the order of its times. */
+function inOrder(listed: readonly WorkChannelHistoryMessage[]): WorkChannelHistoryMessage[] {
   const turns: WorkChannelHistoryMessage[][] = [];
   for (const message of listed) {
     const turnId = message.work_channel_message_id;
@@ -50,22 +46,13 @@ function inOrder(listed: readonly WorkChannelHistoryMessage[], isMore = false): 
     if (turn && turnId != null && turn[0]?.work_channel_message_id === turnId) turn.push(message);
     else turns.push([message]);
   }
-  return turns.flatMap((turn, index) => {
-    const isWhole = !isMore || index < turns.length - 1;
-    return isWhole && !isOfUser(turn.at(-1)!) ? withSaidFirst(turn) : turn;
-  });
+  return turns.flatMap((turn) => turn.toSorted(byTime));
 }
 
-function withSaidFirst(turn: readonly WorkChannelHistoryMessage[]): WorkChannelHistoryMessage[] {
-  const ordered: WorkChannelHistoryMessage[] = [];
-  let said: WorkChannelHistoryMessage[] = [];
-  for (const message of turn) {
-    if (isOfUser(message)) {
-      ordered.push(...said);
-      said = [message];
-    } else ordered.push(message);
-  }
-  return [...ordered, ...said];
+function byTime(one: WorkChannelHistoryMessage, other: WorkChannelHistoryMessage): number {
+  const later = Date.parse(other.createdAt) - Date.parse(one.createdAt);
+  // What the agent answers at once has the same time.
+  return Number.isNaN(later) ? 0 : later || Number(isOfUser(one)) - Number(isOfUser(other));
 }
 
 function toChatMessage(message: WorkChannelHistoryMessage, index: number): ChatMessage | null {
