@@ -1,9 +1,13 @@
 import { useUiLanguage, useUiText } from '../../text';
+import { classNames } from '../../ui';
 import { keysOf } from '../commands/editorShortcuts';
 import { spriteTools } from '../stage/spriteTools';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { localizeStatusMessage } from './localizeStatusMessage';
+
+/** Such as "Save failed: …": people have looked elsewhere, and must not take it for done. */
+const FAILURE = /^\w+ failed: /;
 
 export function SpriteStatusBar() {
   const text = useUiText();
@@ -16,7 +20,7 @@ export function SpriteStatusBar() {
   const dirty = SpriteEditorStore((state) => state.dirty);
   return (
     <footer className="sprite-status">
-      <span role="status" className="truncate text-ink">
+      <span role="status" className={classNames('truncate', FAILURE.test(message) ? 'text-danger' : 'text-ink')}>
         {localizeStatusMessage(message, text, language).replace('Ctrl+Z', keysOf('undo'))}
       </span>
       <span className="min-w-0 flex-1 truncate text-subtle">{text(spriteTools[tool].hint)}</span>
