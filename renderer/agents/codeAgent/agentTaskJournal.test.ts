@@ -75,10 +75,3 @@ it('fails for whoever wrote last, too, when the disk refuses it', async () => {
   const written = await Promise.allSettled([full.save(entry('a')), full.save(entry('b'))]);
   expect(written.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
 });
-
-it('believes no place in the stream that an earlier version has made up', async () => {
-  const madeUp = entry('a', { resumeEventId: `${Date.parse('2027-01-01T12:00:00.000Z')}-0` });
-  await fs.writeTextFile(FILE, JSON.stringify({ ...madeUp, others: [entry('b', { resumeEventId: '5-1' })] }));
-  const { entries } = await journal().load(scope);
-  expect(entries.map(({ resumeEventId }) => resumeEventId)).toEqual([undefined, '5-1']);
-});

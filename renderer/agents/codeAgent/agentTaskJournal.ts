@@ -8,7 +8,6 @@ import { replaceFile } from '../../projects/model/files/replaceFile';
 import { TaskChains } from '../../projects/model/files/taskChains';
 import { localRoot } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
-import { eventIdAt } from './eventIds';
 import type { EditorScope } from './unifiedAgent';
 
 const FILE_NAME = 'agent-task.json';
@@ -122,7 +121,7 @@ export class AgentTaskJournal {
         return { entries: [], isDamaged: true };
       }
       const { others, ...latest } = file;
-      return { entries: [latest, ...others].map(withToldStart), isDamaged: false };
+      return { entries: [latest, ...others], isDamaged: false };
     }
     if (!legacyChannelId) return NONE;
     const legacyPath = joinStorePath(projectPaths.workChannelFolder(root, legacyChannelId), FILE_NAME);
@@ -157,12 +156,6 @@ function parsed<T>(text: string, schema: z.ZodType<T>, path: string): T | null {
     console.warn(`Unreadable Agent task journal at ${path}.`, error);
     return null;
   }
-}
-
-/** Earlier versions wrote down an id of their own making while the service had told none. */
-function withToldStart({ resumeEventId, ...entry }: AgentTaskJournalEntry): AgentTaskJournalEntry {
-  const isTold = resumeEventId !== undefined && resumeEventId !== eventIdAt(new Date(entry.createdAt));
-  return { ...entry, ...(isTold && { resumeEventId }) };
 }
 
 const keyOf = ({ localProjectId, pluginType }: Scope) => `${localProjectId}:${pluginType}`;
