@@ -9,14 +9,17 @@ interface AgentNewsProps {
   busy: boolean;
 }
 
-/** What the agent has come to, in one sentence. */
-function newsOf(message: ChatMessage | undefined): string {
+/** What the agent has come to, in one sentence. `before` stood last when it began. */
+function newsOf(message: ChatMessage | undefined, before: ChatMessage | undefined): string {
   if (message?.role !== 'assistant') return '';
   if (message.kind === 'curation' || message.kind === 'choices') return 'The agent has a question.';
   if (message.kind === 'edits') return 'The changes were applied.';
   // An answer's changes come without; these were approved, and stand there again.
-  const isRefused = message.kind === 'patchApproval' && message.changes.some(({ reason }) => reason);
-  if (isRefused) return 'The changes could not be applied.';
+  if (message.kind === 'patchApproval') {
+    if (message.changes.some(({ reason }) => reason)) return 'The changes could not be applied.';
+    // People have taken their approval back.
+    if (before?.kind === message.kind && before.id === message.id) return '';
+  }
   const { turnState } = message.kind === 'text' ? message : {};
   // People know what they have ended themselves.
   if (turnState === 'cancelled') return '';
@@ -26,8 +29,9 @@ function newsOf(message: ChatMessage | undefined): string {
 /** Tells those who can't see it that the agent's turn has ended. The answer itself is theirs to read. */
 export function AgentNews({ messages, busy }: AgentNewsProps) {
   const text = useUiText();
-  const [told, setTold] = useState({ busy, news: '' });
-  if (told.busy !== busy) setTold({ busy, news: busy ? '' : newsOf(messages.at(-1)) });
+  const last = messages.at(-1);
+  const [told, setTold] = useState({ busy, news: '', last });
+  if (told.busy !== busy) setTold({ busy, news: busy ? '' : newsOf(last, told.last), last });
   return (
     <p role="status" className="sr-only">
       {text(told.news)}

@@ -54,6 +54,16 @@ it('says once what has come of a turn', () => {
     rerender(news(false, answer, last as ChatMessage));
     expect(told()).toBe(text);
   }
+  const patch: ChatMessage = { ...assistant, kind: 'patchApproval', changes: [] };
+  for (const [before, text] of [
+    [answer, 'The agent has answered.'],
+    // An approval that was taken back.
+    [patch, ''],
+  ] as const) {
+    rerender(news(true, before));
+    rerender(news(false, patch));
+    expect(told()).toBe(text);
+  }
 });
 
 it('answers every question of a form, in the user’s own words too', async () => {
