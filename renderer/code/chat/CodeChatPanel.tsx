@@ -95,7 +95,8 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
           />
         )}
         <span className="ml-auto flex flex-none items-center gap-1">
-          {busy && chat.agentModels && (
+          {/* Not while changes are written. */}
+          {chat.activity && chat.agentModels && (
             <button
               type="button"
               className="flex h-7 items-center gap-1.5 rounded-lg bg-danger-soft px-2.5 text-label font-semibold text-danger"
