@@ -46,7 +46,7 @@ beforeAll(async () => {
     write(`art/set${index % 4}/${index}.png.import`, '');
   }
   write('project.godot', '');
-  write('scripts/player.gd', 'var stamina = 3\n');
+  write('player.gd', 'var stamina = 3\n');
   write('scripts/units/hud.gd', 'func show(player):\n\tprint(player.stamina)\n');
   write('speed.gd', 'var speed = 10\n');
   otherProgram = setInterval(() => appendFileSync(join(code, 'game.txt'), `${new Date()}\n`), 1000);
@@ -72,17 +72,20 @@ it.skipIf(lacks.unixPrograms)(
     const { page } = app;
     await page.getByRole('textbox', { name: 'Ask the code agent…' }).fill('Rename stamina to endurance');
     await button('Send').click();
-    await button('Approve scripts/player.gd').waitFor();
+    await button('Approve player.gd').waitFor();
     await button('Collapse folders').click();
-    await type('speed.gd', '# fast\n');
-    await page.keyboard.press('Control+s');
-    await waitFor(() => read('speed.gd').includes('fast'), 'the saved file');
+    // People go on working, also in a file that the agent changes.
+    for (const name of ['speed.gd', 'player.gd']) {
+      await type(name, '# fast\n');
+      await page.keyboard.press('Control+s');
+      await waitFor(() => read(name).includes('fast'), 'the saved file');
+    }
     const log = read('game.txt');
     await waitFor(() => read('game.txt') !== log, 'the other program');
-    await button('Approve scripts/player.gd').click();
+    await button('Approve player.gd').click();
     await button('Approve scripts/units/hud.gd').click();
     await page.getByRole('status').getByText('The changes were applied.').waitFor({ state: 'attached' });
-    expect(read('scripts/player.gd')).toBe('var endurance = 3\n');
+    expect(read('player.gd')).toBe('var endurance = 3\n# fast\n');
     expect(read('scripts/units/hud.gd')).toContain('player.endurance');
   },
 );

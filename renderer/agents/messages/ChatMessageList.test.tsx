@@ -54,7 +54,7 @@ it('says once what has come of a turn', () => {
     rerender(news(false, answer, last as ChatMessage));
     expect(told()).toBe(text);
   }
-  const patch: ChatMessage = { ...assistant, kind: 'patchApproval', changes: [] };
+  const patch: ChatMessage = { ...assistant, kind: 'patchApproval', patchSequence: 1, changes: [] };
   for (const [before, text] of [
     [answer, 'The agent has answered.'],
     // An approval that was taken back.

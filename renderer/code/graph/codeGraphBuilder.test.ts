@@ -212,6 +212,9 @@ describe('the version', () => {
     expect(await findChanged({ 'a.gd': 'more' })).toEqual([]);
     await write({ 'b.gd': 'three', 'data.json': '{ }' });
     expect(await findChanged()).toEqual(['b.gd', 'data.json']);
+    // Written here, and not by another program.
+    await builder.invalidate(folder, ['data.json']);
+    expect(await findChanged()).toEqual(['b.gd']);
     expect(await builder.findChanged({ ...folder, rootPath: '/other', graphVersion, paths: ['new.gd'] })).toEqual([
       'new.gd',
     ]);

@@ -109,7 +109,8 @@ export interface CodeGraph {
   /**
    * Those of the given files (relative to the folder) that aren't any more what the graph with this version told of them,
    * neither on the disk nor in these unsaved texts; all of them, if it tells of another folder. Nothing is known of other
-   * files, nor of a version from before a restart.
+   * files, nor of a version from before a restart, nor of what people have written here since: they go on while the agent
+   * works, and their own lines are no reason to give up its change.
    */
   findChanged(
     folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
