@@ -201,6 +201,10 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
   await devtools.detach();
   expect([await duration.inputValue(), await durationBelow.innerText()]).toEqual(['90', '90ms']);
 
+  await chooseInMenu('View', 'Fit to screen');
+  await page.keyboard.press('ArrowDown');
+  expect(await page.getByLabel('Y', { exact: true }).inputValue()).toBe('1');
+
   await button('Frame 2').focus();
   await page.keyboard.press('Control+Shift+PageUp');
   await button('Frame 1').and(page.locator(':focus')).waitFor();

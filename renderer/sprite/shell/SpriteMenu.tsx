@@ -49,10 +49,13 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           aria-label={label}
           tabIndex={-1}
           className="menu__list quorvel-menu"
+          // A press of the mouse leaves the focus on the trigger.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={({ detail }) => {
             setOpen(false);
-            // Chosen by key: the entry goes, and would take the focus with it.
+            // Chosen by key: the entry goes, and would take the focus with it. After a click the arrows move the sprite.
             if (detail === 0) trigger.current?.focus();
+            else trigger.current?.blur();
           }}
           {...roving}
         >
