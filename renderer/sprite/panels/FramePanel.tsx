@@ -6,6 +6,7 @@ import { toWhole } from '../commands/canvasTransforms';
 import { propagateRegion } from '../commands/editingCommands';
 import { keysOf } from '../commands/editorShortcuts';
 import { CheckField } from '../controls/CheckField';
+import { goesOnTyping } from '../controls/goesOnTyping';
 import { AxisField, NumberField, TypedNumber, wholeNumber } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteFrame, SpriteProject } from '../document/spriteProject';
@@ -60,7 +61,7 @@ function TimingSection({ frame }: { frame: SpriteFrame }) {
         value={frame.durationMs}
         min={10}
         max={10_000}
-        onType={(typed) => actions().setFrameDuration(selected, wholeNumber(typed, 100))}
+        onType={(typed) => actions().setFrameDuration(selected, wholeNumber(typed, 100), goesOnTyping())}
       />
       <PanelHint>
         {text('Applies to every selected frame. ≈')} {(1000 / frame.durationMs).toFixed(1)}{' '}
@@ -75,7 +76,8 @@ function OffsetSection({ frame }: { frame: SpriteFrame }) {
   const selected = SpriteEditorStore((state) => state.selectedIndices);
   const change = (axis: 'x' | 'y') => (typed: string) => {
     const value = toWhole(Number(typed) || 0);
-    actions().updateFrames(selected, (each) => ({ ...each, offset: { ...each.offset, [axis]: value } }), 'Set offset');
+    const move = (each: SpriteFrame) => ({ ...each, offset: { ...each.offset, [axis]: value } });
+    actions().updateFrames(selected, move, 'Set offset', goesOnTyping());
   };
   return (
     <PanelSection title={text('Position offset')}>

@@ -1,7 +1,8 @@
 import { Flag, X } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useUiText } from '../../text';
 import { Button, IconButton, SelectBox, TextArea, TextInput } from '../../ui';
+import { goesOnTyping } from '../controls/goesOnTyping';
 import { AxisField } from '../controls/NumberField';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { newSpriteId, type SpriteFrame, type SpriteHitbox } from '../document/spriteProject';
@@ -40,15 +41,9 @@ export function MetaPanel() {
   const text = useUiText();
   const index = SpriteEditorStore((state) => state.currentIndex);
   const frame = SpriteEditorStore((state) => state.project?.frames[state.currentIndex]);
-  /** What is typed into one field is one step: dozens of letters would push out every stroke. */
-  const typedInto = useRef<{ field: Element; index: number } | null>(null);
   if (!frame) return <PanelSection>{text('Load a sprite to edit metadata.')}</PanelSection>;
-  const change: FrameProps['change'] = (part, label) => {
-    const field = document.activeElement?.matches('input, textarea') ? document.activeElement : null;
-    const goesOn = field !== null && field === typedInto.current?.field && index === typedInto.current.index;
-    typedInto.current = field && { field, index };
-    editor().updateFrames([index], (each) => ({ ...each, ...part }), label, goesOn);
-  };
+  const change: FrameProps['change'] = (part, label) =>
+    editor().updateFrames([index], (each) => ({ ...each, ...part }), label, goesOnTyping());
   return (
     <>
       <PivotSection frame={frame} change={change} />

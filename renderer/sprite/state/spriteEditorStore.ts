@@ -135,8 +135,8 @@ interface SpriteEditorActions {
   duplicateFrames(indices: readonly number[]): void;
   deleteFrames(indices: readonly number[]): void;
   insertBlankFrame(position: number): void;
-  setFrameDuration(indices: readonly number[], milliseconds: number): void;
-  /** `goesOn`: a held key repeats it, as one step. */
+  /** `goesOn`: it becomes one step with the last, as while somebody types or holds a key. */
+  setFrameDuration(indices: readonly number[], milliseconds: number, goesOn?: boolean): void;
   setFrameOffset(indices: readonly number[], dx: number, dy: number, goesOn?: boolean): void;
   updateFrame(index: number, change: Partial<SpriteFrame>, label?: string): void;
   updateFrames(
@@ -384,9 +384,9 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       const before = clampIndex(position, frames.length);
       changeFrames('Insert blank frame', frames.toSpliced(position, 0, frame), position, before);
     },
-    setFrameDuration: (indices, milliseconds) => {
+    setFrameDuration: (indices, milliseconds, goesOn) => {
       const durationMs = Math.max(10, Math.min(10_000, Math.floor(milliseconds + 0.5)));
-      get().updateFrames(indices, (frame) => ({ ...frame, durationMs }), 'Change duration');
+      get().updateFrames(indices, (frame) => ({ ...frame, durationMs }), 'Change duration', goesOn);
     },
     setFrameOffset: (indices, dx, dy, goesOn) => {
       const move = ({ x, y }: Point) => ({ x: x + dx, y: y + dy });
