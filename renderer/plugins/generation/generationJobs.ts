@@ -22,7 +22,7 @@ import { readChannelPage } from './channelHistory';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping, ownedResult } from './jobEnding';
-import { findRequest, requestOf } from './jobRequest';
+import { findRequest, requestOf, withNotes } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
 import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
 import type { PluginRequestAccepted } from './serviceReplies';
@@ -252,7 +252,7 @@ export class RunningJob {
 
   /** For the next start, which may have nothing but this. */
   async remember(more: JsonMap): Promise<void> {
-    await this.update({ result: { ...this.record.result, ...more } });
+    await this.update({ result: withNotes(this.record.result, more) });
   }
 
   async end(ended: QueueJob): Promise<void> {
@@ -267,15 +267,10 @@ export class RunningJob {
     this.log.keepOnly(workChannelId);
     this.followed = this.log.events.length;
     const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
-    const { sent, ...known } = this.record.result ?? {};
-    const isNamed = workChannelMessageId != null;
-    const result = {
-      ...known,
+    const result = withNotes(this.record.result, {
       workChannelId,
-      ...(isNamed && { requestMessageId: workChannelMessageId }),
-      // Without a message, the result is told from others by what was sent.
-      ...(!isNamed && sent !== undefined && { sent }),
-    };
+      ...(workChannelMessageId != null && { requestMessageId: workChannelMessageId }),
+    });
     const remoteThreeD = isJob ? { asyncJobId, workChannelId, workChannelMessageId, accountId } : undefined;
     const { remoteProjectId } = requestOf(this.record);
     const bind = () =>

@@ -339,7 +339,8 @@ describe('a request whose answer is lost', () => {
     const { done } = await lose(() => ({ workChannelId: 5 }));
     app.stream.emit('completed', 40, { result: url });
     await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
-    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
+    const items = [listed(40, 'a hero'), listed(40, 'a hero'), before];
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items }));
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await service.recoverPendingResults();
     expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
@@ -893,6 +894,29 @@ describe('after the application was killed', () => {
         items: [{ ...listed, id: '43', createdAt: '2026-06-18T12:00:00Z', content: { prompt: 'a hero' } }],
       }));
     await service.recoverPendingResults();
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+  });
+
+  it('knows a sprite sheet by the message of its question where no reply has named one', async () => {
+    const listed = { categoryCode: 'IMAGE_GENERATION', role: 'assistant', workChannelId: 5, status: 'completed' };
+    const hero = { ...listed, createdAt: '2026-06-18T12:00:00Z', content: { prompt: 'a hero' } };
+    let items: object[] = [];
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items }));
+    app.server.on('POST', SPRITE, () => {
+      items = [{ ...hero, id: 40 }];
+      return { workChannelId: 5 };
+    });
+    void generate('sprite.sprite', { onSpriteCuration: async () => [] });
+    await whenRunning();
+    const questions = [{ questionId: 'q', question: 'Which way?', options: [], customInput: { id: 'own' } }];
+    app.stream.emit('streaming', 40, { type: 'curation_request', interactionId: 'i1', expiresAt: '', questions });
+    await vi.waitFor(async () => expect((await latestJob())?.result).toMatchObject({ answered: ['i1'] }));
+    app.restart();
+    service = new HttpMediaGenerationService(app.ports);
+    // Another program has asked for the same.
+    items = [{ ...hero, id: 41 }, ...items];
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await service.recoverPendingResults();
     expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
   });

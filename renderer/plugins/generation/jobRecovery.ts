@@ -6,7 +6,7 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import { saveJobAndNotify } from '../../projects/results/queueJobs';
 import type { GenerationJobs, GenerationPorts } from './generationJobs';
 import { afterKeeping, ownedResult } from './jobEnding';
-import { ageOf, findRequest, type JobRequest, requestOf } from './jobRequest';
+import { ageOf, findRequest, type JobRequest, requestOf, withNotes } from './jobRequest';
 import { keepResult, type Made } from './keepResult';
 
 /** No generation takes longer. */
@@ -118,8 +118,7 @@ export class JobRecovery {
     const found = await findRequest(this.ports, job);
     if (!found) return null;
     const { workChannelId, workChannelMessageId: requestMessageId } = found;
-    const { sent: _, ...known } = job.result ?? {};
-    const identified = { ...job, result: { ...known, workChannelId, requestMessageId } };
+    const identified = { ...job, result: withNotes(job.result, { workChannelId, requestMessageId }) };
     return (await this.change(job, session, () => identified)) && identified;
   }
 

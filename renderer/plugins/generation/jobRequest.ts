@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { QueueJob } from '../../projects/model/queueJob';
+import type { JsonMap } from '../../projects/model/recordValues';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
 import { type RequestIdentity, unlessClosed } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
@@ -25,6 +26,12 @@ const JobRequest = z.object({
 export type JobRequest = z.infer<typeof JobRequest>;
 
 export const requestOf = ({ result }: Pick<QueueJob, 'result'>): JobRequest => JobRequest.parse(result ?? {});
+
+/** Adds to what a job keeps. Once its message is known, nobody looks for it by what was sent. */
+export function withNotes(result: JsonMap | undefined, notes: JsonMap): JsonMap {
+  const { sent, ...known } = { ...result, ...notes };
+  return sent === undefined || known.requestMessageId !== undefined ? known : { ...known, sent };
+}
 
 /** null while nobody knows which message the request became. */
 export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { workChannelMessageId: number }) | null {

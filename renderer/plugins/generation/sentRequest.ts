@@ -83,7 +83,10 @@ export interface SentMessage extends RequestIdentity {
   workChannelMessageId: number;
 }
 
-/** The messages that the plugin's request may have become, the oldest first. Those of other requests are `taken`. */
+/**
+ * The messages that the plugin's request may have become, the oldest first. Those of other requests are `taken`. What was
+ * asked on the way may stand beside the result, under the same number.
+ */
 export async function findMessages(
   api: ApiClient,
   remoteProjectId: number,
@@ -109,7 +112,8 @@ export async function findMessages(
   return candidates
     .filter(isLikeIt)
     .flatMap(({ id, workChannelId }) => (workChannelId ? { workChannelId, workChannelMessageId: Number(id) } : []))
-    .sort((a, b) => a.workChannelMessageId - b.workChannelMessageId);
+    .sort((a, b) => a.workChannelMessageId - b.workChannelMessageId)
+    .filter(({ workChannelMessageId }, at, all) => workChannelMessageId !== all[at - 1]?.workChannelMessageId);
 }
 
 /** The service may end lines in its own way. */
