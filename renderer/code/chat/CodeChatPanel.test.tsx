@@ -39,18 +39,23 @@ function Chat({ projectId }: { projectId: string }) {
   );
 }
 
-/** The chat of a project of its own. */
-function openChat(): void {
+const newProject = () => {
+  projects += 1;
+  return `p${projects}`;
+};
+
+/** Gives the way out. */
+function openChat(projectId = newProject()): () => void {
   const agent = { enterEditor, runTurn, leaveEditor: async () => {}, getModelOptions: () => [] };
   const unifiedCodeAgent = { ...agent, refreshModelOptions: async () => [] } as unknown as UnifiedAgent;
-  projects += 1;
-  render(
+  const { unmount } = render(
     <ServicesProvider
       services={{ chatSessions, codeAgent: new MockCodeAgent(), unifiedCodeAgent } as unknown as AppServices}
     >
-      <Chat projectId={`p${projects}`} />
+      <Chat projectId={projectId} />
     </ServicesProvider>,
   );
+  return unmount;
 }
 const composer = () => screen.findByRole<HTMLTextAreaElement>('textbox');
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
@@ -89,6 +94,16 @@ it('goes on with what was stopped, and tries that again when it fails', async ()
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
   await press('Edit and resend');
   expect((await composer()).value).toBe(goOn);
+});
+
+it('tries a question again for whoever comes back with credits', async () => {
+  const project = newProject();
+  const leave = openChat(project);
+  await turn(type('Jump?'), { status: 'error', text: 'No credits.', lacksCredits: true });
+  leave();
+  openChat(project);
+  await turn(() => press('Retry'), { status: 'unconfirmed' });
+  expect(sent()).toEqual(['Jump?', 'Jump?']);
 });
 
 it('asks before an earlier question takes the place of what is being written', async () => {

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
 import type { ChatContext, ChatSession, ChatSessionStore } from '../../agents/sessions/chatSession';
-import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
+import { dropOnboardingChoices, showCutOffPatches, withKnown } from './chatRecords';
 
 const SAVE_AGAIN_MS = 5000;
 
@@ -37,7 +37,8 @@ export class ChatHistory {
       console.warn('Could not load saved chat sessions.', error);
       return null;
     });
-    const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches) ?? [];
+    const known = new Map(before.flatMap(({ messages }) => messages).map((message) => [message.id, message]));
+    const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches).map(withKnown(known)) ?? [];
     const shown = sessions.find(({ id }) => id === stored?.activeSessionId) ?? sessions.at(-1);
     const isUntouched = this.state.getState().sessions === before;
     this.state.setState({ phase: 'ready', ...(shown && isUntouched && { sessions, activeId: shown.id }) });

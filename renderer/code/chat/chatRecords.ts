@@ -224,6 +224,17 @@ export function showCutOffPatches(session: ChatSession): ChatSession {
   return { ...session, messages };
 }
 
+/** The disk doesn't tell that a turn has failed: who goes to buy credits wants to try it again when they come back. */
+export const withKnown =
+  (known: ReadonlyMap<string, ChatMessage>) =>
+  (session: ChatSession): ChatSession => ({
+    ...session,
+    messages: session.messages.map((message) => {
+      const own = known.get(message.id);
+      return own?.kind === 'text' && own.text === message.text ? own : message;
+    }),
+  });
+
 const ONBOARDING_QUESTION = 'What should we build first?';
 
 /** Earlier versions began every chat with a question. */

@@ -4,6 +4,8 @@ import { createStore } from 'zustand';
 import type { AgentMode } from '../../agents/codeAgent/agentRequests';
 import type { CodeAgent } from '../../agents/codeAgent/codeAgent';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
+import type { KeptDraft } from '../../agents/composer/keptDrafts';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
 import type { ChatContext, ChatSessionStore } from '../../agents/sessions/chatSession';
 import { SessionStore } from '../../core/sessionStore';
@@ -48,6 +50,8 @@ export class CodeChat {
   readonly choice = createStore<AgentChoice>(() => ({ model: null, mode: 'agent' }));
   /** Whether it is known which turns are under way: a question asked before would end them. */
   readonly isReady = createStore(() => false);
+  /** What was sent last in each session, files and all, with the draft that it was made of. */
+  readonly sent = new Map<string, { input: ComposerMessage; draft: KeptDraft | null }>();
   private readonly newId = messageIds();
   private readonly agentTurns: AgentTurns | null;
   private readonly offlineTurns: OfflineTurns;

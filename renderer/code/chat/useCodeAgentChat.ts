@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import type { KeptDraft } from '../../agents/composer/keptDrafts';
@@ -37,11 +37,9 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice, turn !== undefined);
   const isReady = useStore(chat.isReady) || !agent;
   const said = isReady ? sessions.find(({ id }) => id === activeId)?.messages : undefined;
-  /** What was sent last in each session, files and all, with the draft that it was made of. */
-  const sent = useRef(new Map<string, { input: ComposerMessage; draft: KeptDraft | null }>());
 
   const sendInput = (input: ComposerMessage, draft: KeptDraft | null = null) => {
-    sent.current.set(activeId, { input, draft });
+    chat.sent.set(activeId, { input, draft });
     return chat.send({ input, model, reasoningEffort: effort, mode: agentMode });
   };
   const sendPrompt = (prompt: string) => {
@@ -64,7 +62,7 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
     activity: turn && ACTIVITIES[turn.phase],
     sendInput,
     sendPrompt,
-    lastSent: () => sent.current.get(activeId),
+    lastSent: () => chat.sent.get(activeId),
     chooseOption: (messageId: string, choiceId: string) => {
       const label = chat.choose(messageId, choiceId);
       if (label) sendPrompt(label);
