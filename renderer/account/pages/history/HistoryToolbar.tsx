@@ -27,7 +27,7 @@ export function HistoryToolbar({ label, months, periods, onMonthsChange, query, 
         onChange={onMonthsChange}
       />
       <p role="status" className="text-label text-muted">
-        {typeof csv.state === 'object' && t('media.fileSaved', { name: csv.state.savedAs })}
+        {csv.state === 'saved' && t('billing.csvSaved')}
       </p>
       <Button
         variant="subtle"

@@ -58,7 +58,7 @@ it('exports all credit usage of the period, and nothing once the page is gone', 
       '"\t=1+1","2D","1200","Jul 2, 2026"\r\n"Sprites","2D","1200","Jul 2, 2026"',
     'quorvel-credit-usage.csv',
   ]);
-  await screen.findByText('Saved quorvel-credit-usage.csv.');
+  await screen.findByText('Saved in your Downloads folder.');
 
   listCreditUsage.mockReturnValueOnce(late.passed);
   await user.click(await button('Export CSV'));
