@@ -49,8 +49,8 @@ export function reportBrokenSource(source: string): void {
 const unreadableFiles = create<{ paths: ReadonlySet<string> }>(() => ({ paths: new Set() }));
 
 /** Whether it is in vain to wait for the file of an output that has no other source. */
-export const useIsUnreadable = ({ localPath = '' }: MediaHistoryOutput) =>
-  unreadableFiles(({ paths }) => paths.has(localPath));
+export const useIsUnreadable = (output?: MediaHistoryOutput) =>
+  unreadableFiles(({ paths }) => paths.has(output?.localPath ?? ''));
 
 type Sources = ReadonlyMap<string, string>;
 

@@ -3,9 +3,15 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/mo
 import { useTranslation, useUiLanguage } from '../../../text';
 import { avatarGradient, classNames } from '../../../ui';
 import { CardFrame, SavedLocallyBadge, SelectionCheckBadge } from '../../history/cardPieces';
-import { useOutputPreviewSources, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
+import {
+  useIsUnreadable,
+  useOutputPreviewSources,
+  useOutputSources,
+  useReferenceImageSources,
+} from '../../history/outputSources';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
+import { PictureWait } from '../pictures/PictureWait';
 import { Thumbnail } from '../pictures/Thumbnail';
 import { GalleryCard } from '../views/GalleryCard';
 import { GenerationStatusBadge } from '../views/GenerationStatusBadge';
@@ -69,6 +75,8 @@ function PictureTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: H
   const isSprite = config.outputKind === 'spritesheet';
   const output = shownOutput(entry, config);
   const source = useOutputPreviewSources([entry]).get(entry.id);
+  const hasFile = output?.url !== undefined || output?.localPath !== undefined;
+  const isUnreadable = useIsUnreadable(output);
   return (
     <GalleryCard
       aria-label={entry.inputs.prompt || output?.name || t('media.output')}
@@ -76,7 +84,7 @@ function PictureTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: H
       selected={isOpen || isSelected}
       tabIndex={tabIndex}
       onClick={() => onPress(entry.id)}
-      style={source ? undefined : { background: avatarGradient(output?.seed ?? entry.id) }}
+      style={hasFile ? undefined : { background: avatarGradient(output?.seed ?? entry.id) }}
     >
       {source && (
         <Thumbnail
@@ -87,6 +95,7 @@ function PictureTile({ entry, config, isOpen, isSelected, tabIndex, onPress }: H
           className={classNames(isSprite && 'object-contain')}
         />
       )}
+      {!source && isUnreadable && <PictureWait isMissing />}
       {isSprite && <b className="quorvel-tile__tag">APNG</b>}
       <Marks entry={entry} isSelected={isSelected} />
     </GalleryCard>

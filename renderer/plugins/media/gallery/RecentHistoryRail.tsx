@@ -5,7 +5,6 @@ import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovin
 import type { CategoryHistoryItem } from '../../history/historyEntries';
 import { previewOutput, useOutputSources, useReferenceImageSources } from '../../history/outputSources';
 import { carryHistoryItem } from '../input/MediaInputPanel';
-import { PictureWait } from '../pictures/PictureWait';
 import { Thumbnail } from '../pictures/Thumbnail';
 import { HistoryCard } from '../views/HistoryCard';
 
@@ -68,7 +67,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
           src={source}
           alt=""
           animated={shown?.animated}
-          renderWait={(isMissing) => <PictureWait isMissing={isMissing} />}
+          showsWait
           draggable={false}
           className={classNames((isSprite || isWhole) && 'object-contain', isSprite && 'p-2')}
         />

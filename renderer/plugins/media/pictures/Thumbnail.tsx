@@ -1,6 +1,7 @@
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { classNames } from '../../../ui';
 import { reportBrokenSource } from '../../history/outputSources';
+import { PictureWait } from './PictureWait';
 import { thumbnails } from './thumbnails';
 import { useImageRetries } from './useImageRetries';
 
@@ -8,19 +9,19 @@ interface ThumbnailProps extends Omit<ComponentProps<'img'>, 'src'> {
   src: string;
   /** A moving picture: a small copy would stand still. */
   animated?: boolean;
-  /** Until it can be shown. */
-  renderWait?(isMissing: boolean): ReactNode;
+  /** Says so while the picture is loading. */
+  showsWait?: boolean;
 }
 
 /** A large picture on a card. */
-export function Thumbnail({ src, animated = false, renderWait, alt, className, ...image }: ThumbnailProps) {
+export function Thumbnail({ src, animated = false, showsWait = false, alt, className, ...image }: ThumbnailProps) {
   const [made, setMade] = useState<{ src: string; address: string } | null>(null);
   const known = animated ? src : thumbnails.find(src);
   const address = known ?? (made?.src === src ? made.address : undefined);
   const isKnown = address !== undefined;
   const { key, isMissing, onError } = useImageRetries();
   const [shownSrc, setShownSrc] = useState<string | null>(null);
-  const isWaiting = renderWait !== undefined && shownSrc !== src;
+  const isWaiting = (showsWait || isMissing) && shownSrc !== src;
 
   useEffect(() => {
     if (!isKnown) return thumbnails.want(src, (address) => setMade({ src, address }));
@@ -28,7 +29,7 @@ export function Thumbnail({ src, animated = false, renderWait, alt, className, .
 
   return (
     <>
-      {isWaiting && renderWait(isMissing)}
+      {isWaiting && <PictureWait isMissing={isMissing} />}
       {isKnown && (
         <img
           {...image}
@@ -38,7 +39,7 @@ export function Thumbnail({ src, animated = false, renderWait, alt, className, .
           hidden={isWaiting}
           decoding="async"
           className={classNames('quorvel-thumbnail', className)}
-          onLoad={renderWait && (() => setShownSrc(src))}
+          onLoad={isWaiting ? () => setShownSrc(src) : undefined}
           onError={() => {
             reportBrokenSource(src);
             onError();
