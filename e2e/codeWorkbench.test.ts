@@ -52,6 +52,15 @@ it('makes a file and saves what is written in it', async () => {
   await page.keyboard.type('a.gd');
   await page.keyboard.press('Enter');
   await page.locator('.monaco-editor.focused').waitFor();
+  await page.keyboard.insertText('var speed\nvar speed_max\n');
+  // Enter ends the line, though the word is suggested.
+  await page.keyboard.type('s');
+  await page.locator('.suggest-widget.visible').getByText('speed_max').waitFor();
+  await page.keyboard.type('peed');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+s');
+  await waitFor(() => read('a.gd') === 'var speed\nvar speed_max\nspeed\n', 'the three lines');
+  await page.keyboard.press('Control+a');
   await page.keyboard.insertText('var speed = 10\n');
   await page.getByText('Unsaved').first().waitFor();
   await page.keyboard.press('Control+s');

@@ -9,6 +9,8 @@ export const EDITOR_OPTIONS = {
   renderWhitespace: 'selection',
   smoothScrolling: true,
   cursorBlinking: 'smooth',
+  // Enter ends a line whose last word stands there whole.
+  acceptSuggestionOnEnter: 'smart',
   // The newer way of taking in text doubles syllables with some Korean input methods.
   editContext: false,
   // Cards may reach over the panels beside the editor.
