@@ -73,9 +73,9 @@ it('shows the workspaces that the server has for a project', async () => {
   // Known for a while, they are read again at the next start.
   await app.page.reload();
   await button('Open Skyforge').click();
-  await topBar().getByRole('button', { name: 'Sound' }).waitFor();
-  const names = await topBar().getByRole('button').allTextContents();
-  expect(names.filter(Boolean)).toEqual(['Skyforge', 'Sound', '2D', 'Code Editor', 'Sprite Editor']);
+  // Until the server has answered, there are the usual ones.
+  const names = async () => (await topBar().getByRole('button').allTextContents()).filter(Boolean).join(', ');
+  await waitFor(async () => (await names()) === 'Skyforge, Sound, 2D, Code Editor, Sprite Editor', 'the workspaces');
 });
 
 it('sends a new name again that the server has refused', async () => {

@@ -14,13 +14,17 @@ interface ProjectCoverImageProps {
   children?: ReactNode;
 }
 
-/** Two projects of one name, or one colour, can be told apart. */
-const drawingOf = (id: string) => projectCoverPaths[Number.parseInt(textHash(id), 16) % projectCoverPaths.length];
+/** Two projects of one name, or one colour, can be told apart. One that isn't made yet has only its colour. */
+function drawingOf(id?: string): string {
+  if (!id) return '';
+  const path = projectCoverPaths[Number.parseInt(textHash(id), 16) % projectCoverPaths.length];
+  return `url("${path}") center / cover, `;
+}
 
 /** The image that somebody uploaded for the project, or else a drawing over the gradient of its built-in cover. */
 export function ProjectCoverImage({ project, localPreviewUrl, className, style, children }: ProjectCoverImageProps) {
   const { projectCovers } = useServices();
-  const { id = '', name, coverKey, coverImageId } = project;
+  const { id, name, coverKey, coverImageId } = project;
   const storedUrl = useMemo(
     () => (coverImageId ? projectCovers.resolveUrl(coverImageId) : null),
     [projectCovers, coverImageId],
@@ -31,12 +35,7 @@ export function ProjectCoverImage({ project, localPreviewUrl, className, style, 
   return (
     <div
       className={classNames('relative size-full overflow-hidden', className)}
-      style={{
-        ...(!image && {
-          background: `url("${drawingOf(id)}") center / cover, ${avatarGradient(coverKey ?? name)}`,
-        }),
-        ...style,
-      }}
+      style={{ ...(!image && { background: drawingOf(id) + avatarGradient(coverKey ?? name) }), ...style }}
     >
       {image && <Image src={image} alt="" fill className="object-cover" onError={() => setUnreadableUrl(image)} />}
       {children && <div className="relative z-1">{children}</div>}
