@@ -6,6 +6,8 @@ interface QuestionPanelProps {
   children: ReactNode;
   /** Stays in view while the questions scroll. */
   footer: ReactNode;
+  /** People may be writing something else by then, and go on with it. */
+  comesLate?: boolean;
   onCancel?(): void;
 }
 
@@ -13,18 +15,18 @@ interface QuestionPanelProps {
  * Stands where the result will be, and asks before it is made. It takes the focus from the prompt and gives it back.
  * Escape cancels.
  */
-export function QuestionPanel({ title, children, footer, onCancel }: QuestionPanelProps) {
+export function QuestionPanel({ title, children, footer, comesLate = false, onCancel }: QuestionPanelProps) {
   const titleId = useId();
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
     const element = panel.current;
     const before = document.activeElement;
-    element?.focus();
+    if (!comesLate || before === document.body) element?.focus();
     return () => {
       const hadFocus = element?.contains(document.activeElement) || document.activeElement === document.body;
       if (hadFocus && before instanceof HTMLElement) before.focus();
     };
-  }, []);
+  }, [comesLate]);
 
   return (
     <section

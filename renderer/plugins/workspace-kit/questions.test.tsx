@@ -1,9 +1,11 @@
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import type { ReactNode } from 'react';
 import { expect, it, vi } from 'vitest';
 import { CurationQuestions } from './CurationQuestions';
 import { type CurationQuestion, useCurationAnswers } from './curationAnswers';
 import { IntentQuestionnaire, type QuestionnaireQuestion } from './IntentQuestionnaire';
+import { QuestionPanel } from './QuestionPanel';
 
 const labels = {
   analyzing: 'Analyzing',
@@ -63,6 +65,21 @@ it('keeps an own answer that is one of the options on its way', async () => {
   expect(own.value).toBe('Window frame');
   press('Button');
   expect(own.value).toBe('');
+});
+
+it('leaves those alone who write something else when it comes late', async () => {
+  const screenWith = (panel: ReactNode) => (
+    <>
+      <textarea />
+      {panel}
+    </>
+  );
+  const { rerender } = render(screenWith(null));
+  const next = screen.getByRole<HTMLTextAreaElement>('textbox');
+  await userEvent.type(next, 'A dra');
+  rerender(screenWith(<QuestionPanel {...{ title: 'Options', footer: null, children: null }} comesLate />));
+  await userEvent.keyboard('gon');
+  expect(next.value).toBe('A dragon');
 });
 
 it.each([

@@ -18,6 +18,7 @@ export function SpriteCurationPanel({ request, onConfirm, onCancel }: SpriteCura
   return (
     <QuestionPanel
       title={t('media.chooseOptions')}
+      comesLate
       onCancel={onCancel}
       footer={
         <>
