@@ -31,3 +31,7 @@ export function presentAccountId<Id extends string | null | undefined>(id: Id): 
   const { accountId, otherId } = SessionStore.getState();
   return id != null && id === otherId ? accountId : id;
 }
+
+/** Whether this account is the one that is signed in. */
+export const isSignedIn = (id: string | null | undefined): boolean =>
+  id != null && presentAccountId(id) === SessionStore.getState().accountId;

@@ -1,6 +1,6 @@
 import { presentAccountId } from '../../core/sessionStore';
 import { TaskChains } from '../model/files/taskChains';
-import { type Project, parseProject, type RemoteConnectionAccess } from '../model/project';
+import { hasLinks, linksOf, type Project, parseProject, type RemoteConnectionAccess } from '../model/project';
 import { ProjectRemoteAccessError } from '../model/remoteAccess';
 import type { ProjectListOptions, ProjectRepository, WorkChannelRepository } from '../model/repositories';
 import type { ServerProjectIds } from './serverProjectIds';
@@ -106,16 +106,6 @@ export class GuardedProjects implements ProjectRepository {
 
 const isClaimable = ({ remoteAccountId }: Project, accountId: string) =>
   (presentAccountId(remoteAccountId) ?? accountId) === accountId;
-
-const hasLinks = ({ remoteProjectId, cloudProjectId, pluginBindings }: Project) =>
-  remoteProjectId !== undefined || cloudProjectId !== undefined || Object.keys(pluginBindings).length > 0;
-
-const linksOf = ({ remoteProjectId, cloudProjectId, remoteAccountId, pluginBindings }: Project) => ({
-  remoteProjectId,
-  cloudProjectId,
-  remoteAccountId,
-  pluginBindings,
-});
 
 function withoutLinks(
   { remoteProjectId: _1, cloudProjectId: _2, ...project }: Project,

@@ -153,6 +153,17 @@ export function withRemoteProject(
   return change(project, { remoteProjectId, remoteAccountId });
 }
 
+/** Whether it has a side on the server. */
+export const hasLinks = ({ remoteProjectId, cloudProjectId, pluginBindings }: Project): boolean =>
+  remoteProjectId !== undefined || cloudProjectId !== undefined || Object.keys(pluginBindings).length > 0;
+
+export const linksOf = ({ remoteProjectId, cloudProjectId, remoteAccountId, pluginBindings }: Project) => ({
+  remoteProjectId,
+  cloudProjectId,
+  remoteAccountId,
+  pluginBindings,
+});
+
 export function withProjectSettings(project: Project, settings: Partial<ProjectSettings>): Project {
   return change(project, { settings: { ...project.settings, ...settings } });
 }

@@ -1,8 +1,9 @@
+import { isSignedIn } from '../../core/sessionStore';
 import { comparablePath, isAtOrBelow, movedPath } from '../model/files/paths';
 import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import type { TaskChains } from '../model/files/taskChains';
 import type { ProjectIndexEntry } from '../model/files/userDataFiles';
-import { type Project, parseProject } from '../model/project';
+import { hasLinks, linksOf, type Project, parseProject } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
@@ -72,8 +73,10 @@ export class LocalProjectRepository implements ProjectRepository {
       }
       if (stored.id !== id) return null;
       const project = withCodeOutsideOf(entry.project, placedAt(rootPath, stored));
-      await this.index.refresh({ project, rootPath });
-      return project;
+      // Somebody else who had the folder open has disconnected it: its owner's side on the server is still there.
+      const linked = hasLinks(project) ? project : { ...project, ...linksOf(entry.project) };
+      await this.index.refresh({ project: linked, rootPath });
+      return isSignedIn(linked.remoteAccountId) ? linked : project;
     });
   }
 

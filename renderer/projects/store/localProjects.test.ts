@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLocalRepositories } from '../../boot/projects/createLocalRepositories';
+import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import { createFolder } from '../model/folder';
-import { createProject, type Project, withProjectDetails } from '../model/project';
+import { createProject, type Project, withProjectDetails, withRemoteProject } from '../model/project';
 import { setAsideStore } from '../model/setAsideStore';
 import { createWorkChannelRecord, type NewWorkChannel } from '../model/workChannel';
 import { TestDisk } from './testing/testDisk';
@@ -178,6 +179,26 @@ describe('a project', () => {
     // The damaged record may still tell somebody something.
     await app.projects.save(sky);
     expect(Object.values(disk.below('/games/Sky')).sort()).toEqual(['{', JSON.stringify(sky, null, 2)]);
+  });
+
+  it('keeps its side on the server for its owner when a colleague disconnects the folder that they share', async () => {
+    const { setAccount } = SessionStore.getState();
+    const linked = await app.projects.save(withRemoteProject(sky, 7, 'cus_ana'));
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(sky));
+    for (const [accountId, remoteProjectId] of [
+      ['cus_ben', undefined],
+      [null, undefined],
+      ['cus_ana', 7],
+    ] as const) {
+      setAccount(accountId);
+      expect((await app.projects.getById(sky.id))?.remoteProjectId).toBe(remoteProjectId);
+    }
+    await app.projects.save(withProjectDetails(linked, { name: 'Renamed' }));
+    expect(disk.json('/games/Sky/.quorvel/project.json')).toMatchObject({ remoteProjectId: 7, name: 'Renamed' });
+
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(withRemoteProject(sky, 8, 'cus_ben')));
+    expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 8, remoteAccountId: 'cus_ben' });
+    setAccount(null);
   });
 
   it('is not written over while its record can not be read', async () => {
