@@ -65,6 +65,8 @@ const TreeRow = memo(function TreeRow({ node, depth, index, isOpen, isCurrent, .
       aria-pressed={look.isSelected}
       aria-expanded={isFolder ? isOpen : undefined}
       aria-current={isCurrent || undefined}
+      // The panel may have no room for all of it.
+      title={node.name}
       data-node-id={node.id}
       data-kind={node.kind}
       data-drop-target={look.isDropTarget || undefined}
