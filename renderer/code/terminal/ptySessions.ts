@@ -41,6 +41,7 @@ export class PtySessions {
   }));
   /** The panel that shows them. */
   private panel: TerminalPanel | null = null;
+  private readonly closing = new Map<string, Promise<void>>();
   private readonly accountId = SessionStore.getState().accountId;
 
   constructor(
@@ -97,15 +98,11 @@ export class PtySessions {
     this.state.setState({ creating: false });
   }
 
-  async close(id: string): Promise<void> {
-    await this.attempt(async () => {
-      await ptyClient.dispose(id);
-      const sessions = this.state.getState().sessions.filter((session) => session.id !== id);
-      this.state.setState(({ activeId }) => ({
-        sessions,
-        activeId: activeId === id ? (sessions[0]?.id ?? null) : activeId,
-      }));
-    });
+  /** Two quick clicks close it once. */
+  close(id: string): Promise<void> {
+    const closing = this.closing.get(id) ?? this.end(id).finally(() => this.closing.delete(id));
+    this.closing.set(id, closing);
+    return closing;
   }
 
   /** Tells whether it has the name now. */
@@ -129,6 +126,17 @@ export class PtySessions {
 
   showError(error: string): void {
     this.state.setState({ error });
+  }
+
+  private async end(id: string): Promise<void> {
+    await this.attempt(async () => {
+      await ptyClient.dispose(id);
+      const sessions = this.state.getState().sessions.filter((session) => session.id !== id);
+      this.state.setState(({ activeId }) => ({
+        sessions,
+        activeId: activeId === id ? (sessions[0]?.id ?? null) : activeId,
+      }));
+    });
   }
 
   private async attempt(action: () => Promise<void>): Promise<boolean> {

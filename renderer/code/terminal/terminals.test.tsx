@@ -128,6 +128,11 @@ function installPtyHost(...names: string[]) {
       sessions.push(session);
       return session;
     }
+    if (op === 'ptyDispose') {
+      const index = sessions.findIndex(({ id }) => id === args.id);
+      if (index < 0) throw new Error('Terminal session unavailable');
+      sessions.splice(index, 1);
+    }
     if (op === 'ptySnapshot') {
       await snapshotGate.passed;
       return { ...sessions.find(({ id }) => id === args.id), data: 'screen\r\n', sequence: 5, cols: 80, rows: 24 };
@@ -191,8 +196,11 @@ describe('PtyTerminalPanel', () => {
     await user.click(screen.getByRole('button', { name: 'Restart terminal' }));
     await waitFor(() => expect(argsOf('ptyCreate')).toHaveLength(2));
     expect(argsOf('ptyDispose')).toEqual([{ id: 's1' }]);
-    await user.click(await screen.findByRole('button', { name: 'Close bash' }));
+    const close = await screen.findByRole('button', { name: 'Close bash' });
+    for (let clicks = 0; clicks < 2; clicks++) fireEvent.click(close);
     await screen.findByText('No open terminals.');
+    expect(argsOf('ptyDispose')).toHaveLength(2);
+    expect(screen.queryByRole('alert')).toBeNull();
   });
 
   it('lets people type after all that they do to terminals', async () => {
