@@ -158,7 +158,7 @@ describe('CodeExplorerPanel', () => {
     expect(selected()).toEqual([]);
   });
 
-  it('creates one entry for two quick Enters, and keeps a refused name in its field', async () => {
+  it('creates one entry for two quick clicks and Enters, and keeps a refused name in its field', async () => {
     const wait = gate();
     const onCreate = vi.fn(async (parent: ExplorerNode, name: string) => {
       await wait.passed;
@@ -167,7 +167,7 @@ describe('CodeExplorerPanel', () => {
     });
     const { user } = open({ onCreate });
     await user.click(row('a.gd'));
-    await user.click(screen.getByRole('button', { name: 'New file' }));
+    await user.dblClick(screen.getByRole('button', { name: 'New file' }));
     const field = screen.getByRole<HTMLInputElement>('textbox');
     expect(field.value).toBe('new-file');
     await user.clear(field);

@@ -1,4 +1,5 @@
 import { CopyMinus, FilePlus, FolderOpen, FolderPlus, RefreshCw } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { useTranslation } from '../../text';
 import { IconButton } from '../../ui';
 
@@ -15,6 +16,11 @@ interface ExplorerHeaderProps {
   onOpenFolder?(): void;
   onNew(kind: 'file' | 'folder'): void;
   onCollapseAll(): void;
+}
+
+/** The first of two quick clicks opens a field, and leaving that makes the file. */
+function keepNameField(event: MouseEvent): void {
+  if (event.detail > 1) event.preventDefault();
 }
 
 /** The explorer's tools, where its folder lies, and what there is to say about it. */
@@ -42,6 +48,7 @@ export function ExplorerHeader({ rootPath, busy, working, alerts, onNew, ...prop
             title={t('code.newFile')}
             icon={<FilePlus />}
             disabled={busy}
+            onMouseDown={keepNameField}
             onClick={() => onNew('file')}
           />
           <IconButton
@@ -49,6 +56,7 @@ export function ExplorerHeader({ rootPath, busy, working, alerts, onNew, ...prop
             title={t('code.newFolder')}
             icon={<FolderPlus />}
             disabled={busy}
+            onMouseDown={keepNameField}
             onClick={() => onNew('folder')}
           />
           <IconButton
