@@ -1,5 +1,4 @@
-/** Korean writes them without a space behind a name. */
-const PARTICLES = /(?<=[a-z\d])(?:을|를|이|가|은|는|의|에|에서|에게|으?로|와|과|랑|하고|도|만|부터|까지|처럼|보다)+$/i;
+import { withoutParticles } from '../../core/withoutParticles';
 
 /** A word of a text, without the punctuation and the particles after it. */
 interface TextToken {
@@ -11,7 +10,7 @@ interface TextToken {
 export function findTextTokens(text: string, prefix: '@' | 'https://'): TextToken[] {
   const tokens = text.matchAll(new RegExp(`(?<!\\S)${prefix}\\S*[^\\s),.;!?]`, 'g'));
   return Array.from(tokens, ({ index, 0: word }) => {
-    const raw = word.replace(PARTICLES, '');
+    const raw = withoutParticles(word);
     return { start: index, end: index + raw.length, raw };
   });
 }

@@ -3,6 +3,7 @@ import { isValidElement, memo, type ReactNode, useMemo } from 'react';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
+import { withoutParticles } from '../../core/withoutParticles';
 import { CodeBlock } from './CodeBlock';
 import { isBeyondMarkdown } from './isBeyondMarkdown';
 import { PlainText } from './PlainText';
@@ -28,23 +29,36 @@ const IMAGE_SIZE = { width: 800, height: 600 };
 /** "3~5 minutes, 2~3 nights" are ranges, with nothing struck out. */
 const REMARK_PLUGINS: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], remarkCjkFriendly];
 
+/** An address in a text takes the Korean particles behind it along, which aren't a part of it. */
+function particlesOf(href = '', label: ReactNode): string {
+  const particles = typeof label === 'string' ? label.slice(withoutParticles(label).length) : '';
+  return href.endsWith(encodeURI(particles)) ? particles : '';
+}
+
 function markdownComponents({ language, onOpenLink, renderImage }: Omit<MarkdownProps, 'content'>): Components {
   return {
-    a: ({ href, title, children }) => (
-      <a
-        href={href}
-        title={title}
-        onClick={
-          onOpenLink &&
-          ((event) => {
-            event.preventDefault();
-            if (href) onOpenLink(href);
-          })
-        }
-      >
-        {children}
-      </a>
-    ),
+    a: ({ href, title, children }) => {
+      const particles = particlesOf(href, children);
+      const address = href?.slice(0, href.length - encodeURI(particles).length);
+      return (
+        <>
+          <a
+            href={address}
+            title={title}
+            onClick={
+              onOpenLink &&
+              ((event) => {
+                event.preventDefault();
+                if (address) onOpenLink(address);
+              })
+            }
+          >
+            {particles ? String(children).slice(0, -particles.length) : children}
+          </a>
+          {particles}
+        </>
+      );
+    },
     img: ({ src, alt = '' }) => {
       if (typeof src !== 'string' || src === '') return null;
       const image = { src, alt, className: 'quorvel-markdown-image__picture', ...IMAGE_SIZE };

@@ -25,6 +25,7 @@ it('reads Korean as people write it', async () => {
 it('opens links outside the application, and runs nothing', async () => {
   const text = [
     '[Guide](https://x.kr/guide) and [trap](javascript:alert(1))',
+    'https://x.kr/index.html을 보세요. https://x.kr/고양이',
     '<img src=x onerror="alert(1)"> <b>HTML</b>',
   ].join('\n\n');
   const { container } = render(<MarkdownMessageText text={text} />);
@@ -36,6 +37,10 @@ it('opens links outside the application, and runs nothing', async () => {
   expect(window.open).toHaveBeenCalledOnce();
   expect(container.querySelector('img, b')).toBeNull();
   expect(container.textContent).toContain('<b>HTML</b>');
+
+  const addresses = screen.getAllByRole('link', { name: /^https/ }).map((address) => address.getAttribute('href'));
+  expect(addresses).toEqual(['https://x.kr/index.html', encodeURI('https://x.kr/고양이')]);
+  expect(container.textContent).toContain('index.html을 보세요.');
 });
 
 it('loads pictures of strangers only for who has seen their address', async () => {
