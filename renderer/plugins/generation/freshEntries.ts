@@ -1,6 +1,9 @@
-import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { createId } from '../../core/ids';
+import type { MediaHistoryEntry, MediaHistoryInputs } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
-import type { OutcomeUnknown } from './generationErrors';
+import { nowIso } from '../../projects/model/recordValues';
+import { failureText } from '../../ui';
+import { OutcomeUnknown } from './generationErrors';
 import { awaitJobNews, listOpenJobs, type OpenJobStores, openJobEntry, type PluginPlace } from './openJobs';
 
 /** Where they stand for the screens, beside whatever else the work tells. */
@@ -38,9 +41,21 @@ export class FreshEntries {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** What the service never took is told once: the next try takes its place. What it may have taken stays. */
-  dropRefused(): void {
+  /** Lists what is being made from now on, in place of what the service never took. What it may have taken stays. */
+  begin(inputs: MediaHistoryInputs, creditCost: number): MediaHistoryEntry {
     this.drop(({ id, status }) => status === 'failed' && id.startsWith('optimistic_'));
+    const id = createId('optimistic');
+    const entry: MediaHistoryEntry = { id, createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost };
+    this.list(entry);
+    return entry;
+  }
+
+  /** Lists how it has failed, until there is news of what may have been made all the same. */
+  fail(entry: MediaHistoryEntry, failure: unknown, earlierId = entry.id): void {
+    const isUnknown = failure instanceof OutcomeUnknown;
+    const status = isUnknown ? 'result_unconfirmed' : 'failed';
+    this.list({ ...entry, status, error: failureText(failure) }, earlierId);
+    if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId, failure);
   }
 
   /**
@@ -54,19 +69,19 @@ export class FreshEntries {
     }
   }
 
-  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
-  awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
-    awaitJobNews(this.stores.queue, jobId, (job) => {
-      this.drop(({ id }) => id === entryId);
-      if (failure) this.watcher.onKnown(failure, job);
-      if (job?.status === 'result_unconfirmed') this.listOpen(job);
-    });
-  }
-
   private listOpen(job: QueueJob): void {
     const { entry, failure } = openJobEntry(job, this.entryIdOf);
     this.list(entry);
     if (failure) this.watcher.onUnknown(failure, entry.id);
     this.awaitNews(entry.id, job.id, failure);
+  }
+
+  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
+  private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
+    awaitJobNews(this.stores.queue, jobId, (job) => {
+      this.drop(({ id }) => id === entryId);
+      if (failure) this.watcher.onKnown(failure, job);
+      if (job?.status === 'result_unconfirmed') this.listOpen(job);
+    });
   }
 }

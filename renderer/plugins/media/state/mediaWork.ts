@@ -1,16 +1,12 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
 import { DraftsOnDisk } from '../../../core/draftsOnDisk';
-import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
-import { nowIso } from '../../../projects/model/recordValues';
-import { failureText } from '../../../ui';
 import type { Unsaved } from '../../generation/explainUnsaved';
 import { FreshEntries } from '../../generation/freshEntries';
-import { OutcomeUnknown } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
@@ -171,23 +167,14 @@ export class MediaWork {
     const { referenceFiles, creditCost } = order;
     const { context, config } = order.plugin;
     const inputs: MediaHistoryInputs = { ...order.inputs, referenceCount: referenceFiles.length, curation };
-    let entry: MediaHistoryEntry = {
-      id: createId('optimistic'),
-      createdAt: nowIso(),
-      status: 'pending',
-      inputs,
-      outputs: [],
-      creditCost,
-    };
+    let entry = this.fresh.begin(inputs, creditCost);
     const make = (id = entry.id) => {
       const earlierId = entry.id;
       entry = { ...entry, id };
       this.fresh.list(entry, earlierId);
       this.show({ phase: 'making', entryId: id });
     };
-    this.fresh.dropRefused();
-    this.state.setState({ unsaved: null });
-    make();
+    this.state.setState({ run: { phase: 'making', entryId: entry.id }, unsaved: null });
     let isCancelled = false;
     try {
       const { historyEntry, kept } = await this.services.mediaGeneration.generate({
@@ -218,10 +205,8 @@ export class MediaWork {
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
-      const isUnknown = failure instanceof OutcomeUnknown;
-      this.fresh.list({ ...entry, status: isUnknown ? 'result_unconfirmed' : 'failed', error: failureText(failure) });
+      this.fresh.fail(entry, failure);
       this.show({ phase: 'failed', entryId: entry.id, failure, order: { ...order, answers: curation } });
-      if (isUnknown && failure.jobId) this.fresh.awaitNews(entry.id, failure.jobId, failure);
     }
   }
 

@@ -1,19 +1,16 @@
 import { createStore } from 'zustand';
 import { AccountPlaces } from '../../../core/accountPlaces';
-import { createId } from '../../../core/ids';
 import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { FreshEntries } from '../../../plugins/generation/freshEntries';
-import { GenerationEnded, OutcomeUnknown } from '../../../plugins/generation/generationErrors';
+import { GenerationEnded } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
 import { awaitJobNews } from '../../../plugins/generation/openJobs';
 import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
-import { nowIso } from '../../../projects/model/recordValues';
-import { failureText } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { HistoryServices } from '../model/readThreeDHistory';
 import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
@@ -117,17 +114,8 @@ export class ThreeDWork {
     }
     if (operation.kind === 'generate') this.isViewHeld = false;
     const text = describeOperation(operation);
-    let pending: MediaHistoryEntry = {
-      id: createId('optimistic'),
-      createdAt: nowIso(),
-      status: 'pending',
-      outputs: [],
-      creditCost: 0,
-      inputs: { prompt: text, referenceCount: 0, dropdowns: {}, curation: {} },
-    };
-    this.fresh.dropRefused();
+    let pending = this.fresh.begin({ prompt: text, referenceCount: 0, dropdowns: {}, curation: {} }, 0);
     this.state.setState({ run: { phase: 'running', text }, unsaved: null });
-    this.fresh.list(pending);
     const onAccepted = (messageId: number) => {
       const { id } = pending;
       pending = { ...pending, id: modelEntryId(messageId) };
@@ -158,11 +146,8 @@ export class ThreeDWork {
       // The server's history tells of the same failure, in one place with this.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
       const id = messageId === null ? pending.id : modelEntryId(messageId);
-      const isUnknown = failure instanceof OutcomeUnknown;
-      const status = isUnknown ? 'result_unconfirmed' : 'failed';
-      this.fresh.list({ ...pending, id, status, error: failureText(failure) }, pending.id);
+      this.fresh.fail({ ...pending, id }, failure, pending.id);
       this.state.setState({ run: { phase: 'failed', failure } });
-      if (isUnknown && failure.jobId) this.fresh.awaitNews(id, failure.jobId, failure);
       return null;
     }
   }
