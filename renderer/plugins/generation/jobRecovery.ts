@@ -103,7 +103,7 @@ export class JobRecovery {
     if (!news || !session.isCurrent()) return null;
     if ('ended' in news) return this.change(job, session, (latest) => ({ ...latest, ...news.ended }));
     if ('known' in news) {
-      return this.change(job, session, (latest) => ({ ...latest, result: { ...latest.result, ...news.known } }));
+      return this.change(job, session, (latest) => ({ ...latest, result: withNotes(latest.result, news.known) }));
     }
     const made = await ownedResult(this.ports, job, withTimeOf(job, news.made));
     // Before the job has ended: an application that is closed meanwhile looks for it again.

@@ -12,8 +12,7 @@ import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
 import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { type OrderNote, resultEntry } from './mediaOutputs';
-import { SpriteCurationRequest } from './serviceReplies';
-import { cancellationOf, replyOnce } from './spriteCuration';
+import { cancellationOf, questionIn, replyOnce } from './spriteCuration';
 
 /** Asks the histories of the channels what has become of requests. */
 export class MediaSearch {
@@ -76,9 +75,8 @@ export class MediaSearch {
     const request = identityOf(job);
     if (!request) return null;
     const { answered = [], ...known } = requestOf(job);
-    const asked = SpriteCurationRequest.safeParse(told?.data).data?.interactionId;
-    const isNew = asked !== undefined && !answered.includes(asked);
-    const openReply = known.openReply ?? (isNew ? cancellationOf(request, asked) : null);
+    const asked = told && questionIn(told)?.interactionId;
+    const openReply = known.openReply ?? (asked && !answered.includes(asked) ? cancellationOf(request, asked) : null);
     if (!openReply) return told && answered.length > 0 ? this.findContinuation(job, context) : null;
     // The service would wait for it, and keep the credits, until its patience ends.
     const reply = await replyOnce(this.ports.api, openReply);

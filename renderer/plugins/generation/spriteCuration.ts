@@ -172,7 +172,7 @@ async function replyUntilTaken(
 }
 
 /** Progress needs no answer. */
-function questionIn({ status, data }: PluginStreamEvent): SpriteCurationRequest | null {
+export function questionIn({ status, data }: PluginStreamEvent): SpriteCurationRequest | null {
   const mayAsk = status === 'streaming' || (status === 'completed' && holdsQuestion({ content: data }));
   return (mayAsk && SpriteCurationRequest.safeParse(data).data) || null;
 }
