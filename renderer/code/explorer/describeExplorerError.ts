@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../shared/errorMessage';
 import { codeIn, errorCode } from '../../core/errorCode';
+import { ExplainedError } from '../../core/explainedError';
 import { failureText } from '../../ui';
 
 const KEYS_BY_CODE: Readonly<Record<string, string>> = {
@@ -20,5 +21,6 @@ export function describeExplorerError(
   lead = `${t('code.explorerFailed')} `,
 ): string {
   const key = KEYS_BY_CODE[errorCode(error) ?? codeIn(errorMessage(error)) ?? ''];
-  return key ? t(key) : lead + failureText(error);
+  if (key) return t(key);
+  return error instanceof ExplainedError ? failureText(error) : lead + failureText(error);
 }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { ExplainedError } from '../../core/explainedError';
 import { gate } from '../../core/testing/gate';
 import { engineProfileOf } from '../model/engineProfile';
 import type { ExplorerNode } from '../model/explorerNode';
@@ -111,9 +112,10 @@ it('says why something failed, and reads only drags of its own', () => {
     (message) => new Error(message),
   );
   const refused = Object.assign(new Error('The system does not allow this.'), { code: 'EPERM' });
-  expect([...said, refused].map((failure) => describeExplorerError(failure, t))).toEqual([
+  const gone = new ExplainedError('Working directory not available: /game', 'code.folderGone');
+  expect([...said, refused, gone].map((failure) => describeExplorerError(failure, t))).toEqual([
     ...['code.explorerNameConflict', 'code.explorerInvalidName', 'code.explorerMissing'],
-    ...['code.explorerFailed Disk full', 'code.explorerPermission'],
+    ...['code.explorerFailed Disk full', 'code.explorerPermission', expect.stringMatching(/^This folder is gone/)],
   ]);
   expect(['["a"]', '{', '{}', '["a",1]'].map(parseTreeDragIds)).toEqual([['a'], [], [], []]);
 });
