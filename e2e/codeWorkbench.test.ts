@@ -138,7 +138,8 @@ it.skipIf(lacks.unixPrograms)('types nothing in a terminal, whose history holds 
   writeFileSync(join(home, '.bashrc'), `read -p 'Load the tools? ' answer; echo "$answer, then"\n`);
   await button('New terminal').click();
   await shown('Load the tools?');
-  await page.locator('.xterm-screen:visible').click();
+  // Whoever comes back to the terminals types in them.
+  for (const name of ['Assets', 'Terminal']) await page.getByRole('tab', { name }).click();
   await enter('later');
   await shown('later, then');
   await enter('exit');

@@ -1,7 +1,7 @@
 // Below the editor: the terminals of the code folder, and what the project's other plugins made for it.
 import { type ComponentType, type ReactNode, useEffect, useId, useState } from 'react';
 import { useTranslation } from '../../text';
-import { lazyWorkspace, Spinner, UnderlinedTabs } from '../../ui';
+import { lazyWorkspace, Spinner, UnderlinedTabs, usesMouse } from '../../ui';
 import type { ProjectAsset } from '../model/projectAsset';
 import { CommandTerminalPanel } from '../terminal/CommandTerminalPanel';
 import { ptyClient } from '../terminal/ptyClient';
@@ -67,6 +67,7 @@ export function BottomPanel({ rootPath, prepareRoot, terminals, live, ...props }
           onSelect={(next) => {
             setOwnTab(next);
             props.onTabChange?.(next);
+            if (next === 'terminal' && usesMouse()) terminals.use();
           }}
         />
         <div className="ml-auto flex flex-none items-center gap-1">{props.headerActions}</div>

@@ -183,7 +183,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
     emulator.current?.fitScreen();
     // A shell that starts on its own leaves alone whoever is writing elsewhere.
     const { activeElement, body } = document;
-    const isNear = container.current?.closest('.terminal')?.contains(activeElement);
+    const isNear = container.current?.closest('.bottom-panel')?.contains(activeElement);
     if (activeElement === body || isNear) emulator.current?.terminal.focus();
   }, [active, uses]);
   useEffect(() => {

@@ -16,7 +16,7 @@ interface PtySessionsState {
   look: number;
   /** How often the screen of each was cleared. */
   cleared: Readonly<Record<string, number>>;
-  /** Counts what people have done to terminals: what they type next is for the one that is shown. */
+  /** Counts how often people have turned to them: what they type next is for the one that is shown. */
   uses: number;
 }
 
@@ -121,7 +121,13 @@ export class PtySessions {
   }
 
   activate(activeId: string): void {
-    this.state.setState(({ uses }) => ({ activeId, uses: uses + 1 }));
+    this.state.setState({ activeId });
+    this.use();
+  }
+
+  /** People have turned to the terminals. */
+  use(): void {
+    this.state.setState(({ uses }) => ({ uses: uses + 1 }));
   }
 
   showError(error: string): void {
@@ -142,7 +148,8 @@ export class PtySessions {
   private async attempt(action: () => Promise<void>): Promise<boolean> {
     try {
       await action();
-      this.state.setState(({ uses }) => ({ error: null, uses: uses + 1 }));
+      this.state.setState({ error: null });
+      this.use();
       return true;
     } catch (failure) {
       this.showError(failureText(failure));

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type { Terminal } from '@xterm/xterm';
+import type { ReactNode } from 'react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { BRIDGE_CHANNELS, type PtySessionView } from '../../../shared/bridge';
 import { type AppServices, ServicesProvider } from '../../core/services';
@@ -105,6 +106,8 @@ describe('CommandTerminalPanel', () => {
   });
 });
 
+const Bottom = ({ children }: { children: ReactNode }) => <div className="bottom-panel">{children}</div>;
+
 /** A host with sessions whose screens are texts. */
 function installPtyHost(...names: string[]) {
   const sessions: PtySessionView[] = names.map((name, index) => ({
@@ -174,7 +177,7 @@ describe('PtyTerminalPanel', () => {
     const { argsOf, emit, snapshotGate } = installPtyHost();
     snapshotGate.open();
     const user = userEvent.setup();
-    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
+    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />, { wrapper: Bottom });
     const tabs = screen.getByRole('group', { name: 'Terminals' });
     await within(tabs).findByRole('button', { name: 'bash' });
     await user.click(screen.getByRole('button', { name: 'Rename terminal' }));
@@ -207,7 +210,7 @@ describe('PtyTerminalPanel', () => {
     const { snapshotGate } = installPtyHost('build', 'tests');
     snapshotGate.open();
     const user = userEvent.setup();
-    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />);
+    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />, { wrapper: Bottom });
     const steps: Record<string, string> = { Clear: '', build: '', 'Rename terminal': '{Escape}', 'Close tests': '' };
     for (const [name, keys] of Object.entries(steps)) {
       await user.click(await screen.findByRole('button', { name }));
