@@ -73,10 +73,13 @@ export class LocalProjectRepository implements ProjectRepository {
       }
       if (stored.id !== id) return null;
       const project = withCodeOutsideOf(entry.project, placedAt(rootPath, stored));
-      // Somebody else who had the folder open has disconnected it: its owner's side on the server is still there.
-      const linked = hasLinks(project) ? project : { ...project, ...linksOf(entry.project) };
+      // A colleague who shares the folder may have disconnected it, or connected it to another account: that takes this
+      // account's side on the server from nobody.
+      const isOwn = isSignedIn(entry.project.remoteAccountId);
+      const isTaken = isOwn ? !isSignedIn(project.remoteAccountId) : !hasLinks(project);
+      const linked = isTaken ? { ...project, ...linksOf(entry.project) } : project;
       await this.index.refresh({ project: linked, rootPath });
-      return isSignedIn(linked.remoteAccountId) ? linked : project;
+      return isOwn ? linked : project;
     });
   }
 

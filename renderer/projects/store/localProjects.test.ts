@@ -181,10 +181,12 @@ describe('a project', () => {
     expect(Object.values(disk.below('/games/Sky')).sort()).toEqual(['{', JSON.stringify(sky, null, 2)]);
   });
 
-  it('keeps its side on the server for its owner when a colleague disconnects the folder that they share', async () => {
+  it('keeps its side on the server for its account, whatever colleagues do who share the folder', async () => {
     const { setAccount } = SessionStore.getState();
+    const record = '/games/Sky/.quorvel/project.json';
     const linked = await app.projects.save(withRemoteProject(sky, 7, 'cus_ana'));
-    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(sky));
+    // Disconnected on another computer.
+    await disk.writeTextFile(record, JSON.stringify(sky));
     for (const [accountId, remoteProjectId] of [
       ['cus_ben', undefined],
       [null, undefined],
@@ -193,11 +195,14 @@ describe('a project', () => {
       setAccount(accountId);
       expect((await app.projects.getById(sky.id))?.remoteProjectId).toBe(remoteProjectId);
     }
+    // Connected to the colleague's account.
+    await disk.writeTextFile(record, JSON.stringify(withRemoteProject(sky, 8, 'cus_ben')));
+    expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 7, remoteAccountId: 'cus_ana' });
     await app.projects.save(withProjectDetails(linked, { name: 'Renamed' }));
-    expect(disk.json('/games/Sky/.quorvel/project.json')).toMatchObject({ remoteProjectId: 7, name: 'Renamed' });
-
-    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(withRemoteProject(sky, 8, 'cus_ben')));
-    expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 8, remoteAccountId: 'cus_ben' });
+    expect(disk.json(record)).toMatchObject({ remoteProjectId: 7, name: 'Renamed' });
+    // Connected anew by the same account.
+    await disk.writeTextFile(record, JSON.stringify(withRemoteProject(sky, 9, 'cus_ana')));
+    expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 9 });
     setAccount(null);
   });
 
