@@ -117,7 +117,7 @@ describe('CodeExplorerPanel', () => {
     await user.keyboard('{/Control}');
     expect(selected()).toEqual(['a.gd', 'README.md']);
     expect(onOpenFile).toHaveBeenCalledOnce();
-    await user.click(row('scripts'));
+    await user.dblClick(row('scripts'));
     expect(shown()).toEqual(['scripts', 'README.md', 'z.txt']);
   });
 

@@ -40,7 +40,8 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
         const node = nodeAt(event.target);
         if (node) {
           onSelectFolder(folderOf(node));
-          if (tree.click(node.id, event)) openNode(node);
+          // A double click opens a folder, too.
+          if (tree.click(node.id, event) && event.detail !== 2) openNode(node);
         } else if (!busy && !isTextField(event.target as Element)) {
           tree.clear();
           onSelectFolder(root);
