@@ -5,14 +5,20 @@ import type { SpriteEditorState } from '../state/spriteEditorStore';
 
 type Brush = SpriteEditorState['brush'];
 
+interface Stroke {
+  frameId: string;
+  from: Point;
+  to: Point;
+  brush: Brush;
+  erase: boolean;
+  pixelMode: boolean;
+}
+
 /** One dab: a square of whole pixels, or a soft disc. */
 function stampBrush(
   context: FrameContext,
-  x: number,
-  y: number,
-  brush: Brush,
-  erase: boolean,
-  pixelMode: boolean,
+  { x, y }: Point,
+  { brush, erase, pixelMode }: Pick<Stroke, 'brush' | 'erase' | 'pixelMode'>,
 ): void {
   const size = Math.max(1, brush.size);
   context.save();
@@ -31,15 +37,8 @@ function stampBrush(
   context.restore();
 }
 
-export function strokeBrush(
-  edit: PixelEdit,
-  frameId: string,
-  from: Point,
-  to: Point,
-  brush: Brush,
-  erase: boolean,
-  pixelMode: boolean,
-): void {
+export function strokeBrush(edit: PixelEdit, stroke: Stroke): void {
+  const { frameId, from, to, brush } = stroke;
   const spacing = Math.max(0.5, brush.size / 4);
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / spacing));
   const dabs = Array.from({ length: steps + 1 }, (_, step): Point => {
@@ -50,7 +49,7 @@ export function strokeBrush(
     frameId,
     dabs.map((dab) => dabArea(dab, brush)),
     (context) => {
-      for (const { x, y } of dabs) stampBrush(context, x, y, brush, erase, pixelMode);
+      for (const dab of dabs) stampBrush(context, dab, stroke);
     },
   );
 }

@@ -62,7 +62,14 @@ export function paint({ project, frame, bitmap }: Target, start: Point, tool: 'b
   let last = toBitmap(start, frame);
   const stroke = (point: Point) => {
     const to = toBitmap(point, frame);
-    strokeBrush(edit, frame.id, last, to, editor().brush, erase, project.mode === 'pixel');
+    strokeBrush(edit, {
+      frameId: frame.id,
+      from: last,
+      to,
+      brush: editor().brush,
+      erase,
+      pixelMode: project.mode === 'pixel',
+    });
     last = to;
     const canvas = { x: 0, y: 0, w: bitmap.width, h: bitmap.height };
     if (!erase && isInRect(point, canvas) && !isInRect(to, canvas)) editor().setStatus(NOTHING_TO_PAINT_ON);
