@@ -374,9 +374,19 @@ it('has what was drawn when the session ends or people sign out, once they are b
   const restored = status().getByText('Restored local draft "Untitled sprite".');
   await button('New blank 64×64').click();
   await paintMiddle();
+  const stage = (await page.locator('.canvas-stage').boundingBox())!;
+  const pixelAt = async (x: number, y: number) => {
+    await page.mouse.move(stage.x + x, stage.y + y);
+    return page.locator('.canvas-stage__readout').innerText();
+  };
+  const pixel = await pixelAt(300, 200);
   await control.expire();
   await control.sendEvent('progress', { data: { status: 'completed', work_channel_id: 7 } });
   const notice = page.getByRole('status').filter({ hasText: 'You have been signed out.' });
+  await notice.waitFor();
+  // Whoever goes on drawing meets the pixels where they were.
+  await pixelAt(320, 240);
+  await waitFor(async () => (await pixelAt(300, 200)) === pixel, 'the same pixel under the pointer', 5000);
   await notice.getByRole('button', { name: 'Sign in' }).click();
   await page.getByLabel('Email').fill(DEMO_EMAIL);
   await page.locator('input[type=password]').fill(DEMO_PASSWORD);

@@ -36,6 +36,8 @@ export function CanvasStage({ empty }: CanvasStageProps) {
   const zoom = SpriteEditorStore((state) => state.view.zoom);
   const [pointer, setPointer] = useState<Point | null>(null);
   const spaceHeld = useSpaceHeld(stage);
+  // Before it is drawn in its new size.
+  useSteadyPlace(stage);
   const repaint = useStageRepaint(stage, surface, drag);
   useWheelZoom(stage);
   useZoomToFit(stage, project !== null);
@@ -135,6 +137,28 @@ export function CanvasStage({ empty }: CanvasStageProps) {
       )}
     </section>
   );
+}
+
+/** Notices above and below the editor take room from the stage: the pixels stay under the pointer that draws them. */
+function useSteadyPlace(stage: React.RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = stage.current;
+    if (!element) return;
+    const measure = () => {
+      const { top, height } = element.getBoundingClientRect();
+      return { middle: top + height / 2, window: `${window.innerWidth}×${window.innerHeight}` };
+    };
+    let last = measure();
+    const observer = new ResizeObserver(() => {
+      const now = measure();
+      const moved = now.middle - last.middle;
+      const { view, setView } = editor();
+      if (moved !== 0 && now.window === last.window) setView({ pan: { x: view.pan.x, y: view.pan.y - moved } });
+      last = now;
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [stage]);
 }
 
 /** Draws after changes, at most once a display frame. Answers how to ask for it. */
