@@ -214,16 +214,30 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
 
 it('keeps what is painted in one project while the import of another goes on', async () => {
   const { page } = app;
-  const whole = { x: 0, y: 0, width: 900, height: 900, dispose: 0, blend: 0 };
-  const large = await writeApng(900, Array(6).fill(whole));
-  // Looked for from the start: a quick import is over before the choice of a file has come back.
-  await Promise.all([status().getByText('Importing large.png…').waitFor(), importFile('large.png', large)]);
+  // A slow disk: the file's content comes when the test asks for it.
+  const disk = await page.evaluateHandle(() => {
+    const read = Blob.prototype.arrayBuffer;
+    const disk = { answer: () => {} };
+    const answered = new Promise<void>((resolve) => {
+      disk.answer = resolve;
+    });
+    Blob.prototype.arrayBuffer = function () {
+      Blob.prototype.arrayBuffer = read;
+      return answered.then(() => read.call(this));
+    };
+    return disk;
+  });
+  await importFile('blocks.png', PNG.sync.write(drawUpscaled(64)));
+  await status().getByText('Importing blocks.png…').waitFor();
   // Within the page, as a link does: loading it anew would end the import.
   await app.visit(editorAddress('second'));
   await page.getByText('Moonfall').first().waitFor();
   await chooseInMenu('File', 'New blank 64×64');
   await paintMiddle();
-  await new Promise((resolve) => setTimeout(resolve, 3000));
+  const working = page.getByText('Working…');
+  await working.waitFor();
+  await disk.evaluate(({ answer }) => answer());
+  await working.waitFor({ state: 'hidden' });
   expect(await page.getByLabel('Project name — used for exported file names').inputValue()).toBe('Untitled sprite');
 });
 
@@ -238,7 +252,8 @@ it('saves to the history again and again, and asks before unsaved work is left',
   const given = await duration.inputValue();
   await duration.click();
   await app.page.mouse.wheel(0, 300);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  const scrolled = () => app.page.locator('.rightpanel__body').evaluate((body) => body.scrollTop > 0);
+  await waitFor(scrolled, 'the panel to scroll');
   expect(await duration.inputValue()).toBe(given);
 
   const before = saved().length;
