@@ -99,6 +99,14 @@ it.each(['/games', '/games/Sky'])(
   },
 );
 
+it('knows it also under another name, among folders that can not be read', async () => {
+  const { project } = await service.importProject(7, '/games');
+  await app.stored.projectFolders.removeFromList(project.id);
+  await app.disk.rename('/games/Sky', '/games/Untitled');
+  await app.disk.writeTextFile('/games/Broken/.quorvel/project.json', '{');
+  expect((await service.importProject(7, '/games')).project).toMatchObject({ quorvelRootPath: '/games/Untitled' });
+});
+
 it('runs once at a time', async () => {
   const { passed, open } = gate<object>();
   app.server.answers[TREE] = () => passed;

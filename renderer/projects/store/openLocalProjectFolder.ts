@@ -51,8 +51,8 @@ export async function openLocalProjectFolder(
 }
 
 /**
- * Adds a server project's own folder that came from another computer: the given one, or the one of its name in it; null when
- * there is none.
+ * Adds a server project's own folder that came from another computer: the given one, or one in it; null when there is none.
+ * It may still be called as the project was at first.
  */
 export async function openCarriedFolder(
   parts: Parts,
@@ -60,9 +60,14 @@ export async function openCarriedFolder(
   parentFolder: string,
   projectName: string,
 ): Promise<Project | null> {
-  const { index, store } = parts;
-  for (const rootPath of [parentFolder, joinStorePath(parentFolder, safeFolderName(projectName))]) {
-    const stored = (await store.isReachable(rootPath)) ? await store.readProject(rootPath) : null;
+  const { fs, index, store } = parts;
+  const below = (await fs.listDir(parentFolder)).filter(({ kind, name }) => kind === 'directory' && name[0] !== '.');
+  const named = joinStorePath(parentFolder, safeFolderName(projectName));
+  const folders = [parentFolder, named, ...below.map(({ path }) => path)];
+  const holdProjects = await Promise.all(folders.map((folder) => store.isReachable(folder)));
+  for (const rootPath of folders.filter((_, position) => holdProjects[position])) {
+    // Others that are damaged keep nobody from this one.
+    const stored = await store.readProject(rootPath).catch(() => null);
     if (stored?.remoteProjectId !== remoteProjectId || (await index.rootFor(stored.id)) !== null) continue;
     return enter(parts, rootPath, stored);
   }
