@@ -9,6 +9,7 @@ import { EditorStatusBar } from './EditorStatusBar';
 import { EDITOR_OPTIONS, preferredOptions } from './editorOptions';
 import { applyEditorTheme, useEditorTheme } from './editorTheme';
 import { handleEditorMount } from './handleEditorMount';
+import { languageForFileName } from './languageForFileName';
 import type { Monaco, SourceEditor } from './loadEditor';
 
 interface SourceViewProps extends EditorPaneProps {
@@ -52,14 +53,17 @@ export function SourceView(props: SourceViewProps) {
   }, [monaco]);
 
   const isReadonly = file?.readonlyReason !== undefined;
+  const isProse = file !== null && /^(markdown|plaintext)$/.test(languageForFileName(file.name));
   useLayoutEffect(() => {
     editor?.updateOptions({
       ...preferredOptions(preferences),
+      // At the end of a line of Korean, Enter would take the last word with another ending.
+      quickSuggestions: { other: !isProse },
       ariaLabel: label,
       readOnly: isReadonly,
       readOnlyMessage: { value: readonlyText },
     });
-  }, [editor, preferences, label, isReadonly, readonlyText]);
+  }, [editor, preferences, label, isProse, isReadonly, readonlyText]);
 
   useLayoutEffect(() => {
     if (!editor) return;

@@ -201,6 +201,14 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(indentations).toEqual([false, true, true]);
   });
 
+  it('is completed where it is code, never where it is prose', async () => {
+    const { editor } = await openEditor({ 'notes.md': '', 'a.gd': '' });
+    const completes = () => editor.getRawOptions().quickSuggestions;
+    expect(completes()).toEqual({ other: false });
+    act(() => texts.activate('/game/a.gd'));
+    expect(completes()).toEqual({ other: true });
+  });
+
   it('goes on a step further in after a line of GDScript that begins a block', async () => {
     const { editor } = await openEditor({ 'a.gd': '' });
     const lines = ['func jump() -> void: # up', 'if tone == "#fff":', 'pass # now:', 'print("a: # b")'];
