@@ -343,7 +343,10 @@ export class ChromiumWindow implements ShellWindow {
         returnByValue: true,
       });
       const fitting = fittingBounds(await this.bounds(), result.value);
-      if (fitting) await this.setBounds(fitting);
+      if (!fitting) return;
+      const { isMaximized, ...size } = fitting;
+      await this.setBounds(size);
+      if (isMaximized) await this.setBounds({ windowState: 'maximized' });
     } catch {
       // The window was closed meanwhile.
     }
