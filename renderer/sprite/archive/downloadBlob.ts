@@ -2,8 +2,8 @@ import { downloadFile } from '../../core/downloadFile';
 import { type DownloadedFile, SpriteEditorHostOptions } from '../state/hostOptions';
 
 /**
- * The one way out for every file that the editor makes. Done when the host has all; fails when the host can't save them. It
- * is the host that was there at the start: people may leave the editor before the files are made.
+ * Every exported file goes through here. Resolves when the host has saved them all, rejects when it can't. The host's
+ * sink is read at the start: people may leave the editor before the files are made.
  */
 export async function downloadBlobs(made: Promise<readonly DownloadedFile[]>): Promise<void> {
   const { downloadSink } = SpriteEditorHostOptions;

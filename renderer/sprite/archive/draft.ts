@@ -1,5 +1,5 @@
-// A copy of the open animation in the browser's storage, for an editor that nobody else saves for. There is one: each
-// animation's draft replaces the last.
+// Autosave of an editor without a host: a copy of the open animation in IndexedDB. There is one draft; each replaces
+// the last.
 import { type IDBPDatabase, openDB } from 'idb';
 import { TaskChains } from '../../projects/model/files/taskChains';
 import type { LoadedSprite } from '../document/loadedSprite';
@@ -27,9 +27,9 @@ const allFrames = () => IDBKeyRange.bound(FRAME, `${FRAME}\uffff`);
 
 /** Whether all of it was written; if not, the last draft stays. Never fails. */
 export async function saveDraft(project: SpriteProject): Promise<boolean> {
-  // Begins now, though an earlier draft may still be on its way: the pixels go on changing.
+  // Encodes before its turn in the queue: the pixels go on changing.
   const encoding = encodeBitmaps(project);
-  encoding.catch(() => {}); // Told when its turn comes.
+  encoding.catch(() => {}); // Awaited below: no unhandled rejection.
   try {
     await chains.run(STORE, async () => {
       const pictures = await encoding;

@@ -17,8 +17,8 @@ async function decodePngToCanvas(png: Blob, width: number, height: number): Prom
 }
 
 /**
- * The open animation's bitmaps by frame id, as they are at this moment: encoding takes a while. Pixels that are being
- * moved lie where they'd land.
+ * The open animation's bitmaps by frame id, as they are at this moment: encoding takes a while. A floating selection is
+ * pasted where it would land.
  */
 export async function encodeBitmaps({ frames }: SpriteProject): Promise<Map<string, Blob>> {
   const { floating } = SpriteEditorStore.getState().selection;

@@ -30,7 +30,7 @@ export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {
   return { project, bitmaps: await decodeBitmaps(project, pictures) };
 }
 
-/** Under the frame's whole id: one id may be the beginning of another. */
+/** Matches the frame's whole id: one id may be a prefix of another. */
 function framePicture(name: string, data: Bytes): [id: string, picture: Blob][] {
   const id = /^frames\/\d+_(.+)\.png$/.exec(name)?.[1];
   if (id === undefined) return [];

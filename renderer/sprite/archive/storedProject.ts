@@ -3,7 +3,7 @@ import { SpriteProject } from '../document/spriteProject';
 
 const hasOwnIds = ({ frames }: SpriteProject) =>
   new Set(frames.map(({ id }) => id)).size === frames.length &&
-  // They name files.
+  // Archives use the ids in file names.
   frames.every(({ id }) => safeFileName(id) === id);
 
 /** A document that comes from a file. Whatever the editor can't work with is refused. */

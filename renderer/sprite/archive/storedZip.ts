@@ -6,7 +6,7 @@ const LOCAL = { signature: 0x04034b50, size: 30 };
 const CENTRAL = { signature: 0x02014b50, size: 46 };
 const END = { signature: 0x06054b50, size: 22 };
 const VERSION = 20;
-/** Without it Windows reads names in the system's own alphabet. */
+/** Without this flag Windows reads names in the system's code page. */
 const NAMES_ARE_UTF8 = 1 << 11;
 const MOST_IN_16_BITS = 0xffff;
 const MOST_IN_32_BITS = 0xffffffff;
@@ -93,7 +93,7 @@ export class StoredZipWriter {
 /** The entries of a zip file by name, as long as none is compressed. */
 export function readStoredZip(bytes: Bytes): Map<string, Bytes> {
   const view = viewOf(bytes);
-  // It stands at the end, but a comment may follow.
+  // The end record comes last, but a comment may follow it.
   let end = bytes.length - END.size;
   while (end >= 0 && view.getUint32(end, true) !== END.signature) end -= 1;
   if (end < 0) throw new Error('Not a valid .quorvel.zip project file');

@@ -49,7 +49,7 @@ function useLivePreview(): void {
 }
 
 interface SettingSliderProps {
-  /** A text whose part behind the point stands before the value. */
+  /** Such as "Hue range · ±": the sign behind the dot stands before the value. */
   source: string;
   value: number;
   unit?: string;
@@ -166,7 +166,7 @@ function GridHint({ enabled }: { enabled: boolean }) {
   );
 }
 
-/** Of the current frame; looked for again once things are quiet. */
+/** The grid of the current frame, detected again after changes (debounced). */
 function useDetectedGrid(enabled: boolean): UpscaleGrid | null {
   const frameId = SpriteEditorStore(({ project, currentIndex }) => project?.frames[currentIndex]?.id);
   const epoch = SpriteEditorStore((state) => state.bitmapEpoch);

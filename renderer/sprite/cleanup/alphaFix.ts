@@ -3,7 +3,7 @@ import { hexToRgb } from './colors';
 import { buildCurveLut, sampleCurveLut } from './curveLut';
 import type { PixelBuffer } from './pixelBuffer';
 
-/** Makes the half transparent fringe solid or nothing, and may give it another colour. */
+/** Makes the semi-transparent fringe opaque or clear, and may recolour it. */
 export function applyAlphaFix(pixels: PixelBuffer, settings: AlphaFixSettings): void {
   const { intensity, cut, solid, forceColor, colorSource, color, curve } = settings;
   if (intensity <= 0) return;

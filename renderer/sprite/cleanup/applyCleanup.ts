@@ -71,7 +71,7 @@ export async function applyCleanupToFrames(): Promise<void> {
           if (!start) return null;
           const change = await findCleanupChangeInWorker(
             () => {
-              // Others may have gone first, and somebody may have painted meanwhile.
+              // Read again: somebody may have painted while this task waited for a worker.
               start = begin(frameId) ?? start;
               if (!start) throw new Error('The frame is gone.');
               return start.source;
@@ -84,10 +84,10 @@ export async function applyCleanupToFrames(): Promise<void> {
       );
       // Another animation is open: nothing of this one is left to clean.
       if (SpriteEditorStore.getState().project?.id !== project.id) return;
-      // A stroke that went on would take the cleanup into its own step, and undo both at once.
+      // Ends a stroke that is still being drawn: its undo step would take the cleanup with it.
       settle();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
-      // What was painted over meanwhile is done again.
+      // Stale results, of frames that were painted on meanwhile, are computed again.
       open = cleaned.filter((frame) => !isCurrent(frame)).map(({ frameId }) => frameId);
       cleaned = cleaned.filter(isCurrent);
       open = open.filter((frameId) => FrameBitmapStore.get(frameId));

@@ -28,7 +28,7 @@ export function refreshCleanupPreview(): void {
   const own = newest;
   const version = FrameBitmapStore.version(frame.id);
   const show = (canvas: FramePixels) => {
-    // Somebody may have painted meanwhile: the next request is on its way.
+    // A stale preview is dropped: painting has requested the next one.
     const isCurrent = own === newest && version === FrameBitmapStore.version(frame.id);
     if (isCurrent) setCleanupPreview({ frameId: frame.id, canvas });
   };

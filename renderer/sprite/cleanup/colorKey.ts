@@ -6,7 +6,7 @@ import type { PixelBuffer } from './pixelBuffer';
 
 /** A colour without saturation has no hue. */
 const GREY = 0.1;
-/** Of a transparent pixel: outside every range. */
+/** The distance of a transparent pixel: outside every range. */
 const FAR = 2;
 
 /** Makes a range of colours transparent: everywhere, or where it is connected to the seed. */
@@ -38,7 +38,7 @@ function distanceFrom(pixels: PixelBuffer, settings: ColorKeySettings): (at: num
   const hueRange = Math.max(0.5, settings.hueRange);
   const satRange = Math.max(0.002, settings.satRange);
   const valRange = Math.max(0.002, settings.valRange);
-  // Neighbours mostly have one colour.
+  // Cached: neighbours mostly have the same colour.
   let [lastWord, last] = [-1, FAR];
   return (at) => {
     const word = words[at] ?? 0;

@@ -9,7 +9,7 @@ const MOST_RGB_DISTANCE = 441.6729559300637;
 /** Fainter pixels have no colour to speak of. */
 const FAINTEST = 8;
 
-/** Draws the pixels of each block of an enlarged picture towards one colour. */
+/** Pulls the pixels of each block of upscaled art towards one colour. */
 export function deAliasGrid(pixels: PixelBuffer, settings: DeAliasSettings): void {
   const { data, width, height } = pixels;
   const { intensity, gridScale, sampling, curve } = settings;
@@ -119,7 +119,7 @@ function snapEdges(pixels: PixelBuffer, intensity: number, leastEdge: number, lu
           }
         }
       }
-      // Nothing differs around most pixels, and nothing would happen to them.
+      // A short cut: most pixels lie in a flat area, which stays as it is.
       if (flat || count < 2) continue;
       let [widest, one, other] = [-1, 0, 0];
       for (let i = 0; i < count - 1; i += 1) {

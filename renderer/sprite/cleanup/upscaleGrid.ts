@@ -1,9 +1,9 @@
 import { asWords } from '../document/canvas';
 import type { PixelBuffer } from './pixelBuffer';
 
-/** Where the blocks of an enlarged picture lie. */
+/** Where the blocks of upscaled art lie. */
 export interface UpscaleGrid {
-  /** 1: it isn't enlarged. */
+  /** 1: not upscaled. */
   scale: number;
   phaseX: number;
   phaseY: number;
@@ -12,7 +12,7 @@ export interface UpscaleGrid {
 const NO_GRID: UpscaleGrid = { scale: 1, phaseX: 0, phaseY: 0 };
 const SMALLEST_SIDE = 8;
 const FEWEST_EDGES = 4;
-/** Of the edges that have to lie on the grid. */
+/** The share of edges that have to lie on the grid. */
 const MOST_EDGES = 0.85;
 const LARGEST_SCALE = 16;
 

@@ -67,7 +67,7 @@ function collectFrames(chunks: readonly PngChunk[]): ApngFrame[] {
   const frames: ApngFrame[] = [];
   for (const { type, data } of chunks) {
     if (type === 'fcTL') frames.push({ control: parseFrameControl(data), parts: [] });
-    // The picture for programs that know no animations belongs to the animation only behind a first frame's control.
+    // IDAT is the fallback for viewers without APNG; it is the first frame too only where an fcTL comes before it.
     else if (type === 'IDAT' && frames.length === 1) frames[0]?.parts.push(data);
     else if (type === 'fdAT') frames.at(-1)?.parts.push(data.subarray(4));
   }

@@ -30,7 +30,7 @@ describe('reading', () => {
   it.each([0, 1, 2].flatMap((dispose) => [0, 1].map((blend) => ({ dispose, blend }))))(
     'composes frames as other programs do (%o)',
     async (kind) => {
-      // The other program fails where a first frame asks for what was before it.
+      // The other decoder fails when the first frame disposes to the previous one.
       const frames = [
         { ...whole, dispose: kind.dispose % 2 },
         { ...part, ...kind },
@@ -44,7 +44,7 @@ describe('reading', () => {
       for (const [index, pixels] of theirs.entries()) {
         expectSamePixels(ours[index] ?? [], new Uint8Array(pixels), `frame ${index + 1}`);
       }
-      // A picture for programs that know no animations is none of the frames.
+      // The fallback picture for viewers without APNG is none of the frames.
       const behindPicture = await decodeApng(await writeApng(12, frames, { separateImage: true }));
       expect(behindPicture.frames.map(({ canvas }) => readPixels(canvas).data)).toEqual(ours);
     },
@@ -150,7 +150,7 @@ describe('writing', () => {
     for (const [index, pixels] of UPNG.toRGBA8(read).entries()) {
       expect([...new Uint8Array(pixels)]).toEqual([...readPixels(frames[index]?.canvas ?? createCanvas(1, 1)).data]);
     }
-    // It compares every checksum.
+    // pngjs checks every CRC.
     expect([...PNG.sync.read(Buffer.from(file)).data]).toEqual([...new Uint8Array(UPNG.toRGBA8(read)[0] ?? [])]);
 
     const numbers = parsePngChunks(file).flatMap(({ type, data }) =>

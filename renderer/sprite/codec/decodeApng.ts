@@ -41,7 +41,7 @@ function decodeApngFrame({ header, ancillary }: PngFile, { control, parts }: Apn
   );
 }
 
-/** `keepOn` is asked before each frame and stops the decoding by failing. */
+/** `keepOn` is called before each frame, and cancels the decoding by throwing. */
 export async function decodeApng(bytes: Bytes, keepOn: () => void = () => {}): Promise<DecodedAnimation> {
   const file = parsePngFile(bytes);
   const { width, height, animation } = file;

@@ -4,7 +4,7 @@ import type { DecodedAnimation, DecodedFrame } from './decodeApng';
 import type { Bytes } from './pngChunks';
 import { readAhead } from './readAhead';
 
-/** `keepOn` is asked before each frame and stops the decoding by failing. */
+/** `keepOn` is called before each frame, and cancels the decoding by throwing. */
 export async function decodeGif(bytes: Bytes, keepOn: () => void = () => {}): Promise<DecodedAnimation> {
   if (typeof ImageDecoder === 'undefined') {
     throw new Error('GIF import needs the desktop shell (the animated-image decoder is unavailable here).');
@@ -35,12 +35,12 @@ export async function decodeGif(bytes: Bytes, keepOn: () => void = () => {}): Pr
   }
 }
 
-/** As browsers play it: so short a time means that nobody has chosen one. */
+/** As browsers do: a delay of up to 10 ms counts as unset. */
 function toMilliseconds(microseconds: number | null): number {
   const milliseconds = Math.round((microseconds ?? 0) / 1000);
   return milliseconds <= 10 ? 100 : milliseconds;
 }
 
-/** Repetitions follow the first time. Here 0 plays for ever. */
+/** Repetitions come after the first play. A result of 0 plays for ever. */
 export const playsOf = (repetitions: number): number =>
   Number.isFinite(repetitions) ? Math.round(repetitions) + 1 : 0;

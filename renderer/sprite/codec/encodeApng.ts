@@ -31,7 +31,7 @@ class ApngWriter {
   private header: Bytes | null = null;
   private readonly chunks: Bytes[] = [];
   private frames = 0;
-  /** Counts the frames' controls and all image data but the first frame's. */
+  /** The sequence number that fcTL and fdAT chunks share. */
   private sequence = 0;
 
   add(png: readonly PngChunk[], durationMs: number): void {

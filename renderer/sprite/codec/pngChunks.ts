@@ -15,13 +15,13 @@ export const viewOf = (bytes: Bytes) => new DataView(bytes.buffer, bytes.byteOff
 
 export const isPng = (bytes: Uint8Array) => PNG_SIGNATURE.every((byte, at) => bytes[at] === byte);
 
-/** Takes what is there of a file that was cut off; checksums aren't compared. */
+/** Tolerates truncated files, and checks no CRC. */
 export function parsePngChunks(bytes: Bytes): PngChunk[] {
   if (!isPng(bytes)) throw new Error('Not a PNG file');
   const view = viewOf(bytes);
   const chunks: PngChunk[] = [];
   for (let at = PNG_SIGNATURE.length; at + 8 <= bytes.length; ) {
-    // The rest was never written: a download may take the room for its whole file at the start.
+    // Only zeros follow: a broken download that had preallocated its whole file.
     if (view.getUint32(at + 4) === 0) break;
     const length = view.getUint32(at);
     const type = String.fromCharCode(...bytes.subarray(at + 4, at + 8));

@@ -5,7 +5,7 @@ interface Loader<Item, Loaded> {
   ahead: number;
 }
 
-/** Loads the next ones while the caller is busy. Each is released once the caller goes on, or stops. */
+/** Prefetches the next items while the caller is busy. Each is released once the caller goes on, or stops. */
 export async function* readAhead<Item, Loaded>(
   items: readonly Item[],
   { load, release, ahead }: Loader<Item, Loaded>,
@@ -16,7 +16,7 @@ export async function* readAhead<Item, Loaded>(
     for (const [at, item] of items.entries()) {
       for (const next of items.slice(started, at + 1 + ahead)) {
         const result = load(next);
-        result.catch(() => {}); // Told when its turn comes.
+        result.catch(() => {}); // Awaited in its turn: no unhandled rejection.
         loading.push(result);
         started += 1;
       }

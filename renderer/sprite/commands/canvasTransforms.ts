@@ -1,7 +1,7 @@
 import { contextOf, createCanvas, cropCanvas, type FrameCanvas, type FrameContext } from '../document/canvas';
 import type { Rect } from '../document/spriteProject';
 
-/** Exact halves go up, as everywhere in the editor but inside pixels. */
+/** Rounds halves up, as everywhere in the editor but for colour values. */
 export const toWhole = (value: number): number => Math.floor(value + 0.5);
 
 export function flipCanvasRegion(context: FrameContext, region: Rect | null, horizontal: boolean): void {

@@ -61,7 +61,7 @@ function commitOrPlay(): void {
 function deleteWhatIsSelected(): void {
   const { rect, floating } = editor().selection;
   if (rect || floating) deleteSelectionPixels();
-  // Whoever embeds the editor lets nobody lose frames by a slip.
+  // Embedded, the key deletes no frames: it is too easily pressed by accident.
   else if (!SpriteEditorHostOptions.embedded) deleteSelectedFrames();
 }
 
@@ -71,12 +71,12 @@ function leave(): void {
   else editor().setSelection(NO_SELECTION);
 }
 
-/** A key that is held a moment too long repeats itself: dozens of copies would push out what can be undone. */
+/** Ignores key repeat: dozens of copies would push older steps out of the undo history. */
 const once = (run: () => void) => (event: KeyboardEvent) => {
   if (!event.repeat) run();
 };
 
-/** As code files move in their row of tabs. */
+/** The same keys as for moving tabs in the code editor. */
 const withControl = (key: string) => [`Mod+Shift+${key}`, `Ctrl+Shift+${key}`];
 const arrow = (key: string) => [key, `Shift+${key}`];
 

@@ -51,14 +51,14 @@ export function liftSelection(): boolean {
   return true;
 }
 
-/** Puts them down where they are now. */
+/** Pastes the floating pixels where they are now. */
 function commitFloatingSelection(): void {
   const { floating } = editor().selection;
   floating?.edit.paint(floating.frameId, [landingOf(floating)], (context) => pasteFloating(context, floating));
   endMove(MOVE_SELECTION);
 }
 
-/** They are gone from where they were lifted, and come down nowhere. */
+/** The pixels stay cut out of their frame. */
 export function deleteFloatingSelection(): void {
   endDrag();
   endMove('Delete selection');
@@ -79,7 +79,7 @@ function endMove(label: string): void {
     ...step,
     undo: () => {
       step.undo();
-      // They are home, ready for another try.
+      // The pixels are back in their place, selected for another try.
       select({ rect });
     },
     redo: () => {
@@ -107,7 +107,7 @@ export const samePlaceIn = ({ offset }: SpriteFrame, region: Rect, from: SpriteF
   y: region.y + from.offset.y - offset.y,
 });
 
-/** About its middle, which stays where it is however often it is turned. */
+/** Keeps the centre in its place, however often the pixels are rotated. */
 export function transformFloating(transform: (canvas: FrameCanvas) => FrameCanvas): void {
   const { floating } = editor().selection;
   if (!floating) return;

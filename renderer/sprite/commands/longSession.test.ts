@@ -22,7 +22,7 @@ import { editorShortcuts } from './editorShortcuts';
 const editor = () => SpriteEditorStore.getState();
 const frames = () => editor().project?.frames ?? [];
 
-/** Always the same numbers for a seed. */
+/** Deterministic for a seed. */
 function randomFrom(seed: number): (below: number) => number {
   let state = seed;
   return (below) => {
@@ -73,7 +73,7 @@ it.each([1, 2, 3, 4])(
       isRedoing = false;
       if (label === undefined) return false;
       step += direction === 'undo' ? -1 : 1;
-      // Often nobody looks at the frames before the next step.
+      // Reading finishes late painting: mostly the next step comes before it.
       if (random(3) === 0) expect(describeFrames(), `${direction} ${label}`).toBe(states[step]);
       return true;
     };

@@ -5,7 +5,7 @@ import { settle } from '../state/unfinishedWork';
 
 const editor = () => SpriteEditorStore.getState();
 
-/** Files written elsewhere may hold frames without a duration: nothing would ever follow them. */
+/** Files of other programs may hold frames without a duration: playback would never get past them. */
 const durationOf = (frame: SpriteFrame | undefined) => Math.max(10, frame?.durationMs ?? 100);
 
 export function togglePlayback(): void {
@@ -25,7 +25,7 @@ export function stopPlayback(): void {
 
 interface Playhead {
   index: number;
-  /** Of the frame's time. */
+  /** Milliseconds into the frame. */
   elapsed: number;
 }
 

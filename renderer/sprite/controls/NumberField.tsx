@@ -21,7 +21,7 @@ interface TypedNumberProps extends Omit<ComponentProps<typeof TextInput>, 'value
   onType(text: string): void;
 }
 
-/** What is typed stays as typed until the field is left, whatever becomes of it. */
+/** Shows what was typed until the field is left, also where the value is clamped or rounded. */
 export function TypedNumber({ value, onType, className, ...input }: TypedNumberProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (
@@ -32,7 +32,7 @@ export function TypedNumber({ value, onType, className, ...input }: TypedNumberP
       className={classNames('tabular-nums', className)}
       value={typed ?? value}
       onChange={({ target, nativeEvent }) => {
-        // A Korean letter comes in spite of that: the field gets its number back.
+        // Composed input, such as Korean, can't be prevented: without a change of state React restores the number.
         if (target.validity.badInput && (nativeEvent as globalThis.InputEvent).isComposing) return;
         setTyped(target.value);
         onType(target.value);

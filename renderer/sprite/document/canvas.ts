@@ -6,7 +6,7 @@ export type FrameCanvas = OffscreenCanvas;
 export type FramePixels = FrameCanvas | ImageBitmap;
 export type FrameContext = OffscreenCanvasRenderingContext2D;
 
-/** Past these the browser gives an empty picture without a word. */
+/** The browser's limits: past them a canvas is silently empty. */
 const LONGEST_SIDE = 65_535;
 const MOST_PIXELS = 2 ** 28;
 
@@ -21,7 +21,7 @@ export function contextOf(canvas: FrameCanvas): FrameContext {
 
 export function createCanvas(width: number, height: number): FrameCanvas {
   const canvas = new OffscreenCanvas(width, height);
-  // Until it has a context nobody can copy it, and an empty frame would fail every export.
+  // A canvas without a context can't be copied: a blank frame would fail every export.
   contextOf(canvas);
   return canvas;
 }
@@ -34,7 +34,7 @@ export function cropCanvas(canvas: FramePixels, { x, y, w, h }: Rect): FrameCanv
   return paintCanvas(w, h, (context) => context.drawImage(canvas, -x, -y));
 }
 
-/** Painted at once: the browser would keep every image that was drawn, whole, until the canvas is first read. */
+/** Reads a pixel to flush the drawing: until then the browser keeps every drawn image in memory. */
 export function paintCanvas(width: number, height: number, paint: (context: FrameContext) => void): FrameCanvas {
   const canvas = createCanvas(width, height);
   const context = contextOf(canvas);
@@ -84,7 +84,7 @@ export function alphaBoundingBox(canvas: FrameCanvas, threshold = VISIBLE_ALPHA)
   return alphaBounds(readPixels(canvas), threshold);
 }
 
-/** A short text that is the same for frames that look alike: whoever finds two compares their pixels. */
+/** A perceptual hash: the same for frames that look alike. Compare their pixels to be sure. */
 export function frameHash(canvas: FrameCanvas): string {
   const small = createCanvas(8, 8);
   const context = contextOf(small);

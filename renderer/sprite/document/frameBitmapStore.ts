@@ -5,13 +5,13 @@ import type { Rect } from './spriteProject';
 export interface FrameBitmap {
   readonly canvas: FrameCanvas;
   version: number;
-  /** By their places. */
+  /** By position. */
   blocks: Map<string, Block>;
 }
 
 interface Block {
   area: Rect;
-  /** That has last changed it. */
+  /** The bitmap's version when this block last changed. */
   version: number;
 }
 
@@ -61,7 +61,7 @@ export const FrameBitmapStore = {
     if (canvas) FrameBitmapStore.set(to, cloneCanvas(canvas));
   },
 
-  /** Hands over what it had: whoever may bring the frame back keeps it for `restore`. */
+  /** Returns the bitmap, which undo keeps for `restore`. */
   delete(id: string): FrameBitmap | undefined {
     const bitmap = bitmaps.get(id);
     bitmaps.delete(id);

@@ -1,11 +1,11 @@
-// Changes that a bitmap gets when somebody asks for its pixels, at the latest a moment later. To take back what was done to
-// a hundred frames would halt the page otherwise, though people see a few of them.
+// Deferred painting: a bitmap gets its changes when its pixels are asked for, or soon after in the background. Else an
+// undo of a hundred frames would halt the page, though people see a few of them.
 import type { FrameCanvas } from './canvas';
 
-/** Of each bitmap in their order. */
+/** What is still to be painted, by bitmap, in order. */
 const due = new Map<FrameCanvas, (() => void)[]>();
 const AT_ONCE_MS = 3;
-/** People first see what they have done. */
+/** Leaves time to show the frames that are in view. */
 const FIRST_AFTER_MS = 50;
 const TRY_AGAIN_AFTER_MS = 1000;
 let painting: Promise<void> = Promise.resolve();
@@ -25,13 +25,13 @@ export function finishPainting(canvas: FrameCanvas): FrameCanvas {
 
 function paintNext(canvas: FrameCanvas): void {
   const paints = due.get(canvas) ?? [];
-  // It stays due when it fails: the browser may have had no memory for it.
+  // Removed only once it succeeded: when the browser is out of memory, it is tried again.
   paints[0]?.();
   paints.shift();
   if (paints.length === 0) due.delete(canvas);
 }
 
-/** For whoever reads many bitmaps and has time. */
+/** For background work that reads many bitmaps. */
 export const whenPainted = (): Promise<void> => painting;
 
 async function paintBitByBit(): Promise<void> {

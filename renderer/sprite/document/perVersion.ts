@@ -1,7 +1,7 @@
 import type { FrameCanvas } from './canvas';
 import { FrameBitmapStore } from './frameBitmapStore';
 
-/** Remembers what was found out about each frame's bitmap until its pixels change; null without a bitmap. */
+/** Caches what `find` returns for each frame's bitmap until its pixels change; null without a bitmap. */
 export function perVersion<T, More extends unknown[]>(
   find: (bitmap: FrameCanvas, ...more: More) => T,
 ): (frameId: string, ...more: More) => T | null {

@@ -6,8 +6,8 @@ import type { Rect } from './spriteProject';
 const SIDE = 64;
 
 /**
- * Of a patch that is exchanged at once. Each leaves its pixels behind, and the browser halts the page longer to throw away
- * many small pieces than a few large ones.
+ * The largest patch that is exchanged at once. Each leaves garbage, and collecting many small pieces halts the page
+ * longer than a few large ones.
  */
 const MOST_PIXELS = 512 ** 2;
 
@@ -54,13 +54,13 @@ export function around(areas: readonly Rect[]): Rect {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-/** A loop of its own: this goes through millions of pixels. */
+/** A plain loop for speed: it goes through millions of pixels. */
 function differ(one: Uint32Array, other: Uint32Array, from = 0, to = one.length): boolean {
   for (let at = from; at < to; at += 1) if (one[at] !== other[at]) return true;
   return false;
 }
 
-/** Where a picture is other afterwards, and the squares as they were before; null when nothing has changed. */
+/** Where two pictures differ, and the squares as they were before; null without a difference. */
 export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: Size) {
   const changed: Tiles = new Map();
   const areas: Rect[] = [];
@@ -77,11 +77,11 @@ export function findChangedTiles(before: Uint32Array, after: Uint32Array, size: 
   return areas.length > 0 ? { area: around(areas), before: changed } : null;
 }
 
-/** Puts what was kept into a copy of the patch, and keeps what was there. */
+/** Swaps the kept pixels with those of the patch, in a copy of it. */
 function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: Patch): ImageData {
   const pixels = contextOf(canvas).getImageData(x, y, w, h);
   const there = asWords(pixels);
-  // In place: for a hundred frames it would halt the page to throw the old ones away.
+  // In place: the garbage of a hundred frames would halt the page.
   for (const { kept, area } of squares) {
     for (let at = 0, row = 0; row < area.h; row += 1) {
       let place = (area.y - y + row) * w + area.x - x;
@@ -100,7 +100,7 @@ function exchangePixels(canvas: FrameCanvas, { area: { x, y, w, h }, squares }: 
  * the browser may keep the whole canvas that it was cut from.
  */
 export class PixelRecord {
-  /** They may be as they were after all. */
+  /** Squares that were painted on, but may be unchanged. */
   private readonly unsure = new Set<number>();
 
   constructor(

@@ -91,7 +91,7 @@ export type SpriteProject = z.infer<typeof SpriteProject>;
 
 export const UNTITLED = 'Untitled sprite';
 
-/** What files are named after. Of an animation without a name, only an ending would be left: many folders hide such files. */
+/** What exported files are named after. Without a name only the extension would be left: a hidden file. */
 export const fileStem = ({ name }: Pick<SpriteProject, 'name'>): string => (name.trim() === '' ? UNTITLED : name);
 
 let idsMade = 0;

@@ -91,7 +91,7 @@ it('describes frames for any engine', () => {
     { x: 20, y: 2, w: 16, h: 16 },
   ]);
   expect(exportedAt).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/);
-  // In this order they are written.
+  // The order of the keys counts too.
   expect(JSON.stringify(metadata)).toBe(
     JSON.stringify({
       format: 'quorvel-sprite-meta',

@@ -11,7 +11,7 @@ export interface ExportRequest {
 
 export type ExportAnswer = { files: SpriteFile[] } | { failure: string };
 
-/** Shows the open animation as it is now, whatever is painted meanwhile. The page goes on working. */
+/** Made in a worker, from a snapshot of the open animation. */
 export async function makeSpriteFiles(kind: SpriteExport, project: SpriteProject): Promise<SpriteFile[]> {
   settle();
   const request = { kind, project, bitmaps: await copyBitmaps(project) };
@@ -29,7 +29,7 @@ export async function makeSpriteFiles(kind: SpriteExport, project: SpriteProject
   }
 }
 
-/** The browser copies a bitmap's pixels only when they are painted over. */
+/** Cheap: the browser copies pixels on write. */
 async function copyBitmaps({ frames }: SpriteProject): Promise<Map<string, ImageBitmap>> {
   const copies = frames.flatMap(({ id }) => {
     const bitmap = FrameBitmapStore.get(id);

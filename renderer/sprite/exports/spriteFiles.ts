@@ -42,14 +42,14 @@ async function sequenceFiles(project: SpriteProject, find: FindBitmap): Promise<
   return [...files, metadataFile(project, '.meta.json')];
 }
 
-/** What is unpacked lands where the archive lies, whatever the animation is called. */
+/** Safe names: no entry may unpack outside the archive's folder, whatever the animation is called. */
 async function zipFile(project: SpriteProject, ending: string, files: readonly SpriteFile[]): Promise<SpriteFile> {
   const zip = new StoredZipWriter();
   for (const file of files) zip.add(safeFileName(fileStem(project)) + file.ending, await file.content.arrayBuffer());
   return { ending, content: zip.toBlob() };
 }
 
-/** What the other files can't hold, and whoever goes on with the animation needs. */
+/** Keeps what the other formats can't hold, for editing the animation again. */
 async function projectFile(project: SpriteProject, find: FindBitmap): Promise<SpriteFile> {
   const pictures = new Map<string, Blob>();
   for (const { id } of project.frames) {

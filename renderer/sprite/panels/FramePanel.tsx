@@ -169,7 +169,7 @@ function JitterChart({ project }: { project: SpriteProject }) {
   const text = useUiText();
   const currentIndex = SpriteEditorStore((state) => state.currentIndex);
   const { setCurrentIndex } = SpriteEditorStore.getState();
-  // Painting moves the content.
+  // Renders again after painting, which moves the content.
   SpriteEditorStore((state) => state.bitmapEpoch);
   return (
     <>

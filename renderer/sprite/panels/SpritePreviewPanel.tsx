@@ -39,7 +39,7 @@ export function SpritePreviewPanel() {
         <div
           className="relative"
           style={{
-            // The browser enlarges it: one in that size could take hundreds of megabytes.
+            // Scaled by CSS: a canvas of this size could take hundreds of megabytes.
             width: project.canvasWidth * settings.scale,
             height: project.canvasHeight * settings.scale,
           }}

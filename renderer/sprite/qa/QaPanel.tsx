@@ -28,7 +28,7 @@ export function QaPanel() {
     const { project } = SpriteEditorStore.getState();
     if (!project) return;
     setState('running');
-    await new Promise(requestAnimationFrame); // The button says so first.
+    await new Promise(requestAnimationFrame); // Lets the button show that it is busy.
     const found = await checkInPieces(project);
     const { project: open, setQaIssues } = SpriteEditorStore.getState();
     if (open?.id === project.id) setQaIssues(found);
@@ -96,7 +96,7 @@ function QaIssue({ issue: { id, severity, code, message, frameIndex } }: { issue
 
 const PIECE_MS = 10;
 
-/** The page answers in between. */
+/** Yields to the page in between. */
 async function checkInPieces(project: SpriteProject): Promise<SpriteQaIssue[]> {
   const check = checkSprite(project);
   let pieceStart = performance.now();

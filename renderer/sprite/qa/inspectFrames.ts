@@ -18,7 +18,7 @@ export interface InspectedFrame {
 
 type ReadPixels = (bitmap: FrameCanvas) => ImageData;
 
-/** Neighbours are compared with each other: the last two frames stay at hand, so that each is read once. */
+/** Caches the last two frames: neighbours are compared with each other, and each is read once. */
 function rememberTwo(): ReadPixels {
   let recent: { bitmap: FrameCanvas; pixels: ImageData }[] = [];
   return (bitmap) => {

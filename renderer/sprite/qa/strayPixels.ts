@@ -17,7 +17,7 @@ interface Group {
   right: number;
   top: number;
   bottom: number;
-  /** The group that this one turned out to be part of. */
+  /** The group that this one was merged into (union-find). */
   joined: Group | null;
 }
 

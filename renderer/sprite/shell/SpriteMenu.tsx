@@ -15,7 +15,7 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
   const roving = useRovingFocus(list);
 
   useEffect(() => {
-    // By key somebody wants to go on by key.
+    // Opened by keyboard, the menu takes the focus.
     if (open && trigger.current?.matches(':focus-visible')) {
       list.current?.querySelector<HTMLElement>('.menu__item:enabled')?.focus();
     }
@@ -53,7 +53,8 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           onMouseDown={(event) => event.preventDefault()}
           onClick={({ detail }) => {
             setOpen(false);
-            // Chosen by key: the entry goes, and would take the focus with it. After a click the arrows move the sprite.
+            // By keyboard the focus returns to the trigger; after a click nothing keeps it, so that the arrows move the
+            // sprite.
             if (detail === 0) trigger.current?.focus();
             else trigger.current?.blur();
           }}

@@ -148,7 +148,7 @@ function EditMenu() {
   const text = useUiText();
   const hasProject = SpriteEditorStore((state) => state.project !== null);
   const [undo, redo] = useSyncExternalStore(UndoHistory.subscribe, historyLabels).split('\n');
-  /** Not a step yet: taking it back puts them down first. */
+  /** Floating pixels are no undo step yet: undoing puts them down first. */
   const floats = SpriteEditorStore((state) => state.selection.floating !== null);
   return (
     <SpriteMenu label="Edit">

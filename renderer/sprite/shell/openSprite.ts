@@ -1,5 +1,4 @@
-// The one way in for every animation: it asks before it takes the place of unsaved work, and shows nothing that something
-// newer has overtaken.
+// Every animation is opened here: people are asked before unsaved work is replaced, and stale loads are dropped.
 import { create } from 'zustand';
 import type { StillCurrent } from '../codec/importAnimation';
 import type { LoadedSprite } from '../document/loadedSprite';
@@ -43,7 +42,7 @@ export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise
   if (!load.isCurrent()) return false;
   // Somebody may have gone on painting.
   if (!isSameWork(editor(), before) && !(await mayDiscard())) {
-    // It would go on saying that the file is being imported.
+    // Else the status would go on saying "Importing…".
     editor().setStatus('Ready');
     return false;
   }

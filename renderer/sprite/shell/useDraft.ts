@@ -9,7 +9,7 @@ const editor = () => SpriteEditorStore.getState();
 
 /** Brings back the draft of an editor that stands alone and keeps it up to date. Answers whether the editor can show. */
 export function useDraft(): boolean {
-  // Chosen once: whoever embeds the editor has said so before it mounts.
+  // Read once: a host sets its options before the editor mounts.
   const [autosave] = useState(SpriteEditorHostOptions.autosave);
   const [ready, setReady] = useState(!autosave);
 

@@ -82,7 +82,7 @@ export function CanvasStage({ empty }: CanvasStageProps) {
   /** A pan follows the pointer on the screen, every other drag its place on the canvas. */
   const panning = useRef(false);
   const release = useRef<(() => void) | null>(null);
-  /** Whose drag it is: a second finger, or a palm that rests on the screen, has no part in it. */
+  /** The pointer that drags. Others, such as a resting palm, are ignored. */
   const holder = useRef<number | null>(null);
   const isOthers = ({ pointerId }: PointerEvent) => drag.current !== null && pointerId !== holder.current;
 
@@ -93,7 +93,7 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     const { current } = drag;
     if (!current) return;
     if (event.buttons === 0) {
-      // It was let go where nobody told: over another window, or while a dialog of the system was open.
+      // The pointerup was missed: it came over another window, or while a dialog of the system was open.
       letGo(event);
       return;
     }
@@ -161,7 +161,7 @@ function useSteadyPlace(stage: React.RefObject<HTMLElement | null>): void {
   }, [stage]);
 }
 
-/** Draws after changes, at most once a display frame. Answers how to ask for it. */
+/** Draws after changes, at most once a display frame. Returns what requests it. */
 function useStageRepaint(
   stage: React.RefObject<HTMLElement | null>,
   surface: React.RefObject<HTMLCanvasElement | null>,
@@ -218,7 +218,7 @@ function useStageRepaint(
   return repaint;
 }
 
-/** The page would scroll if React listened. */
+/** React's own wheel listeners are passive: the page would scroll. */
 function useWheelZoom(stage: React.RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const element = stage.current;
@@ -236,7 +236,7 @@ function useWheelZoom(stage: React.RefObject<HTMLElement | null>): void {
   }, [stage]);
 }
 
-/** It may have been asked for before there was a stage. */
+/** The request may be older than the stage. */
 function useZoomToFit(stage: React.RefObject<HTMLElement | null>, hasProject: boolean): void {
   const fitRequest = SpriteEditorStore((state) => state.fitRequest);
   useLayoutEffect(() => {

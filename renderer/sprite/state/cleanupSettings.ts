@@ -4,7 +4,7 @@ import type { Point } from '../document/spriteProject';
 export interface DeAliasSettings {
   enabled: boolean;
   mode: 'grid' | 'neighbor';
-  /** 0 finds it. */
+  /** 0: detected. */
   gridScale: number;
   sampling: 'mode' | 'median';
   edgeContrast: number;

@@ -6,7 +6,7 @@ export interface DownloadedFile {
   content: Blob;
 }
 
-/** How whoever embeds the editor changes it. Read when it is needed, never copied. */
+/** What a host that embeds the editor can change. Read when it is needed, never copied. */
 interface HostOptions {
   /** Keeps a draft in the browser's storage. */
   autosave: boolean;

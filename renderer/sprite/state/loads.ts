@@ -12,7 +12,7 @@ export function beginLoad(): Load {
   return { isCurrent: () => own === newest };
 }
 
-/** Whatever is still being loaded comes too late: the editor shows something else, or is gone. */
+/** Makes all running loads stale: the editor shows something else, or is gone. */
 export function abandonLoads(): void {
   newest += 1;
 }

@@ -5,7 +5,7 @@ import type { Rect } from '../document/spriteProject';
 import { SpriteEditorStore } from './spriteEditorStore';
 import { UndoHistory, type UndoStep } from './undoHistory';
 
-/** What was made of a frame somewhere else. */
+/** A change that was computed on a copy of the frame. */
 export interface FrameChange {
   area: Rect;
   now: FramePixels;

@@ -54,15 +54,15 @@ export interface SpriteSelection {
   floating: FloatingPixels | null;
 }
 
-/** They were lifted out of their frame and are being moved: all of it is one step, from there to where they come down. */
+/** Pixels that were lifted out of their frame and are being moved. From lifting to putting down it is one undo step. */
 interface FloatingPixels {
   frameId: string;
   canvas: FrameCanvas;
   x: number;
   y: number;
-  /** From the middle that whole pixels allow to the exact one: turned back, they lie where they lay. */
+  /** The rounding error of the centre: rotated back, the pixels lie where they were. */
   drift: Point;
-  /** Has taken them out. */
+  /** The edit that cut them out. */
   edit: PixelEdit;
 }
 
@@ -135,7 +135,7 @@ interface SpriteEditorActions {
   duplicateFrames(indices: readonly number[]): void;
   deleteFrames(indices: readonly number[]): void;
   insertBlankFrame(position: number): void;
-  /** `goesOn`: it becomes one step with the last, as while somebody types or holds a key. */
+  /** `goesOn`: merges with the last undo step, as while somebody types or holds a key. */
   setFrameDuration(indices: readonly number[], milliseconds: number, goesOn?: boolean): void;
   setFrameOffset(indices: readonly number[], dx: number, dy: number, goesOn?: boolean): void;
   updateFrame(index: number, change: Partial<SpriteFrame>, label?: string): void;
@@ -236,7 +236,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       dirty: true,
     });
   };
-  /** Another list of frames, which can be taken back; each side says which frame it shows. */
+  /** Replaces the list of frames, as an undo step; each side names the frame that it shows. */
   const changeFrames = (label: string, frames: SpriteFrame[], index: number, indexBefore: number) => {
     const before = get().project?.frames;
     if (!before) return;
@@ -261,7 +261,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       bytes: () => [...away.values()].reduce((sum, { canvas }) => sum + canvas.width * canvas.height * 4, 0),
     });
   };
-  /** What could be added, but not opened again, would be lost. */
+  /** Past the limits a project could be saved, but not opened again. */
   const hasRoomFor = (added: number): boolean => {
     const { project } = get();
     const limit = project && findFrameLimit(project.canvasWidth, project.canvasHeight, project.frames.length + added);
@@ -410,7 +410,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
       set(({ bitmapEpoch, cleanupPreview }) => ({
         bitmapEpoch: bitmapEpoch + 1,
         dirty: true,
-        // It shows the pixels of before: whoever paints would see nothing of the stroke.
+        // A stale preview would hide the stroke.
         cleanupPreview: cleanupPreview?.frameId === frameId ? null : cleanupPreview,
       }));
     },
@@ -446,7 +446,7 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
 
 export const SpriteEditorStore = create<SpriteEditorState>()(selectionOfOneFrame(actions));
 
-/** Whoever sees or has selected one of the frames stays: they try again from where they are. */
+/** Undo and redo go to a frame that they change, unless one is in view or selected already. */
 UndoHistory.showFramesWith((frameIds) => {
   const { project, currentIndex, selectedIndices, setCurrentIndex } = SpriteEditorStore.getState();
   const isChanged = (index: number) => frameIds.includes(project?.frames[index]?.id ?? '');

@@ -5,7 +5,7 @@ export interface UndoStep {
   label: string;
   undo(): void;
   redo(): void;
-  /** Of the pixels that it keeps. */
+  /** The memory that its pixels take. */
   bytes?(): number;
   /** The frames that it changes. One that changes which frames there are goes to them itself. */
   frameIds?: readonly string[];
@@ -32,13 +32,13 @@ function forgetOldest(): void {
 
 /** What was done to the open animation, and can be taken back: the last 64 steps, as far as their pixels fit. */
 export const UndoHistory = {
-  /** One that goes on with the last becomes one with it: both set whole lists of frames. */
+  /** With `goesOn` the step merges with the last one of its kind: both set whole lists of frames. */
   push(step: UndoStep, goesOn = false): void {
     if (collected) {
       collected.push(step);
       return;
     }
-    // What was taken back since is no part of the last one.
+    // After an undo there is nothing to merge with.
     const last = goesOn && undone.length === 0 && done.at(-1)?.label === step.label ? done.at(-1) : undefined;
     done = last ? [...done.slice(0, -1), { ...step, undo: last.undo }] : [...done, step];
     undone = [];
@@ -70,7 +70,7 @@ export const UndoHistory = {
     });
   },
 
-  /** Nobody may lose work on a frame that they don't see: first `go` brings people to those that a step changes. */
+  /** `go` shows the frames that a step changes before it runs: nobody may lose work on a frame out of view. */
   showFramesWith(go: typeof goTo): void {
     goTo = go;
   },

@@ -3,7 +3,7 @@
 let endOfDrag: (() => void) | null = null;
 let putDown: (() => void) | null = null;
 
-/** The stage names what letting go would do; the answer forgets it again. */
+/** `finish` does what letting go would do. Returns a function that forgets it. */
 export function beginDrag(finish: () => void): () => void {
   endDrag();
   endOfDrag = finish;

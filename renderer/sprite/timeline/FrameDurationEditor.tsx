@@ -7,7 +7,7 @@ interface FrameDurationEditorProps {
   /** The frames that an edit applies to. */
   indices: readonly number[];
   valueMs: number;
-  /** Tab comes here: from its frame only, or a long strip would have no end. */
+  /** Whether Tab stops here: only in the focused frame, or a long strip would have hundreds of stops. */
   isStop: boolean;
 }
 
@@ -16,7 +16,7 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
   const [editing, setEditing] = useState(false);
   /** Leaving the field after Escape must not take over what was typed. */
   const givenUp = useRef(false);
-  /** Who goes by key goes on by key: the button takes the focus back from the field. */
+  /** By keyboard, Enter and Escape return the focus from the field to the button. */
   const endedByKey = useRef(false);
   const label = text('Frame duration — double-click to edit (applies to all selected frames)');
 
@@ -38,7 +38,7 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
         title={label}
         className="sprite-frame__duration"
         onDoubleClick={edit}
-        // By key: a press of the mouse has its count. The frames that are selected stay so.
+        // A click by keyboard has a `detail` of 0. The selection of frames stays.
         onClick={(event) => {
           if (event.detail > 0) return;
           event.stopPropagation();

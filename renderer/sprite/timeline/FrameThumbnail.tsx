@@ -23,7 +23,7 @@ function paintDue(): void {
 }
 
 function paintSoon(paint: () => void): () => void {
-  // After the frame that shows what people have done: one that does both would hold them up.
+  // Two frames later: the first shows people's change without delay.
   if (due.size === 0) requestAnimationFrame(() => requestAnimationFrame(paintDue));
   due.add(paint);
   return () => due.delete(paint);
@@ -41,7 +41,7 @@ interface FrameThumbnailProps {
 
 export const FrameThumbnail = memo(function FrameThumbnail(props: FrameThumbnailProps) {
   const surface = useRef<HTMLCanvasElement>(null);
-  // Hundreds of pictures at once would keep everybody waiting who opens a long animation.
+  // Drawn lazily: hundreds of pictures at once would delay the opening of a long animation.
   const [isNear, setIsNear] = useState(false);
   useEffect(() => (surface.current ? watchNearness(surface.current, setIsNear) : undefined), []);
   useEffect(() => {

@@ -107,7 +107,7 @@ function Transport({ project }: { project: SpriteProject }) {
   );
 }
 
-/** Strokes draw the cells anew; what the keyboard needs is looked up only when the frames change. */
+/** Apart from the cells, which render with every stroke: the roving focus is looked up only when the frames change. */
 function FrameStrip({ project }: { project: SpriteProject }) {
   const strip = useRef<HTMLDivElement>(null);
   const roving = useRovingFocus(strip, { orientation: 'horizontal' });

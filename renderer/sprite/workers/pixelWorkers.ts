@@ -12,7 +12,7 @@ export const MOST_PIXELS_AT_ONCE = 100_000;
 const IDLE_MS = 10_000;
 const idle: Worker[] = [];
 const waiting: ((worker: Worker) => void)[] = [];
-/** Goes before all others: copies of unsaved work don't wait until hundreds of frames are cleaned. */
+/** Served first: copies of unsaved work don't wait until hundreds of frames are cleaned. */
 const waitingToKeep: typeof waiting = [];
 let started = 0;
 let dismissal: ReturnType<typeof setTimeout> | undefined;
@@ -54,7 +54,7 @@ export async function askWorker(task: Task<'encode'>): Promise<Uint8Array[]>;
 export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentBitmap<PixelTask>): Promise<unknown> {
   let worker = await takeWorker(task.kind);
   try {
-    // Its pixels are those of this moment; the page itself doesn't have to copy them.
+    // A snapshot, which the page itself doesn't have to copy.
     const source = await currentBitmap();
     const bitmap = source instanceof ImageBitmap ? source : await createImageBitmap(source);
     return await new Promise((resolve, reject) => {
@@ -63,7 +63,7 @@ export async function askWorker({ bitmap: currentBitmap, ...task }: WithCurrentB
       worker.postMessage({ ...task, bitmap }, [bitmap]);
     });
   } catch (error) {
-    // It may never have started, and would answer nobody.
+    // Replaced: the worker may never have started, and would never answer.
     worker.terminate();
     worker = startWorker();
     throw error;

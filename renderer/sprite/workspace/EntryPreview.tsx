@@ -52,7 +52,7 @@ export function EntryPreview({ entry }: { entry: MediaHistoryEntry }) {
       return copy !== undefined;
     };
     const read = async () => {
-      // Whoever scrolls past waits for none of them.
+      // Rows that were scrolled past aren't read.
       if (!isNear || show()) return;
       keep(entry.id, await makeCopy((await readEntryAnimation(scopedFs, remoteAssets, entry)).bytes));
       show();

@@ -93,7 +93,7 @@ function useHandOff(key: string, context: GenerationContext, showToast: (text: s
   const { t } = useTranslation();
   const services = useServices();
   const [handOff, setHandOff] = useState<HandOff>({ loading: false, count: 0 });
-  // An effect that runs twice would take it the first time and lose it with the second.
+  // `consume` hands it over once, but React may run the effect twice.
   const taken = useRef<{ key: string; entry: MediaHistoryEntry } | null>(null);
   const sayFailed = useRef(() => {});
   sayFailed.current = () => showToast(t('spriteEditor.loadEntryFailed'));

@@ -65,7 +65,7 @@ export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
       const draft = left.isWhole ? 'local draft' : 'incomplete local draft';
       SpriteEditorStore.setState({ dirty: true, statusMessage: `Restored ${draft} "${left.project.name}".` });
       requestFit();
-      // It is there to be seen when something else asks for its place.
+      // Shown before people are asked whether something else may replace it.
       setState('ready');
     };
     const open = async () => {

@@ -24,7 +24,7 @@ type Index = z.infer<typeof Index>;
 
 const names = new WeakMap<FrameCanvas, string>();
 
-/** Versions count the changes of one canvas only. */
+/** Part of a piece's name: versions count the changes of one canvas only. */
 function nameOf(canvas: FrameCanvas): string {
   const name = names.get(canvas) ?? newSpriteId('canvas');
   names.set(canvas, name);
@@ -33,7 +33,7 @@ function nameOf(canvas: FrameCanvas): string {
 
 /** So many parts are cut out at once: more would hold up a stroke. */
 const MOST_CUT_AT_ONCE = 8;
-/** That one worker gets of a canvas. */
+/** The most parts of a canvas for one worker. */
 const MOST_IN_GROUP = 8;
 
 interface Group {
@@ -67,7 +67,7 @@ function beginCopying(): (canvas: FrameCanvas, area: Rect) => Promise<Uint8Array
       const { x, y, w, h } = area;
       return pictureAt(0, encode(createImageBitmap(canvas, x, y, w, h), [{ x: 0, y: 0, w, h }]));
     }
-    // The browser copies the pixels only when they are painted over.
+    // Cheap: the browser copies pixels on write.
     group.pictures ??= encode(createImageBitmap(canvas), group.areas);
     return pictureAt(at, group.pictures);
   };
@@ -163,7 +163,7 @@ export class UnsavedSprite {
     };
   }
 
-  /** People have said that it may go, once they leave the editor. */
+  /** People have agreed to lose the changes, once they leave the editor. */
   discard(): void {
     this.isDiscarded = true;
   }
