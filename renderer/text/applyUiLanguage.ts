@@ -11,7 +11,7 @@ interface LanguageSettings {
 interface ApplyLanguageOptions {
   /** The signed-in account's locale: it wins over everything stored on the device. */
   preferredLocale?: string;
-  /** Answers false once a later account change has taken over. */
+  /** False once a later change of account has made this call stale. */
   isCurrent?: () => boolean;
 }
 
@@ -26,7 +26,7 @@ export async function preferredSystemLanguages(
     const locale = await readHostLocale?.();
     if (locale) return [locale];
   } catch {
-    // The browser's own list answers as well.
+    // Fallback: the browser's own list.
   }
   return typeof navigator === 'undefined' ? [] : navigator.languages;
 }
@@ -47,7 +47,7 @@ export async function applyUiLanguage(
     const { language, languageSource } = await settings.getPreferences();
     if (languageSource !== 'system') return await apply(language);
   } catch {
-    // The system language serves where the stored choice can't be used.
+    // Fallback: the system language.
   }
 
   const language = await systemLanguages().then(pickSupportedLanguage, () => 'en' as const);

@@ -27,13 +27,13 @@ const numberFormat = rememberFormat(
   (locale, options?: Intl.NumberFormatOptions) => new Intl.NumberFormat(locale, options),
 );
 
-/** A formatter of dates keeps the time zone in which it was made, and people travel: each zone has its own. */
+/** Cached for each time zone: a formatter keeps the one in which it was made, and people travel. */
 const dateFormat = rememberFormat(
   (locale, [options]: [options?: Intl.DateTimeFormatOptions, zone?: string] = []) =>
     new Intl.DateTimeFormat(locale, options),
 );
 
-/** By its winter and its summer, which is quicker than to ask for its name. */
+/** Told by its offsets in winter and summer, which is quicker than to ask for its name. */
 const currentZone = () => [0, 6].map((month) => new Date(2027, month).getTimezoneOffset()).join();
 
 export function formatNumber(value: unknown, locale: string, options?: Intl.NumberFormatOptions): string {

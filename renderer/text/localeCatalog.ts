@@ -60,7 +60,7 @@ export function localeOptionsFromCatalog(items: readonly LocaleCatalogItem[]): L
   return [...options.values()];
 }
 
-/** The list of the last start. */
+/** A cache of the list for the next start. */
 interface KeptLocales {
   read(): readonly LocaleCatalogItem[] | undefined;
   write(items: readonly LocaleCatalogItem[]): void;
@@ -78,7 +78,7 @@ export function localesInStorage(key: string): KeptLocales {
     write: (items) => {
       try {
         localStorage.setItem(key, JSON.stringify({ items }));
-      } catch {} // the next start waits for its own
+      } catch {} // only a cache
     },
   };
 }
@@ -90,8 +90,8 @@ export interface LocaleCatalogClient {
 }
 
 /**
- * Shares one load among all callers and keeps its result for a minute. Requests wait for the very first list only: any later
- * one is loaded beside them, while they use the last.
+ * Shares one load among all callers and caches its result for a minute. Requests wait for the very first list only:
+ * later ones use the stale list while a fresh one loads.
  */
 export function createLocaleCatalogClient(load: () => Promise<unknown>, kept?: KeptLocales): LocaleCatalogClient {
   let items = kept?.read();

@@ -5,7 +5,7 @@ const STORAGE_KEY = 'quorvel_app_prefs_v1';
 
 const AppPreferences = z.object({
   language: z.enum(UI_LANGUAGES),
-  // Records without a source come from a time when every stored language was the user's choice.
+  // Without a source the stored language counts as the user's choice.
   languageSource: z.enum(['system', 'manual']).default('manual'),
 });
 

@@ -1,4 +1,4 @@
-/** Keeps what has been made for a language: making a formatter takes as long as using it hundreds of times. */
+/** Caches formatters by language: making one takes as long as using it hundreds of times. */
 export function rememberFormat<Options, Format>(
   create: (locale: string, options?: Options) => Format,
 ): (locale: string, options?: Options) => Format {

@@ -50,7 +50,7 @@ function loadRoom(room: TextRoom, language: UiLanguage): Promise<void> {
   if (known) return known;
   const request = textLoaders[room][language]().then(({ default: loaded }) => addTexts(language, loaded));
   rooms.set(room, request);
-  // The next one to ask tries again.
+  // A failed load isn't cached: the next caller tries again.
   request.catch(() => rooms.delete(room));
   return request;
 }

@@ -17,7 +17,7 @@ export const billing = {
   noHistory: ['No payments in this period.', '이 기간의 결제 내역이 없습니다.', 'Aucun paiement sur cette période.'],
   loadMore: ['Load more', '더 보기', 'Afficher plus'],
   exportCsv: ['Export CSV', 'CSV 내보내기', 'Exporter en CSV'],
-  /** Without its name: the browser adds a number to one that is taken. */
+  /** Names no file: the browser renames duplicates. */
   csvSaved: [
     'Saved in your Downloads folder.',
     '다운로드 폴더에 저장했습니다.',

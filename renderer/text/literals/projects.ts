@@ -56,7 +56,7 @@ export const projects: FeatureLiterals = {
       '선택한 폴더에 QUORVEL 프로젝트 정보(.quorvel/project.json)가 없습니다.',
       'Le dossier sélectionné ne contient aucune donnée de projet QUORVEL (.quorvel/project.json).',
     ],
-    // What can go wrong.
+    // Errors
     [
       'Invalid project details.',
       '프로젝트 이름이나 설명이 올바르지 않습니다.',

@@ -50,7 +50,7 @@ export const shell: FeatureLiterals = {
       '폴더 선택 창을 찾을 수 없습니다. zenity 또는 kdialog를 설치하세요.',
       'Aucune fenêtre de choix de dossier : installez zenity ou kdialog.',
     ],
-    // What the system refuses.
+    // Errors of the operating system
     ['The disk is full', '디스크가 가득 찼습니다', 'Le disque est plein'],
     [
       'The disk space you may use is full',
