@@ -30,7 +30,7 @@ interface ApplicationOptions {
   manner?: MannerName;
   /** false: the test starts it with start(). */
   start?: boolean;
-  /** Its page also loads, while nobody does anything, what people may open later. */
+  /** Whether the page preloads, while idle, what people may open later. */
   preparesAhead?: boolean;
   /** Where the application lies, if not in this checkout. */
   installation?: string;
@@ -43,7 +43,7 @@ export class Application {
   private host: ChildProcess | null = null;
   private browser: Browser | null = null;
   private written = '';
-  /** Somebody has signed in, and the page doesn't know. */
+  /** signIn() has opened a session that the page doesn't know of yet. */
   private isPageBehind = false;
 
   private constructor(
@@ -67,7 +67,7 @@ export class Application {
     try {
       if (options.start !== false) await application.start();
     } catch (error) {
-      // Nobody else can end it.
+      // Else it would be orphaned: the caller never gets it.
       await application.close();
       throw error;
     }
@@ -120,11 +120,11 @@ export class Application {
     );
     // Machines that run tests are busy.
     this.page.setDefaultTimeout(30_000);
-    // Nobody looks, and without a graphics card each frame of a turning wheel is computed.
+    // Without a GPU each frame of an animation costs processor time.
     await this.page.emulateMedia({ reducedMotion: 'reduce' });
     if (!this.preparesAhead) {
       await this.page.addInitScript(prepareNothing);
-      // A page that is replaced meanwhile begins with it.
+      // A page that replaces it meanwhile gets the init script.
       await this.page.evaluate(prepareNothing).catch((error: Error) => {
         if (!error.message.includes('Execution context was destroyed')) throw error;
       });
@@ -169,7 +169,7 @@ export class Application {
     this.isPageBehind = false;
   }
 
-  /** What people are alerted to. The code editor keeps empty places for its own alerts. */
+  /** Without the code editor's own, which are empty until it has something to say. */
   alerts(): Locator {
     return this.page.getByRole('alert').filter({ hasText: /\S/ });
   }
@@ -259,19 +259,19 @@ async function connect(address: string): Promise<ConnectOverCDPTransport> {
   };
   socket.on('message', (data) => {
     const message = JSON.parse(String(data));
-    // What one message sets going ends before the next one comes.
+    // Each message in a task of its own: the promises that it settles run before the next one.
     setImmediate(() => transport.onmessage?.(message));
   });
   socket.on('close', () => transport.onclose?.());
   await once(socket, 'open');
-  // Its end tells the same.
+  // A 'close' follows each error.
   socket.on('error', () => {});
   return transport;
 }
 
 /**
- * Runs in the page. What may wait for seconds only prepares what people may open later: that would take much of the
- * processor's time from other tests.
+ * Runs in the page. Drops idle callbacks that may wait for seconds: they only preload, which would take processor time
+ * from other tests.
  */
 function prepareNothing(): void {
   const { requestIdleCallback } = window;
@@ -279,7 +279,7 @@ function prepareNothing(): void {
     timeout > 1000 ? 0 : requestIdleCallback(work, { timeout });
 }
 
-/** Asks again until there is an answer. */
+/** Polls until `read` returns something truthy. */
 export async function waitFor<T>(read: () => T | Promise<T>, what: string, limitMs = 45_000): Promise<NonNullable<T>> {
   const end = Date.now() + limitMs;
   for (;;) {
@@ -290,7 +290,7 @@ export async function waitFor<T>(read: () => T | Promise<T>, what: string, limit
   }
 }
 
-/** The names in a folder of what is whole: files get theirs when all of them is there. */
+/** The names of the complete files in a folder, without those that are still being written. */
 export function savedFiles(folder: string): string[] {
   if (!existsSync(folder)) return [];
   return readdirSync(folder)
@@ -298,9 +298,12 @@ export function savedFiles(folder: string): string[] {
     .sort();
 }
 
-/** What the application keeps in a file of records; null before there is one. For a moment only its backup is there. */
+/**
+ * What the application keeps in a file of records; null before there is one. While it is being replaced, only its
+ * backup is there.
+ */
 export function keptRecord<T>(file: string): T | null {
-  // Replaced between two looks, it is there at the third.
+  // A race: when it is replaced between the first two reads, the third finds it.
   for (const present of [file, `${file}.bak`, file]) {
     try {
       return JSON.parse(readFileSync(present, 'utf8'));

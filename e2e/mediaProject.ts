@@ -40,7 +40,7 @@ export class MediaProject {
     return this.app.visit(`/projects/${this.id}?category=${tab}&plugin=${pluginType}`);
   };
 
-  /** One that makes pictures, models or sounds. */
+  /** For plugins that make pictures, models or sounds. */
   readonly openPlugin = async (pluginType: string): Promise<void> => {
     await this.visitPlugin(pluginType);
     const name = pluginType.startsWith('three_d') ? 'Input' : 'Workspace';
@@ -56,7 +56,7 @@ export class MediaProject {
   /** The files that were saved. */
   readonly results = (tab = '2d') => savedFiles(join(this.folder, tab));
 
-  /** Those of all projects, the newest first. */
+  /** The jobs of all projects, newest first. */
   readonly jobs = () =>
     keptRecord<{ jobs: { status: string; pluginType: string }[] }>(join(this.app.userDataDir, 'quorvel.queue.json'))
       ?.jobs ?? [];

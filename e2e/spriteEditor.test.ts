@@ -27,7 +27,7 @@ const saved = () => savedFiles(join(projects.first.folder, 'sprite-editor'));
 const editorAddress = (project: 'first' | 'second') =>
   `/projects/${projects[project].id}?category=sprite-editor&plugin=sprite.sprite_editor`;
 
-/** Without what was drawn. */
+/** Discards what was drawn. */
 async function leaveEditor(): Promise<void> {
   const leave = button('Leave without saving');
   const home = app.page.getByRole('main', { name: 'Home', exact: true });
@@ -150,7 +150,7 @@ it('shows pixels sharp where the display is scaled', async () => {
     await devtools.send('Emulation.setDeviceMetricsOverride', screen);
     await page.keyboard.press('0');
     const stage = (await page.locator('.canvas-stage').boundingBox())!;
-    // Between the lines over the picture.
+    // Between the guides over the picture.
     const [left, top] = [stage.x + stage.width / 2 - 150, stage.y + stage.height / 2 - 150].map((at) =>
       Math.round(at * deviceScaleFactor),
     ) as [number, number];
@@ -175,7 +175,7 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
   await button('Duplicate').click();
   const frames = page.locator('.sprite-frame');
   await frames.nth(1).click();
-  // It plays, and neither copies the frame again nor chooses it.
+  // Enter plays: it presses neither "Duplicate" nor the frame again.
   await page.keyboard.press('Enter');
   const playing = page.locator('.sprite-frame[data-playing]');
   await playing.waitFor();
@@ -246,7 +246,7 @@ it('saves to the history again and again, and asks before unsaved work is left',
   await importFile('walk.png', await writeApng(24, [whole, whole, whole]));
   await app.page.getByText('24×24').waitFor();
 
-  // A panel scrolls below the pointer: the number that is there stays.
+  // The wheel scrolls the panel, and leaves the focused number as it is.
   await panel('Frame');
   const duration = app.page.getByLabel('Duration (ms)');
   const given = await duration.inputValue();
@@ -343,7 +343,7 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
   await keyboard.press('v');
   await mouse.click(x, y);
   const lifted = await waitFor(() => unsavedCopy()?.pictures[0]?.parts[1], 'a copy with the pixels that float');
-  // Somebody agrees to leave for where the window doesn't go: the work is still open.
+  // People confirm a navigation that the host then blocks: the work is still open.
   const question = app.page.waitForEvent('dialog');
   await app.page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.test/')));
   await (await question).accept();
@@ -358,7 +358,7 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
   await app.start();
   await app.signIn();
   await openArtwork();
-  // Something else asks for its place.
+  // Another picture would replace it.
   await app.page.getByRole('combobox', { name: 'Use in' }).first().click();
   await app.page.getByRole('option', { name: 'Sprite Editor' }).click();
   await app.page.getByRole('dialog').getByText('Discard unsaved changes?').waitFor();

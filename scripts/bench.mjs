@@ -56,7 +56,7 @@ async function start(program, args, { profile, env, entry }) {
     if (child.exitCode !== null) throw new Error(`${program} ended with ${child.exitCode}`);
     await pause(20);
   }
-  // So that connecting takes nothing from the start.
+  // Connecting at once would slow down the start.
   await pause(1000);
   const page = await connect(port);
   const painted = await page.evaluate(
@@ -152,8 +152,8 @@ async function timeCalls(count) {
 }
 
 /**
- * Runs in the page: milliseconds for a long text to the host as bytes, and back as text; the host keeps it in a file. It
- * travels in parts, as everything that is long.
+ * Runs in the page: milliseconds for a long text to the host as bytes, and back as text; the host keeps it in a file.
+ * It travels in chunks, as all long data does.
  */
 async function timeTransfers({ count, length, partLength }) {
   const files = (op, args) => window.quorvelDesktop.invoke('quorvel:fs', { op, args });
@@ -381,7 +381,7 @@ const PARTS = {
     ];
     for (const [name, { slowed, unslowed }, what, limit] of times) {
       const figure = `${slowed.toFixed(0)} ms ${what} (${unslowed.toFixed(0)} ms unslowed)`;
-      // What else the machine does seldom meets both.
+      // The better of the two: other load on the machine seldom hits both.
       const time = Math.min(slowed, unslowed * SLOWDOWN);
       report(name, figure, `at most ${limit} ms`, time / limit);
     }

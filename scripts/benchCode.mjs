@@ -7,7 +7,7 @@ import { root } from './prepare.mjs';
 
 const FOLDERS = 100;
 const FILES_EACH = 100;
-/** The first ones also pay for the compiler's work. */
+/** Warm-up: the first keys also pay for JIT compilation. */
 const FIRST_KEYS = 150;
 const KEYS = 50;
 const LINE = 'var height: float = sample(position).y * delta  # of the wind over the islands\n';

@@ -101,7 +101,7 @@ export async function measureConversation({ start, userDataDir, control, account
   const folder = join(games, 'Skyforge/.quorvel/plugins/planning.game_planning');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'chat.json'), longConversation());
-  // What was open keeps its messages.
+  // Reloaded: an open conversation keeps its messages in memory.
   await page.goto(page.url());
   await page.locator(LAST_MESSAGE).waitFor();
   const long = median(await repeat(() => page.evaluate(timeOpening, LAST_MESSAGE)));

@@ -5,7 +5,7 @@ import { median, signIn } from './benchScreens.mjs';
 
 export const LENGTHS = { few: 20, many: 20_000 };
 const ROUNDS = 3;
-/** Nothing comes after such a silence. */
+/** No request follows after such a pause. */
 const SILENCE_MS = 1500;
 
 /** Gives each project a conversation as long as its history of results. */
@@ -24,7 +24,7 @@ async function writeConversations(url) {
   await steer(url, 'PATCH', '/__fixture', { accounts: [{ email, projects, messages }] });
 }
 
-/** Runs in the page: from now on it notes the longest time that something has held it up. */
+/** Runs in the page: records the longest task from now on. */
 function watchHalts() {
   window.benchHalt = 0;
   new PerformanceObserver((list) => {

@@ -7,7 +7,7 @@ export const HISTORY_LENGTHS = { short: 20, long: 5000 };
 const OPENINGS = 5;
 const SCROLL_SECONDS = 3;
 
-/** Asks the service for what tests may. */
+/** Calls the service's interface for tests. */
 export async function steer(webUrl, method, path, body) {
   const reply = await fetch(webUrl + path, { method, body: body && JSON.stringify(body) });
   if (!reply.ok) throw new Error(`The service refuses the bench's wish: ${await reply.text()}`);
@@ -17,7 +17,7 @@ export async function steer(webUrl, method, path, body) {
 /** Gives the account of the service, and the profile of the application, a project for each length. */
 export async function writeHistories(webUrl, profile, lengths = HISTORY_LENGTHS) {
   const [account] = (await steer(webUrl, 'GET', '/__fixture')).accounts;
-  // Those of an earlier bench have a number behind it.
+  // The addresses of an earlier bench end in a query.
   const isPicture = ({ content }) => /\.png(\?|$)/.test(content.result);
   const { content: picture } = account.messages.find(isPicture);
   const [address] = picture.result.split('?');

@@ -229,7 +229,7 @@ async function alone({ page, port }, work) {
   return found;
 }
 
-/** The first model also pays for the compiler's work. */
+/** The first model is a warm-up: it also pays for JIT compilation. */
 async function timeAll(models, time) {
   const times = [];
   for (const model of models) times.push(await time(model));
@@ -262,7 +262,7 @@ export async function measureModels({ start, startEmptyWindow, connect, url, use
   await page.locator('.maker-tile').nth(ROUNDS).waitFor();
   await page.locator('.viewport__loading').waitFor({ state: 'detached' });
   const view = await page.locator('.viewport canvas').boundingBox();
-  // Each comes from the service for the first time.
+  // None is cached: each address is loaded for the first time.
   const shown = await alone(application, (evaluate) =>
     timeAll(rounds, (model) => evaluate(timeModel, rounds.length - rounds.indexOf(model))),
   );

@@ -197,7 +197,7 @@ export async function measureSprites({ start, userDataDir, control, account }) {
     return milliseconds;
   });
 
-  // What it prepares for other workspaces while nobody does anything has a row of its own ("laptop").
+  // Preloading while idle has a row of its own ("laptop").
   await page.addInitScript(() => {
     window.requestIdleCallback = () => 0;
   });
@@ -218,7 +218,7 @@ export async function measureSprites({ start, userDataDir, control, account }) {
   const editor = page.url();
   await page.goto(new URL('/', editor).href);
   await end();
-  // With nothing of before in its memory.
+  // A fresh process: its memory holds nothing of the parts before.
   ({ page, end } = await start());
   await page.goto(editor);
   await page.getByRole('button', { name: 'File', exact: true }).waitFor();

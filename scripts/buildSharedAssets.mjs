@@ -64,7 +64,7 @@ export async function buildSharedAssets(folder = join(root, 'dist')) {
     writeFileSync(join(unfinished, 'pictures.cjs'), program);
     const { pictures } = await import(pathToFileURL(join(unfinished, 'pictures.cjs')));
     await draw(pictures, unfinished);
-    // Another build may have been faster.
+    // A race with another build: the first one wins.
     if (!existsSync(finished)) renameSync(unfinished, finished);
   }
   cpSync(join(finished, 'shared-assets'), join(folder, 'shared-assets'), { recursive: true });

@@ -8,7 +8,7 @@ import { buildSoundSandbox } from './buildSoundSandbox.mjs';
 import { bundlePageScripts, bundleSelfCheckTools } from './bundlePageScripts.mjs';
 import { root } from './prepare.mjs';
 
-/** Bundles programs for Node.js, by their names. What they share or load only later becomes files of its own, named after their content. */
+/** Bundles programs for Node.js, by their names. Shared and lazy parts become chunks, named after their content. */
 async function bundleForNode(entries, folder, { sourcemap = true } = {}) {
   await bundle({
     entryPoints: entries,
@@ -31,7 +31,7 @@ async function bundleForNode(entries, folder, { sourcemap = true } = {}) {
   removeOldFiles(folder);
 }
 
-/** A program that was started before the last build may still load its own parts. */
+/** Keeps chunks for an hour: a program that was started before this build may still load its own. */
 function removeOldFiles(folder) {
   const anHourAgo = Date.now() - 3_600_000;
   for (const name of readdirSync(folder)) {

@@ -58,7 +58,10 @@ for (const entry of entries) {
   names.set(name.toLowerCase(), { name, entry });
 }
 
-/** The rooms that declare each service of the application: the record is joined, so that the compiler shows all to all. */
+/**
+ * The rooms that declare each service of the application: declarations merge, so that the compiler lets every room see
+ * all.
+ */
 const declaredIn = new Map();
 for (const file of files) {
   for (const [, members] of textOf(file).matchAll(/^ *(?:export )?interface AppServices \{\n([\s\S]*?)\n *\}/gm)) {

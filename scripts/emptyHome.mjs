@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 
-/** For tests that open shells: what people have their own do at each start may take long, or never end. */
+/** A home without shell profiles, for tests that open shells: people's own profile may take long, or never end. */
 export function emptyHome() {
   const home = join(tmpdir(), `quorvel-home-${userInfo().username}`);
   mkdirSync(home, { recursive: true, mode: 0o700 });

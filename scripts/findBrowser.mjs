@@ -5,8 +5,10 @@ import { delimiter, isAbsolute, join } from 'node:path';
 
 const { env, platform } = process;
 
-/** Names on PATH, best first. A browser from a Snap comes last, also under Ubuntu's name for it: hidden folders, and
- * with them the application's profile, are closed to it. */
+/**
+ * Names on PATH, best first. Snap browsers come last, under Ubuntu's name too: they can't read hidden folders, such as
+ * the application's profile.
+ */
 const commands = {
   linux: [
     'chromium',

@@ -39,7 +39,7 @@ mkdirSync(folder, { recursive: true });
 for (const part of ['dist', 'resources']) copy(part);
 // Built anew: build/ keeps parts of earlier builds for programs that still run.
 await buildHost(join(folder, 'host'), { sourcemap: false });
-// Tells the host what it is part of.
+// Marks the host as packaged.
 write('host/packaged.json', JSON.stringify({ version }));
 write('package.json', JSON.stringify({ name, version, type: 'module' }));
 for (const part of ['node-pty', `node-pty-${platform}-${arch}`]) copy(`node_modules/@lydell/${part}`);
@@ -58,7 +58,7 @@ if (platform !== 'linux' && !tls.getCACertificates) {
 
 const launcher = windows ? `${name}.cmd` : name;
 if (windows) {
-  // Whoever has it check itself waits for how it ends; nobody else wants this window to stay.
+  // A self-check waits for the exit code; otherwise the console window closes at once.
   const lines = [
     '@set wait=',
     '@if defined QUORVEL_SMOKE_TEST_DIR set wait=/wait',
@@ -75,11 +75,11 @@ exec "$folder/runtime/node" "$folder/host/main.js" "$@"
   );
   chmodSync(join(folder, launcher), 0o755);
 }
-// Last, since it tells of all the others: the self-check finds what has been lost or changed on the way.
+// Last, since it holds the checksums of all others: the self-check finds files that were lost or changed on the way.
 write('files.json', JSON.stringify(await packageFiles(folder), null, 1));
 console.log(`Packaged: ${relative(process.cwd(), join(folder, launcher))}`);
 
-/** Makes it a program with windows of its own: else Windows opens a black one, whose end is the end of the application. */
+/** Changes its subsystem from console to GUI: else Windows opens a console, and closing that ends the application. */
 function hideConsole(program) {
   const file = openSync(program, 'r+');
   const header = Buffer.alloc(4);

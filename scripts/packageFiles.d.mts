@@ -1,2 +1,2 @@
-/** The sum of every file of a package, by its path with "/". */
+/** The checksum of every file of a package, by its path with "/". */
 export function packageFiles(folder: string): Promise<Record<string, string>>;

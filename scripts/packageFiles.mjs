@@ -4,7 +4,7 @@ import { readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 
-/** The sum of every file of a package, by its path with "/". */
+/** The checksum (SHA-256) of every file of a package, by its path with "/". */
 export async function packageFiles(folder) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const sums = entries

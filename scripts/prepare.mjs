@@ -24,7 +24,7 @@ const npm = (args) => (process.platform === 'win32' ? run('npm.cmd', args, { she
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensurePackages() {
-  // Behind a link they are another checkout's, which an installation would empty first.
+  // Linked packages are another checkout's, and `npm ci` would delete them first.
   if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const installed = join(root, 'node_modules', '.package-lock.json');
   const lock = join(root, 'package-lock.json');

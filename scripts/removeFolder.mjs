@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** The helpers of a browser that was killed write on for a moment, so all of the folder may have to go again. */
+/** Retries: child processes of a killed browser go on writing for a moment. */
 export async function removeFolder(folder) {
   for (let attempts = 1; ; attempts++) {
     try {

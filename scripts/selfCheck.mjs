@@ -13,7 +13,7 @@ import { removeFolder } from './removeFolder.mjs';
 import { writeStandInRuntimes } from './standInRuntimes.mjs';
 
 const { values } = parseArgs({ options: { built: { type: 'boolean' } } });
-/** One that hangs is ended. */
+/** The timeout of each check. */
 const LONGEST_CHECK_MS = 100_000;
 const results = join(root, 'build/self-check');
 
@@ -24,7 +24,7 @@ const folder = mkdtempSync(join(tmpdir(), 'quorvel-smoke-'));
 const running = new Set();
 let stopped = false;
 
-/** Whatever the person who started this has set for the application is none of these checks' business. */
+/** Without the application's variables (QUORVEL_…) of whoever started this. */
 const environment = {
   ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('QUORVEL_'))),
   QUORVEL_BROWSER: ensureBrowser(),
@@ -32,10 +32,10 @@ const environment = {
 };
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => void stop());
-// Whoever reads the output may leave first.
+// Ignores EPIPE: the reader of the output may be gone.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
-// A test run that is ended takes nobody with it.
+// Stops when its parent is gone: a killed test run would leave orphans.
 const starter = process.ppid;
 setInterval(() => process.ppid !== starter && void stop(), 500).unref();
 
@@ -48,7 +48,7 @@ async function stop() {
   fail('The self-checks were stopped.');
 }
 
-/** In order if it can still hear that, else by force. */
+/** SIGTERM first; SIGKILL if that doesn't help. */
 function end(child) {
   child.kill();
   setTimeout(() => child.kill('SIGKILL'), 5_000).unref();
@@ -125,12 +125,12 @@ async function checkAll() {
   if (lacking.length) console.log(`  Terminals and language servers are left out, for want of ${lacking.join(', ')}.`);
   const extended = { QUORVEL_SMOKE_EXTENDED: '1', QUORVEL_SMOKE_WITHOUT_RUNTIMES: lacking.length ? '1' : '' };
   const application =
-    // What its launcher does there, which only a shell can start.
+    // What the .cmd launcher runs: only a shell could start that.
     process.platform === 'win32'
       ? [join(packaged, 'runtime/node.exe'), join(packaged, 'host/main.js')]
       : [join(packaged, 'quorvel-desktop')];
   const checkout = [process.execPath, makeCheckout(packaged)];
-  // Not before the packages are there.
+  // Imported late: it needs the installed packages.
   const { servePageWithService } = await import('./servePageWithService.mjs');
   const { url, close } = await servePageWithService();
   const address = { QUORVEL_SMOKE_DEV: '1', QUORVEL_WEB_URL: url, QUORVEL_RENDERER_URL: url };

@@ -17,7 +17,7 @@ export async function servePageWithService() {
     const { method, headers } = request;
     const onward = ask(service.url + request.url, { method, headers }, (reply) => {
       response.writeHead(reply.statusCode, reply.headers);
-      // Whoever leaves early leaves an event stream.
+      // No error: clients close event streams early.
       pipeline(reply, response, () => {});
     });
     pipeline(request, onward, () => {});

@@ -21,7 +21,7 @@ async function readLoaders() {
 }
 
 let reading = null;
-/** Once for all files, until a text changes. */
+/** Cached for all files until a text changes. */
 const loaders = () => {
   reading ??= readLoaders();
   return reading;
