@@ -15,7 +15,7 @@ import { type EarlyStart, eventIdAt } from './eventIds';
 import { type Fields, textOf } from './fields';
 import { settlementFromEventData } from './parseResponseItem';
 import type { AgentAnswer, AgentResponseItem, CodeRequestItem, HistoryRequestItem } from './responseItems';
-import { sendContinue } from './sendContinue';
+import { sendContinue, sendUntilAnswered } from './sendContinue';
 import { mergePatchDelta } from './streamingPatch';
 import type { AgentOutcome, AgentPhase, TurnListener, TurnTaker } from './unifiedAgent';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
@@ -323,7 +323,8 @@ export class AgentTurn extends AgentOperation {
     const { interactionId } = item;
     const answer = answerQuestions(item, this.listener.sourceResolver, (file, { queryId, path }) => {
       const delivery = { taskId: this.knownTaskId(), interactionId, queryId, path };
-      return this.parts.api.uploadFile(this.owner.localProjectId, file, delivery);
+      const upload = () => this.parts.api.uploadFile(this.owner.localProjectId, file, delivery);
+      return sendUntilAnswered(upload, () => !this.isOver);
     });
     // Reading can take long, and the events of all other turns wait for it.
     const input = await Promise.race([answer, this.over]);

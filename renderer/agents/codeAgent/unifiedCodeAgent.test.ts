@@ -316,11 +316,17 @@ it('knows of an outcome until it is kept', async () => {
 
 it('answers again for as long as the line is cut, and knows when its first answer had arrived', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
-  const { outcome } = await startedTurn();
+  const resolveCodeQueries: TurnListener['sourceResolver']['resolveCodeQueries'] = async ([query], deliver) => {
+    await deliver?.(new File(['x'], 'a.gd'), query!);
+    return [];
+  };
+  const { outcome } = await startedTurn({}, { sourceResolver: { ...sourceResolver, resolveCodeQueries } });
+  const uploads = [0, 503, { attachmentId: 'f1' }];
   const replies = [0, 0, 502, 0, 409];
-  server.on('POST', '/agent', () => replies.shift());
-  emit(item('history_request', { queries: [{ queryId: 'q' }] }));
-  await vi.waitFor(() => expect(sent()).toHaveLength(2));
+  server.on('POST', '/agent/files', () => uploads.shift()).on('POST', '/agent', () => replies.shift());
+  emit(item('code_request', { queries: [{ queryId: 'q', path: 'a.gd' }] }));
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(uploads).toEqual([]);
   await vi.advanceTimersByTimeAsync(MINUTE);
   emit(answer({ displayText: 'Done.' }));
   emit({ type: 'completed' });
