@@ -48,7 +48,7 @@ export function buyPack(
   addPayment(state, account, { orderId, orderName, paymentPurpose: 'CREDIT', amount });
 }
 
-/** What a checkout hands over when the card is going to be declined. */
+/** The prefix of the keys that a checkout hands over for a card that will be declined. */
 export const DECLINED = 'declined_';
 
 function currentSubscription(account: Account): Subscription {
@@ -61,7 +61,7 @@ export function billingApi(state: ServiceState, pace: Pace): Hono<ServiceEnv> {
   api.use('/billing/*', signedIn(state));
   api.use('/credits/*', signedIn(state));
 
-  /** Asks the bank. */
+  /** Plays the bank. */
   async function settle(key: string): Promise<void> {
     await pace.takeSeconds(manner.confirmSeconds);
     if (key.startsWith(DECLINED)) refuse(402, 'The card was declined.');

@@ -13,7 +13,7 @@ import { channelsWithin } from './workChannels';
 const ITEMS_A_PAGE = 20;
 const MOST_ITEMS_A_PAGE = 100;
 
-/** Entries of a channel's history may have ids of their own, which no message has. */
+/** Added to a message's id where the entries of a history have ids of their own. */
 const ENTRY_ID = 10_000_000_000;
 const entryIdOf = (id: number, { channelHistoryIds }: Manner) =>
   channelHistoryIds === 'of the entry' ? ENTRY_ID + id : id;

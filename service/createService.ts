@@ -159,7 +159,7 @@ function createApp(steered: Steered, origin: () => string): Hono<ServiceEnv> {
   app.notFound((c) => refuse(404, `There is nothing at ${c.req.method} ${c.req.path}.`));
   app.onError((error, c) => {
     const isRefused = error instanceof HTTPException;
-    if (!isRefused && !c.env.incoming.errored) console.error(error); // a client that leaves is no fault
+    if (!isRefused && !c.env.incoming.errored) console.error(error); // no error of ours: the client has disconnected
     return failure(c, state.manner, error);
   });
   return app;

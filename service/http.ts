@@ -68,7 +68,7 @@ export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
   throw new Misfit(result.error.issues.map(({ path, message }) => ({ loc: path, msg: message })));
 }
 
-/** Work that was asked for before under the same id. */
+/** Refuses duplicates, which have the id of an earlier request, where the service's manner says so. */
 export function refuseRepeated(state: ServiceState, account: Account, { requestId }: { requestId: string }): void {
   if (state.isRepeated(account, requestId)) refuse(400, 'This request was sent before.');
 }
@@ -85,7 +85,7 @@ export function setSessionCookie(
   value: string,
 ): void {
   const lifetime = manner.cookies === 'with Max-Age' && { maxAge: sessionSeconds };
-  // Event streams are answered without the framework.
+  // Set on Node's own response: event streams bypass the framework's.
   env.outgoing.appendHeader(
     'set-cookie',
     generateCookie(name, value, { path: '/', httpOnly: true, sameSite: 'Lax', ...lifetime }),

@@ -40,7 +40,7 @@ async function begin(port: number, retries = 0): Promise<RunningService> {
       () => false,
     );
     if (!isService) return start(0, memory);
-    if (retries === MOST_RETRIES) return start(0); // the memory is the other one's
+    if (retries === MOST_RETRIES) return start(0); // without the memory, which the other service uses
     await wait(RETRY_MS);
     return begin(port, retries + 1);
   }

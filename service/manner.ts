@@ -53,7 +53,7 @@ const choices = {
   afterPlanAnswer: ['new message', 'same message'],
   /** How long the reply to an answer takes. */
   answerSeconds: [0, 35],
-  /** A request that was sent before, under the same `requestId`: work like any other, or refused. */
+  /** A duplicate, with the `requestId` of an earlier request: done again, or refused. */
   repeatedRequests: ['done again', 'refused'],
   /** The status for an answer that nobody waits for any more. */
   staleAnswer: [409, 400],

@@ -36,7 +36,7 @@ export class ServiceMemory {
     this.file = join(folder, 'memory.json');
   }
 
-  /** That of the last time: results keep their addresses while it is free. */
+  /** The port of the last run: results keep their addresses while it is free. */
   get port(): number {
     return Number(/"url":"http:[^"]*:(\d+)"/.exec(this.read())?.[1] ?? 0);
   }
@@ -86,7 +86,7 @@ export class ServiceMemory {
     if (!kept) return; // another version wrote it
     state.accounts = kept.accounts;
     for (const { messages } of kept.accounts) {
-      // Nobody goes on with what was cut off.
+      // Interrupted work isn't resumed.
       for (const message of messages) if (message.status === 'pending') message.status = 'failed';
     }
     for (const [token, session] of kept.sessions) state.sessions.set(token, session);
@@ -95,7 +95,7 @@ export class ServiceMemory {
     for (const [id, job] of kept.jobs) jobs.set(id, job);
   }
 
-  /** Its bytes stay on the disk. */
+  /** The bytes stay on the disk until they are asked for. */
   private keepUpload(state: ServiceState, id: string, type: string): void {
     const file = join(this.folder, 'uploads', id);
     state.uploads.set(id, {

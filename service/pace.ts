@@ -1,7 +1,7 @@
 // How long things take, and what a test holds back: one for everything that works on after its request.
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** The waits of one piece of work. They fail when the service starts afresh. */
+/** The waits of one piece of work. A reset of the service aborts them. */
 export interface Waits {
   /** As long as something takes at the real pace. */
   pause(ms: number): Promise<void>;
@@ -43,7 +43,7 @@ export class Pace {
     };
   }
 
-  /** Lets a reply take its time; a fresh start of the service doesn't break it off. */
+  /** Delays a reply. A reset of the service only ends the delay. */
   async takeSeconds(seconds: number): Promise<void> {
     if (seconds > 0)
       await this.begin()
@@ -51,7 +51,7 @@ export class Pace {
         .catch(() => {});
   }
 
-  /** Lets everything go on that is held, or will be and has begun. */
+  /** Lets all work that has begun go on: what is held now, and what would be held later. */
   release(): void {
     this.releases += 1;
     for (const goOn of this.held) goOn();

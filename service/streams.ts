@@ -58,7 +58,7 @@ export class EventStreams {
   private sequence = 0;
   /** The last agent event that is no longer known; who comes back with an older one has missed something. */
   private forgotten = longAgo();
-  /** Of agent events. */
+  /** The ids of agent events that clients may resume from. */
   private givenIds = new Set<string>();
 
   constructor(private readonly manner: Manner) {}

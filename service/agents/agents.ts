@@ -28,7 +28,7 @@ class AgentMemory {
 
 export class Agents {
   readonly steering: AgentSteering;
-  /** It ends with the account. */
+  /** Dropped together with the account. */
   private readonly memories = new WeakMap<Account, AgentMemory>();
 
   constructor(

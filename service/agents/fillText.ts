@@ -2,7 +2,7 @@
 
 export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** What a line of Markdown begins with. */
+/** The bold text in a line of Markdown. */
 export const boldIn = (line: string): string => /\*\*(.+?)\*\*/.exec(line)![1]!;
 
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();

@@ -93,7 +93,7 @@ export class AgentSteering {
   }
 }
 
-/** The way that one turn takes. It breaks off when the service starts afresh. */
+/** The course of one turn. A reset of the service aborts it. */
 export interface Course {
   planned: Planned;
   pause(ms: number): Promise<void>;

@@ -1,4 +1,4 @@
-// Repeatable chance: the same name gives the same numbers, so that a result file never changes between two requests.
+// Deterministic random numbers: a name always gives the same ones, so that result files never change between requests.
 
 /** A source of numbers from 0 up to 1. */
 export function random(name: string): () => number {

@@ -48,7 +48,7 @@ export function pieces(...kinds: Piece['kind'][]): Piece[] {
 export const findModel = (model: string, variant: string): Piece | undefined =>
   pieces('model').find((piece) => piece.model === model && piece.variant === variant);
 
-/** They tell two alike things apart, but say nothing of what a thing is. */
+/** Words for looks: they tell similar pieces apart, but don't say what a piece shows. */
 const looks = ['red', 'blue', 'violet', 'dark', 'brass', 'glowing'];
 
 /** How well a piece fits: rare words tell more than common ones. */

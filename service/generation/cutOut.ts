@@ -22,13 +22,13 @@ export async function cutOut(picture: Uint8Array): Promise<Bitmap | null> {
   return trimmed(bitmap);
 }
 
-/** Spreads from the borders over everything that changes slowly. */
+/** A flood fill from the borders over everything that changes slowly. */
 function clearBackground({ width, height, pixels }: Bitmap): void {
   const difference = (one: number, other: number) =>
     Math.abs(pixels[one * 4]! - pixels[other * 4]!) +
     Math.abs(pixels[one * 4 + 1]! - pixels[other * 4 + 1]!) +
     Math.abs(pixels[one * 4 + 2]! - pixels[other * 4 + 2]!);
-  /** Where the spreading began, for every pixel that it has reached. */
+  /** Where the fill began, for every pixel that it has reached. */
   const origin = new Int32Array(width * height).fill(-1);
   const queue: number[] = [];
   const reach = (pixel: number, from: number) => {

@@ -72,13 +72,13 @@ interface Job {
 /** A "streaming" event comes about so often. */
 const BETWEEN_EVENTS_MS = 400;
 const FEWEST_EVENTS = 3;
-/** Events and replies come by different ways; after so long an event is there. */
+/** Events and replies travel on different connections: after this time an event has arrived. */
 const EVENTS_TRAVEL_MS = 50;
 
 export class Generations {
   readonly jobs = new Map<string, Job>();
   private plans: GenerationPlan[] = [];
-  /** Whether the last reply did that could name only one thing. */
+  /** Alternates where a reply names only one of the two: whether the last one named its job, not its message. */
   private namesJob = false;
   private readonly running = new Set<Promise<void>>();
 
@@ -127,7 +127,7 @@ export class Generations {
     const work: Work = { order, plan, waits: this.pace.begin(), entry, job, name, giveBack };
 
     if (plan.eventsFirst) {
-      // A question can only be answered by somebody who knows the ids.
+      // Not beyond the first question: it can only be answered once the reply has named the ids.
       await new Promise<void>((ask) => void this.follow({ ...work, ask }).then(ask));
       await wait(EVENTS_TRAVEL_MS);
     } else afterReply(c, () => void this.follow(work));
@@ -151,7 +151,7 @@ export class Generations {
     return { message: !this.namesJob, job: this.namesJob };
   }
 
-  /** They stand under the number of the work, beside what comes of it. */
+  /** Lists what was said under the id of the work, beside its result. */
   keepWords({ messages }: Account, { messageId: turnId }: HistoryEntry, role: string, text: string): void {
     const { workChannelId } = messages.find(({ id }) => id === turnId)!;
     const said = { role, status: 'completed', createdAt: new Date().toISOString(), content: { text } };
@@ -198,7 +198,7 @@ export class Generations {
       const content = outcome === 'completed' ? made : { error: `The generation ended as planned: ${outcome}.` };
       this.end(work, outcome, { ...content, ...plan.content });
     } catch (error) {
-      if (error instanceof Error && error.name === 'AbortError') return; // the service has started afresh
+      if (error instanceof Error && error.name === 'AbortError') return; // the service was reset
       if (error instanceof GenerationEnded) return this.end(work, error.status, { error: error.message });
       console.error(error);
       this.end(work, 'failed', { error: 'Something went wrong on our side.' });
@@ -208,7 +208,7 @@ export class Generations {
   private async make(work: Work): Promise<Content> {
     const { order, plan, waits } = work;
     const making = Promise.resolve(order.make()).then(async (content) => {
-      // At the real pace the file is there before anybody asks for it.
+      // Made ahead at the real pace, before anybody asks for the file.
       if (this.pace.factor > 0) await this.results.prepare(content.result);
       return content;
     });

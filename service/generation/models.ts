@@ -29,7 +29,7 @@ export interface PortraitRecipe {
   look: ModelLook;
 }
 
-/** What was remeshed with care serves where about as many faces are wanted. */
+/** The finished remesh serves where it has at least this share of the wanted faces. */
 const ENOUGH = 0.9;
 
 async function build({ model, variant, mostFaces, paint: colours }: ModelLook): Promise<Model> {

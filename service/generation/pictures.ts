@@ -65,13 +65,13 @@ async function linear(picture: Sharp, factors: number[], offsets = [0, 0, 0]): P
   return channels === 4 ? picture.linear([...factors, 1], [...offsets, 0]) : picture.linear(factors, offsets);
 }
 
-/** Further steps see what the earlier ones have made. */
+/** Renders the steps so far: within one pipeline the library has an order of its own. */
 async function settle(picture: Sharp): Promise<Sharp> {
   const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
   return sharp(data, { raw: info });
 }
 
-/** Nothing is blown up: the wanted proportions, as large as the art allows that fills `share` of them. */
+/** Without upscaling: the wanted proportions, as large as the art allows that fills `share` of them. */
 async function sizeWithin(wanted: Size, art: Sharp, fit: 'cover' | 'contain', share: number): Promise<Size> {
   const { info } = await art.clone().raw().toBuffer({ resolveWithObject: true });
   const scales = [(wanted.width * share) / info.width, (wanted.height * share) / info.height];

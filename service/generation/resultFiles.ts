@@ -53,7 +53,7 @@ const MOST_BYTES_KEPT = 256 * 1024 * 1024;
 export class ResultFiles {
   readonly files = new Map<string, ResultFile>();
   private readonly making = new Map<string, Promise<Buffer>>();
-  /** The files that were made last; older ones are made again. */
+  /** A cache of the files that were made last; older ones are made again. */
   private readonly kept = new Map<string, Buffer>();
   /** Which piece of art a file shows, by the file's SHA-256: people send results on as references. */
   private readonly origins = new Map<string, string>();

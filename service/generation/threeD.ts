@@ -380,7 +380,7 @@ function finishedResult(content: Content, format: Format): unknown {
 const stranger = (models: Piece[], shown: Piece): Piece =>
   models.find(({ model }) => model === (shown.kind === 'item-icon' ? 'treasure-chest' : 'lighthouse-isle'))!;
 
-/** Of a picture that nobody knows: one of those that can be rigged, always the same. */
+/** For an unknown picture: a model that can be rigged, always the same one for the same file. */
 function someone(models: Piece[], { name, bytes }: Picture): Piece {
   const people = models.filter(({ model }) => findModel(model, 'rigged'));
   return people[Math.floor(random(`${name} ${bytes.length}`)() * people.length)]!;

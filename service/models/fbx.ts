@@ -19,7 +19,7 @@ const CENTIMETRES = 100;
 const SECOND = 46_186_158_000;
 
 const node = (name: string, values: FbxValue[], parts?: FbxNode[]): FbxNode => ({ name, values, parts });
-/** Finer than the models are, they would only take room. */
+/** Rounded to 32 bits: the models are no finer, and the file compresses better. */
 const numbers = (name: string, values: ArrayLike<number>) => node(name, [Float64Array.from(values, Math.fround)]);
 const whole = (name: string, values: ArrayLike<number>) => node(name, [Int32Array.from(values)]);
 const property = (name: string, type: string, kind: string, ...values: FbxValue[]) =>
@@ -248,7 +248,7 @@ class FbxWriter {
   }
 }
 
-/** The same turn can be told in two ways, and a full turn more or less: each key is told like the one before it. */
+/** Euler angles are ambiguous: of the equal ones each key gets those that are nearest to the key before it. */
 function unroll(keys: number[][]): void {
   for (const [index, before] of keys.entries()) {
     const key = keys[index + 1];

@@ -8,7 +8,7 @@ const CELLS_ALONG = 2 ** 14;
 /** Leaves as many faces as are allowed, or a few less. */
 export function remesh(surface: Surface, materials: Material[], name: string, mostFaces: number): Model {
   const size = sizeOf(surface.positions);
-  // Between cells that are too fine and too coarse.
+  // A binary search between cells that are too fine and too coarse.
   let [fine, coarse] = [size / 2000, size / 2];
   for (let search = 0; search < SEARCHES; search++) {
     const middle = Math.sqrt(fine * coarse);

@@ -52,7 +52,7 @@ export function writeUsdz(scene: Group, clips: AnimationClip[]): Buffer {
     `timeCodesPerSecond = ${FRAMES_A_SECOND}`,
   );
   const text = strToU8(`${head}\n${block(`def ${skinned ? 'SkelRoot' : 'Xform'} "Model"`, parts)}\n`);
-  // The name stands behind 30 bytes, the filler behind 4 of its own.
+  // Before the data come 30 bytes of header, the name, and 4 bytes that announce the filler.
   const filler = new Uint8Array(ALIGNMENT - ((30 + FILE.length + 4) % ALIGNMENT));
   return Buffer.from(zipSync({ [FILE]: [text, { level: 0, extra: { 12345: filler } }] }));
 }
@@ -120,7 +120,7 @@ function writeSkeleton({ bones, boneInverses }: Skeleton, movement: Movement | u
     const mixer = new AnimationMixer(scene);
     mixer.clipAction(clip).play();
     const samples = Array.from({ length: frames + 1 }, (_, frame) => {
-      // At its very end the clip would begin again.
+      // At its very end the clip would loop.
       mixer.setTime(Math.min(frame / FRAMES_A_SECOND, clip.duration - 1e-4));
       scene.updateMatrixWorld(true);
       return places().map(decompose);

@@ -81,7 +81,6 @@ function flood(
     size -= 1;
     const at = stack[size] ?? 0;
     const x = at % width;
-    // Neighbours are told apart before this pixel's own alpha changes.
     const far = distance(at);
     if (x > 0) visit(at - 1);
     if (x < width - 1) visit(at + 1);

@@ -32,7 +32,7 @@ export class CodeTask {
     this.id = course.planned.taskId ?? `task_${randomUUID()}`;
   }
 
-  /** A test has planned that the answer is lost. */
+  /** A test has planned that the turn fails. */
   get fails(): boolean {
     return this.course.planned.failure !== undefined;
   }
@@ -57,7 +57,8 @@ export class CodeTask {
     return () =>
       this.untilRest(async () => {
         if (await this.sendPlanned()) this.onRest();
-        else question!.answer(input.type === 'curation_answers' ? input.answers : input.results); // the work goes on, and rests in its own time
+        // The resumed work calls `onRest` itself.
+        else question!.answer(input.type === 'curation_answers' ? input.answers : input.results);
       });
   }
 
@@ -68,7 +69,7 @@ export class CodeTask {
         if (error.name !== 'AbortError') {
           console.error(error);
           await this.tell('failed', { message: 'Something went wrong on our side.' }).catch(() => {});
-        } // else the service has started afresh
+        } // else the service was reset
         this.onRest();
       });
     });

@@ -69,7 +69,7 @@ export function unifiedDiff(path: string, text: string, edits: LineEdit[]): stri
     diff.push(`@@ -${range(from, to - from)} +${range(from + shift, to - from + grown)} @@`, ...body);
     shift += grown;
   }
-  // The new text ends as the diff does, and so as the old text did.
+  // Keeps the end of the old text, with or without a line break.
   return diff.join('\n') + (text.endsWith('\n') || text === '' ? '\n' : '');
 }
 

@@ -90,7 +90,7 @@ export function changeDesign(design: Design, wish: Wish, writer: SectionWriter, 
     case 'thanks':
       return { design, summary: null, reply: says.thanks };
     case 'document':
-      return { design, summary: null }; // it becomes one of its own
+      return { design, summary: null }; // the planner writes a new one
     case 'shorter':
       return { design: shorter(design), summary: changes.shorter };
     case 'longer':

@@ -12,7 +12,7 @@ import type { PlanAnswer, WrittenDocument } from './planner';
 
 export const PLAN_AGENT = 'PLAN_AGENT';
 const THINKING_MS = 700;
-/** A part that was there before is read, not written. */
+/** The pause after a part that the last version has too. */
 const KNOWN_PART_MS = 40;
 const UNDERSTOOD = { en: 'Understood.', ko: '알겠습니다.', fr: 'Compris.' };
 
@@ -51,7 +51,7 @@ export class PlanTurns {
     conversation.lastTurn = conversation.lastTurn
       .then(() => this.play(turn, tell))
       .catch(async (error: Error) => {
-        if (error.name === 'AbortError') return; // the service has started afresh
+        if (error.name === 'AbortError') return; // the service was reset
         console.error(error);
         await this.fail(turn, tell, 'Something went wrong on our side.').catch(() => {});
       });

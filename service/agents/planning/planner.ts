@@ -49,7 +49,7 @@ export function answerPrompt(conversation: Conversation, prompt: Prompt): PlanAn
   const idea = readIdea(told, conversation.language, conversation.projectName, prompt.references);
   conversation.idea = idea ?? conversation.idea;
   if (!conversation.idea) return onlyText(words.says.tellMore);
-  // Whoever writes on instead of answering has said enough.
+  // Another message in place of the answers: the document is written without them.
   if (before || !idea || wantsNoQuestions.test(prompt.text)) return draft(conversation, conversation.idea);
   const questions = askAbout(idea);
   return { text: questions.text, documents: [], questions };
