@@ -51,15 +51,23 @@ export function OutputStatePanel({
         </div>
       )}
       {isUnderWay && (
-        <div role="status" className="quorvel-generation-status p-6">
+        <div role="status" className="quorvel-generation-status">
           <span aria-hidden className="quorvel-turning" />
           {labels[state]}
-          {progress && (
-            <>
-              <small>{progress.label}</small>
-              <progress className="w-60" aria-label={progress.label} max={100} value={clampPercent(progress.value)} />
-            </>
-          )}
+          {/* As high as what stands below a result: nothing moves when the first news comes, nor when the result does. */}
+          <div className="quorvel-generation-status h-10.5 w-60 content-start">
+            {progress && (
+              <>
+                <small>{progress.label}</small>
+                <progress
+                  className="w-full"
+                  aria-label={progress.label}
+                  max={100}
+                  value={clampPercent(progress.value)}
+                />
+              </>
+            )}
+          </div>
         </div>
       )}
     </div>
