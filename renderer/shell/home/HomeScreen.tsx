@@ -69,7 +69,13 @@ function HomeSection({ title, onViewAll, children }: HomeSectionProps) {
         title={<span className="text-h2">{title}</span>}
         action={
           // Its text ends where the cards do.
-          <Button variant="ghost" size="sm" className="-mr-3" onClick={onViewAll}>
+          <Button
+            variant="ghost"
+            size="sm"
+            className="-mr-3"
+            aria-label={`${t('common.viewAll')}: ${title}`}
+            onClick={onViewAll}
+          >
             {t('common.viewAll')}
             <ArrowRight aria-hidden />
           </Button>
