@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import type { PtySessionView, PtyShell } from '../../../shared/bridge';
-import { SessionStore } from '../../core/sessionStore';
+import { presentAccountId, SessionStore } from '../../core/sessionStore';
 import { failureText } from '../../ui';
 import type { TerminalSize } from './measureTerminal';
 import { ptyClient } from './ptyClient';
@@ -25,8 +25,8 @@ interface TerminalPanel {
   size(): TerminalSize | undefined;
 }
 
-/** The account that each shell belongs to. The host knows none. */
-const owners = new Map<string, string | null>();
+/** Where the page keeps the account that a shell belongs to: the host knows none, and shells outlive a reload. */
+const ownerKey = (id: string) => `quorvel.terminal-owner.${id}`;
 
 /** The account's shells in a code folder, as a panel shows them. They live in the host and stay there when it goes. */
 export class PtySessions {
@@ -162,16 +162,20 @@ export class PtySessions {
     await this.prepareRoot();
     if (!isWanted()) return null;
     const session = await ptyClient.create(this.rootPath, shell, this.panel?.size());
-    owners.set(session.id, this.accountId);
+    this.own(session.id);
     if (isWanted()) return session;
     await ptyClient.dispose(session.id).catch(() => {});
     return null;
   }
 
-  /** Those of an earlier page belong to whoever finds them. */
+  private own(id: string): void {
+    sessionStorage.setItem(ownerKey(id), this.accountId ?? '');
+  }
+
+  /** A shell whose page went before it knew of it belongs to whoever finds it. */
   private isOwn(id: string): boolean {
-    if (!owners.has(id)) owners.set(id, this.accountId);
-    return owners.get(id) === this.accountId;
+    if (sessionStorage.getItem(ownerKey(id)) === null) this.own(id);
+    return presentAccountId(sessionStorage.getItem(ownerKey(id))) === (presentAccountId(this.accountId) ?? '');
   }
 
   private change(id: string, changes: Partial<PtySessionView>): void {
