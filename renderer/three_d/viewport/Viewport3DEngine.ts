@@ -57,8 +57,8 @@ const FIRST_SIZE = [640, 360] as const;
 const KEY_LIGHT_DISTANCE = 9;
 const TURN_A_FRAME = 0.0035;
 const ORIENTATION_MS = 60;
-/** The soft shadow of a moving model needs no more. */
-const SHADOW_MS = 45;
+/** The soft shadow of a moving figure needs to be drawn no more often, and no farther around it. */
+const [SHADOW_FRAMES, SHADOW_REACH] = [5, 1.3];
 
 function createRenderer(): WebGLRenderer {
   return new WebGLRenderer({ antialias: true, alpha: true });
@@ -86,7 +86,8 @@ export class Viewport3DEngine {
   private onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   private lastOrientation = { at: 0, view: -1 };
   private frame = 0;
-  private lastShadowAt = 0;
+  /** Since the shadow was drawn. */
+  private shadowAge = 0;
   /** Something else than the camera has changed since the last drawing. */
   private isStale = true;
   private drawnView = -1;
@@ -273,7 +274,7 @@ export class Viewport3DEngine {
     // What stands still stays as it was drawn: a large model would take all the time that the page has.
     const { revision, active } = this.camera;
     if (this.isStale || this.single.isPlaying || revision !== this.drawnView) {
-      this.drawShadow(now);
+      this.drawShadow();
       this.isStale = false;
       this.drawnView = revision;
       this.renderer.render(this.scene, active);
@@ -281,11 +282,13 @@ export class Viewport3DEngine {
     this.frame = requestAnimationFrame(this.renderLoop);
   };
 
-  private drawShadow(now: number): void {
-    const isDue = this.isStale || (this.single.isPlaying && now - this.lastShadowAt > SHADOW_MS);
+  private drawShadow(): void {
+    const { isPlaying } = this.single;
+    this.shadowAge += 1;
+    const isDue = this.isStale || (isPlaying && this.shadowAge >= SHADOW_FRAMES);
     if (!isDue || !(this.renderer instanceof WebGLRenderer)) return;
-    this.lastShadowAt = now;
-    this.ground.drawShadow(this.renderer, this.scene);
+    this.shadowAge = 0;
+    this.ground.drawShadow(this.renderer, this.scene, isPlaying ? SHADOW_REACH : undefined);
   }
 
   private emitOrientation(force: boolean): void {

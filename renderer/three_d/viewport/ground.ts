@@ -1,6 +1,8 @@
 // What models stand on: a grid that fades out toward its edge, and a soft shadow below whatever is near the floor.
 import {
+  BackSide,
   BufferGeometry,
+  CircleGeometry,
   Color,
   DoubleSide,
   Float32BufferAttribute,
@@ -13,7 +15,6 @@ import {
   MeshDepthMaterial,
   NoBlending,
   OrthographicCamera,
-  PlaneGeometry,
   type Scene,
   ShaderMaterial,
   type Texture,
@@ -32,6 +33,7 @@ function createGrid(): LineSegments {
   const at = (index: number) => (index / CELLS) * 2 * HALF - HALF;
   const [points, colours]: [number[], number[]] = [[], []];
   const draw = (colour: Color, ...ends: [number, number][]) => {
+    if (ends.every(([x, z]) => Math.hypot(x, z) >= HALF)) return;
     for (const [x, z] of ends) {
       points.push(x, 0, z);
       colours.push(...colour.toArray(), 1 - MathUtils.smoothstep(Math.hypot(x, z), HALF / 4, HALF));
@@ -40,7 +42,8 @@ function createGrid(): LineSegments {
   for (let line = 0; line <= CELLS; line += 1) {
     const colour = new Color(line === CELLS / 2 ? 0x6c5cff : 0x2c2740);
     for (let cell = 0; cell < CELLS; cell += 1) {
-      draw(colour, [at(cell), at(line)], [at(cell + 1), at(line)], [at(line), at(cell)], [at(line), at(cell + 1)]);
+      draw(colour, [at(cell), at(line)], [at(cell + 1), at(line)]);
+      draw(colour, [at(line), at(cell)], [at(line), at(cell + 1)]);
     }
   }
   const geometry = new BufferGeometry();
@@ -50,90 +53,99 @@ function createGrid(): LineSegments {
   return new LineSegments(geometry, new LineBasicMaterial(material));
 }
 
-const PLACE = `
+/** Both see the floor, one from below: a place has the same point in all pictures. */
+const FLOOR = `
   varying vec2 place;
+  varying vec2 fromMiddle;
   void main() {
-    place = uv;
-    gl_Position = `;
+    fromMiddle = position.xy;
+    vec4 at = modelMatrix * vec4(position, 1.0);
+    place = 0.5 + at.xz / ${(2 * HALF).toFixed(1)};
+    gl_Position = projectionMatrix * viewMatrix * at;
+  }`;
 
-/** Blurs what is near the floor into a shadow, in a round of light. */
+/** Blurs what is near the floor into a shadow. */
 const createPainter = (nearness: Texture) =>
   new ShaderMaterial({
     uniforms: { nearness: { value: nearness } },
+    side: BackSide,
     blending: NoBlending,
-    vertexShader: `${PLACE} vec4(position.xy, 0.0, 1.0); }`,
+    vertexShader: FLOOR,
     fragmentShader: `
       uniform sampler2D nearness;
       varying vec2 place;
+      varying vec2 fromMiddle;
       void main() {
         float close = 0.0;
         float wide = 0.0;
         for (int x = -1; x <= 1; x++) {
           for (int y = -1; y <= 1; y++) {
             // The smaller copies of the picture are blurred ones.
-            close += textureLod(nearness, place + vec2(x, y) / 100.0, 1.5).r / 9.0;
-            wide += textureLod(nearness, place + vec2(x, y) / 30.0, 3.5).r / 9.0;
+            close += textureLod(nearness, place + vec2(x, y) / 100.0, 0.5).r / 9.0;
+            wide += textureLod(nearness, place + vec2(x, y) / 30.0, 2.5).r / 9.0;
           }
         }
         float shadow = 0.8 * (1.0 - exp(-1.5 * close - 4.0 * wide));
-        float light = 0.22 * (1.0 - smoothstep(0.0, 0.42, distance(place, vec2(0.5)))) * (1.0 - shadow);
-        gl_FragColor = vec4(vec3(0.36, 0.32, 0.55) * light, shadow + light);
+        gl_FragColor = vec4(vec3(0.0), shadow * (1.0 - smoothstep(0.8, 1.0, length(fromMiddle))));
       }`,
   });
 
+/** Drawn first, on nothing: there is nothing to blend it with. */
 const createFloor = (painted: Texture) =>
   new ShaderMaterial({
     uniforms: { painted: { value: painted } },
-    transparent: true,
-    premultipliedAlpha: true,
+    blending: NoBlending,
+    depthTest: false,
     depthWrite: false,
-    vertexShader: `${PLACE} projectionMatrix * modelViewMatrix * vec4(position, 1.0); }`,
+    vertexShader: FLOOR,
     fragmentShader: `
       uniform sampler2D painted;
       varying vec2 place;
-      // It was painted from below.
-      void main() { gl_FragColor = texture2D(painted, vec2(place.x, 1.0 - place.y)); }`,
+      void main() { gl_FragColor = texture2D(painted, place); }`,
   });
 
 export class Ground extends Group {
   readonly grid = createGrid();
   /** How near the floor things are, seen from below. */
-  private readonly nearness = new WebGLRenderTarget(256, 256, {
+  private readonly nearness = new WebGLRenderTarget(128, 128, {
     generateMipmaps: true,
     minFilter: LinearMipmapLinearFilter,
   });
   private readonly fromBelow = new OrthographicCamera(-HALF, HALF, HALF, -HALF, 0, SHADOW_HEIGHT);
   private readonly depth = new MeshDepthMaterial({ side: DoubleSide });
-  /** The floor as it looks. Painted when something moves, it costs next to nothing while people look around. */
+  /** The shadow as it looks. Painted when something moves, it costs next to nothing while people look around. */
   private readonly painted = new WebGLRenderTarget(128, 128, { depthBuffer: false });
-  private readonly painter = new Mesh(new PlaneGeometry(2, 2), createPainter(this.nearness.texture));
+  private readonly painter = createPainter(this.nearness.texture);
+  private readonly look = createFloor(this.painted.texture);
+  private readonly floor = new Mesh<CircleGeometry, ShaderMaterial>(new CircleGeometry(1, 48), this.look);
 
   constructor() {
     super();
     this.fromBelow.up.set(0, 0, 1);
     this.fromBelow.position.y = -0.02;
     this.fromBelow.lookAt(0, 1, 0);
-    this.painter.frustumCulled = false;
-    const floor = new Mesh(new PlaneGeometry(2 * HALF, 2 * HALF), createFloor(this.painted.texture));
-    floor.rotation.x = -Math.PI / 2;
-    this.add(floor, this.grid);
+    this.floor.rotation.x = -Math.PI / 2;
+    this.floor.renderOrder = -1;
+    this.add(this.floor, this.grid);
   }
 
-  /** Of everything else in the scene. */
-  drawShadow(renderer: WebGLRenderer, scene: Scene): void {
+  /** Of everything else in the scene, as far from the middle as `reach`: without a graphics card each pixel of it takes time. */
+  drawShadow(renderer: WebGLRenderer, scene: Scene, reach = HALF): void {
     this.visible = false;
     scene.overrideMaterial = this.depth;
     renderer.setRenderTarget(this.nearness);
     renderer.render(scene, this.fromBelow);
     scene.overrideMaterial = null;
     this.visible = true;
+    this.floor.scale.setScalar(reach);
+    this.floor.material = this.painter;
     renderer.setRenderTarget(this.painted);
-    renderer.render(this.painter, this.fromBelow);
+    renderer.render(this.floor, this.fromBelow);
+    this.floor.material = this.look;
     renderer.setRenderTarget(null);
   }
 
   override dispose(): void {
-    const { geometry, material } = this.painter;
-    for (const each of [this.nearness, this.painted, this.depth, geometry, material]) each.dispose();
+    for (const each of [this.nearness, this.painted, this.depth, this.painter]) each.dispose();
   }
 }
