@@ -250,6 +250,17 @@ it('keeps an order for the model that it was prepared for, whatever is made mean
   const source = history().find(({ id }) => id === 'msg_3d_70');
   expect(texture?.parts?.find(({ name }) => name === 'input')?.text).toBe(source?.outputs[0]?.url);
   await finished();
+
+  // The picture stays chosen there, but nothing is prepared with it any more.
+  await tab('Input').click();
+  await control.planGeneration({ messageId: 91, hold: true });
+  await generate().click();
+  await tab('History').click();
+  await waitFor(async () => {
+    await control.release();
+    return history()[0]?.id === 'msg_3d_91';
+  }, 'the next model');
+  await page.locator('.maker-tile:first-child[aria-pressed=true]').waitFor();
 });
 
 it('shows a failed job once, and lets people try again', async () => {

@@ -58,7 +58,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const [texture] = useEntered<File | null>(`${channel.scopeKey}:texture`, 'picture', null);
   const choose = (next: Tool) => {
     // A picture that was chosen for a model's texture is for that model also after a look at something else.
-    maker.holdView(isModelTool(next) || texture !== null);
+    maker.holdView(isModelTool(next) || (texture !== null && texture !== maker.work.usedPicture));
     setChosen(next);
   };
   /** What the open dialog saves, whatever is shown meanwhile. */
