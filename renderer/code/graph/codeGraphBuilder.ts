@@ -64,8 +64,8 @@ export class CodeGraphBuilder implements CodeGraph {
 
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void> {
     for (const graph of this.told.values()) {
-      if (graph.rootPath !== folder.rootPath) continue;
-      graph.entries = graph.entries.filter(({ path }) => !paths?.includes(path));
+      if (!paths || graph.rootPath !== folder.rootPath) continue;
+      graph.entries = graph.entries.filter(({ path }) => !paths.includes(path));
     }
     return this.cache.invalidate(folder, paths);
   }
