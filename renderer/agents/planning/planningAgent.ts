@@ -78,6 +78,8 @@ export interface PlanHistoryPage {
 
 /** What a turn tells while it runs. */
 export interface PlanTurnListener {
+  /** The request goes out once this has settled. */
+  onSend?(): Promise<void>;
   /** The service has taken the request: the user's message has this number there. */
   onAccepted?(workChannelMessageId: number): void;
   onText?(text: string): void;
@@ -112,6 +114,8 @@ export interface SaidBefore {
   answered?: string;
   /** When it was sent, by the clock of the service, where that is known. */
   sentAt?: number;
+  /** The application was closed before the request went out. */
+  isUnsent?: boolean;
   /** Its number on the service, unless the reply was lost. */
   workChannelMessageId?: number;
 }

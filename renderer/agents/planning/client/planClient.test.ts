@@ -7,7 +7,7 @@ import { createWorkChannelRecord, type WorkChannel } from '../../../projects/mod
 import { setCurrentLanguage } from '../../../text';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatContext } from '../../sessions/chatSession';
-import type { PlanDocumentStreamEvent, PlanPrompt } from '../planningAgent';
+import type { PlanDocumentStreamEvent, PlanPrompt, SaidBefore } from '../planningAgent';
 import { parseCurationRequest } from './planMessages';
 import { PlanningAgentClient } from './planningAgentClient';
 import { PlanStreamReader } from './planStream';
@@ -303,14 +303,15 @@ describe('a reply that is lost', () => {
       .on('GET', '/ai-workspace/projects/7/history', () => ({ items }))
       .on('GET', HISTORY, () => ({ items: [{ ...taken(40), createdAt }] }));
     const onAccepted = vi.fn();
-    const follow = async (sentAt = Date.parse(createdAt)) => {
+    const follow = async (more: Partial<SaidBefore> = {}) => {
       const turn = { channelName: '', context: contextOf(), state: agent.createInitialState(), onAccepted };
-      const said = agent.followTurn(turn, { text: 'A moon game', sentAt });
+      const said = agent.followTurn(turn, { text: 'A moon game', sentAt: Date.parse(createdAt), ...more });
       await vi.advanceTimersByTimeAsync(3000);
       return said;
     };
     // By now it would have ended.
-    expect(await follow(Date.parse(createdAt) - 11 * 60_000)).toBeNull();
+    expect(await follow({ sentAt: Date.parse(createdAt) - 11 * 60_000 })).toBeNull();
+    expect(await follow({ isUnsent: true })).toBeNull();
     items = [{ ...began, id: 5, workChannelId: 5, createdAt }];
     const answer = follow();
     await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));

@@ -283,14 +283,16 @@ export class PlanningAgentClient implements PlanningAgent {
     turn: PlanTurn,
     said: Pick<SaidBefore, 'text' | 'answered'>,
   ): Promise<PlanTurnPlace> {
-    return sendOnce<PlanTurnPlace>(() => this.api.send(request), await this.searchFor(turn, said));
+    const search = await this.searchFor(turn, said);
+    await turn.onSend?.();
+    return sendOnce<PlanTurnPlace>(() => this.api.send(request), search);
   }
 
   /** Where a turn stands that was sent before; null when the service has never got it. */
   private async findPlace(
     turn: PlanTurn,
     context: ChatContext,
-    { workChannelMessageId, ...said }: SaidBefore,
+    { workChannelMessageId, isUnsent, ...said }: SaidBefore,
   ): Promise<PlanTurnPlace | null> {
     if (workChannelMessageId !== undefined) {
       const workChannelId = await this.workspaceId(context);
@@ -299,10 +301,11 @@ export class PlanningAgentClient implements PlanningAgent {
     }
     const search = await this.searchFor(turn, said);
     // While it may be at work, a service that lists no running work can have it all the same.
-    const isOver = said.sentAt !== undefined && serviceNow() - said.sentAt > OUTCOME_TIMEOUT_MS;
+    const isOver = isUnsent || (said.sentAt !== undefined && serviceNow() - said.sentAt > OUTCOME_TIMEOUT_MS);
     const found = isOver ? await search?.find() : ((search && (await findSent(search))) ?? undefined);
-    if (found === undefined) throw new GenerationUnanswered(null);
-    if (found) await this.keepWorkspace(context, found.workChannelId);
+    if (found === undefined && !isUnsent) throw new GenerationUnanswered(null);
+    if (!found) return null;
+    await this.keepWorkspace(context, found.workChannelId);
     return found;
   }
 

@@ -12,6 +12,8 @@ const OpenTurn = z.object({
   channelName: z.string(),
   /** By the clock of the service. */
   sentAt: z.number(),
+  /** False as long as no request has gone out. */
+  hasLeft: z.boolean().optional(),
 });
 type OpenTurn = z.infer<typeof OpenTurn>;
 const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(OpenTurn) });

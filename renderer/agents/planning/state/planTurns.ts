@@ -71,7 +71,7 @@ export class PlanTurns {
   }
 
   async carry(said: SaidTurn): Promise<void> {
-    const { account, journal, messages, documents, context, channelName } = this.parts;
+    const { account, messages, documents } = this.parts;
     const run: Run = { said, answerId: newMessageId(), text: '' };
     this.run = run;
     this.ended = undefined;
@@ -79,9 +79,7 @@ export class PlanTurns {
     documents.beginTurn(!said.isTakenUp);
     try {
       if (!said.isTakenUp) {
-        // What the next start needs to go on.
-        const turn = { accountId: account.accountId, context, channelName, sentAt: serviceNow() };
-        const [isKept] = await Promise.all([messages.save(), journal.add(turn)]);
+        const [isKept] = await Promise.all([messages.save(), this.keepOpen(false)]);
         if (!account.isCurrent()) return;
         if (!isKept) throw new MessageNotKept();
       }
@@ -136,6 +134,12 @@ export class PlanTurns {
     if (!this.run) this.state.setState({ phase: 'idle' }, true);
   }
 
+  /** What the next start needs to go on. */
+  private keepOpen(hasLeft: boolean): Promise<void> {
+    const { account, journal, context, channelName } = this.parts;
+    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft });
+  }
+
   private turnOf(run: Run): PlanTurn {
     const { messages, documents, context, channelName } = this.parts;
     return {
@@ -143,6 +147,7 @@ export class PlanTurns {
       context,
       state: this.planning,
       lastTurnId: Math.max(0, ...messages.all.map(({ workChannelMessageId = 0 }) => workChannelMessageId)),
+      onSend: () => this.keepOpen(true),
       onAccepted: (turnId) => {
         run.turnId = turnId;
         messages.change((all) => withTurnId(all, run.said.messageId, turnId));

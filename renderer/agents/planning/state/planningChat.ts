@@ -165,7 +165,8 @@ export class PlanningChat {
         // Without it nobody can say that the service has never got it.
         const sent = await journal.find(account.accountId, context).catch(() => undefined);
         const answered = questions?.park.interactionId;
-        return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt });
+        const isUnsent = sent?.hasLeft === false;
+        return follow(turn, { text, answered, workChannelMessageId: turnId, sentAt: sent?.sentAt, isUnsent });
       },
     });
   }

@@ -379,3 +379,21 @@ it('gives back what the application was closed with before the service got it', 
   await waitFor(() => expect(second.chat.messages).toEqual([questions]));
   expect(returned()).toBeNull();
 });
+
+it.each([true, false])('knows after a start whether the request had gone out: %s', async (hasLeft) => {
+  const isUnderWay = gate();
+  agent.processTurn = async ({ onSend }) => {
+    if (hasLeft) await onSend?.();
+    isUnderWay.open();
+    return gate<PlanTurnResult>().passed;
+  };
+  const first = await open();
+  act(() => void first.chat.sendPrompt('Hi'));
+  await isUnderWay.passed;
+  first.leave();
+  const follow = vi.spyOn(agent, 'followTurn');
+  services = start(services.chatSessions);
+  await open();
+  await waitFor(() => expect(follow).toHaveBeenCalled());
+  expect(follow.mock.lastCall?.[1].isUnsent).toBe(!hasLeft);
+});
