@@ -3,6 +3,7 @@ import type { FsDownloadResult } from '../../../../shared/bridge';
 import { ApiError } from '../../../core/api/apiError';
 import { readServiceClock } from '../../../core/api/serviceClock';
 import { type ScriptedServer, type ScriptedStream, startGenerationApp } from '../../../plugins/testing/generationApp';
+import type { ProjectSync } from '../../../projects/model/projectServices';
 import { createWorkChannelRecord, type WorkChannel } from '../../../projects/model/workChannel';
 import { setCurrentLanguage } from '../../../text';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
@@ -28,6 +29,7 @@ let server: ScriptedServer;
 let stream: ScriptedStream;
 let agent: PlanningAgentClient;
 let channel: WorkChannel;
+let sync: Pick<ProjectSync, 'ensureProjectLinked' | 'linkAnew' | 'renameRemoteChannel'>;
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -45,6 +47,15 @@ beforeEach(async () => {
     pluginType: 'planning.game_planning',
     inputMode: 'prompt_only',
   });
+  sync = {
+    ensureProjectLinked: async () => 7,
+    linkAnew: async () => {
+      const { remoteWorkspaceId: _, ...unlinked } = channel;
+      channel = unlinked;
+      return 8;
+    },
+    renameRemoteChannel: async () => {},
+  };
   agent = new PlanningAgentClient({
     ...app.ports,
     workChannels: {
@@ -54,15 +65,7 @@ beforeEach(async () => {
         return saved;
       },
     },
-    projectSync: {
-      ensureProjectLinked: async () => 7,
-      linkAnew: async () => {
-        const { remoteWorkspaceId: _, ...unlinked } = channel;
-        channel = unlinked;
-        return 8;
-      },
-      renameRemoteChannel: async () => {},
-    },
+    projectSync: sync,
     scopedFs: app.disk,
     offline: new MockPlanningAgent(),
   });
@@ -185,6 +188,34 @@ it('goes on in a new project of the server when the old one was deleted there', 
   expect(sent()).toMatchObject([{ workChannelId: 4 }, { projectId: 8, workChannelId: undefined }]);
   stream.emit('completed', 40, { text: 'Yes.' });
   expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  expect(channel.remoteWorkspaceId).toBe(5);
+});
+
+it('goes on in a new conversation when its own was deleted elsewhere', async () => {
+  channel = { ...channel, remoteWorkspaceId: 4 };
+  const gone = () => {
+    throw new ApiError('There is no such work channel.', 404);
+  };
+  let history: () => unknown = () => ({ items: [] });
+  server
+    .on('GET', '/ai-workspace/work-channels/4/history', () => history())
+    .on('POST', '/agent/plan', ({ body }) => ((body as { workChannelId?: number }).workChannelId ? gone() : accepted));
+  vi.spyOn(sync, 'linkAnew').mockResolvedValue(null);
+  const context = contextOf({ planningWorkChannelId: channel.id });
+  // Something else was not found.
+  await expect(say({ context })).rejects.toThrow('no such work channel');
+  expect(channel.remoteWorkspaceId).toBe(4);
+
+  history = gone;
+  const turn = say({ context });
+  await whenSent(3);
+  stream.emit('completed', 40, { text: 'Yes.' });
+  expect((await turn).messages).toMatchObject([{ text: 'Yes.' }]);
+  expect(sent()).toMatchObject([
+    { workChannelId: 4 },
+    { workChannelId: 4 },
+    { projectId: 7, workChannelId: undefined },
+  ]);
   expect(channel.remoteWorkspaceId).toBe(5);
 });
 

@@ -1,9 +1,10 @@
 import type { ApiClient } from '../../../core/api/apiClient';
-import { ApiError } from '../../../core/api/apiError';
+import { ApiError, unlessNotFound } from '../../../core/api/apiError';
 import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { readChannelPage } from '../../../plugins/generation/channelHistory';
 import { isOutcome } from '../../../plugins/generation/correlation';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
@@ -99,26 +100,34 @@ export class PlanningAgentClient implements PlanningAgent {
     const choice = resolveAgentModelSelection(await this.api.listModels(), selection);
     let uploads: PlanAttachment[] = [];
     let isTaken = false;
+    /** Its next channel takes the place of this one. */
+    let isChannelDeleted = false;
     const sendTo = async (projectId: number | null, session: SessionSnapshot) => {
       if (projectId === null) {
         throw new Error(planText('프로젝트를 서버에 연결하지 못했습니다. 잠시 후 다시 시도해 주세요.'));
       }
-      uploads = await this.upload(context, files);
+      const workChannelId = isChannelDeleted ? null : await this.workspaceId(context);
+      uploads = await this.upload(workChannelId, files);
       const content = [
         ...(text.trim() ? [{ type: 'text' as const, text }] : []),
         ...uploads.map(({ attachmentId, fileName: label }) => ({ type: 'attachment' as const, attachmentId, label })),
       ];
-      const workChannelId = (await this.workspaceId(context)) ?? undefined;
       session.assertActive();
-      const request = { ...choice, userInput: { content }, projectId, workChannelId };
+      const request = { ...choice, userInput: { content }, projectId, workChannelId: workChannelId ?? undefined };
       const accepted = await this.send({ action: 'start', ...request }, prompt, { text });
       isTaken = true;
       return accepted;
     };
     try {
-      return await this.run(prompt, context, (session) =>
-        sendForProject(this.parts.projectSync, context.projectId, (projectId) => sendTo(projectId, session)),
-      );
+      return await this.run(prompt, context, (session) => {
+        const send = () =>
+          sendForProject(this.parts.projectSync, context.projectId, (projectId) => sendTo(projectId, session));
+        return send().catch(async (refusal) => {
+          isChannelDeleted = await this.isDeletedThere(context, refusal);
+          if (!isChannelDeleted) throw refusal;
+          return send();
+        });
+      });
     } catch (error) {
       // The agent may still be reading what came with a request that it took, or may have taken.
       if (!isTaken && !(error instanceof GenerationUnanswered)) await this.discard(uploads);
@@ -342,6 +351,18 @@ export class PlanningAgentClient implements PlanningAgent {
     return findFirstTurn(this.parts.api, project.remoteProjectId, said, known);
   }
 
+  /** Whether the conversation's channel was deleted elsewhere: it would refuse every request. */
+  private async isDeletedThere(context: ChatContext, refusal: unknown): Promise<boolean> {
+    if (!(refusal instanceof ApiError && refusal.status === 404)) return false;
+    const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;
+    // What only the service had has no place here that could keep another channel.
+    const isKeptHere =
+      planningRemoteWorkspaceId === undefined || (await this.findChannel(projectId, planningWorkChannelId));
+    const workChannelId = isKeptHere ? await this.workspaceId(context) : null;
+    if (workChannelId === null) return false;
+    return !(await readChannelPage(this.parts.api, workChannelId, undefined, 1).catch(unlessNotFound));
+  }
+
   /** Without it the conversation is still found among those of the project. */
   private async keepWorkspace(context: ChatContext, workChannelId: number): Promise<void> {
     const { projects, workChannels, projectSync, onProjectsChanged } = this.parts;
@@ -359,9 +380,8 @@ export class PlanningAgentClient implements PlanningAgent {
     }
   }
 
-  private async upload(context: ChatContext, files: readonly File[]): Promise<PlanAttachment[]> {
+  private async upload(workChannelId: number | null, files: readonly File[]): Promise<PlanAttachment[]> {
     if (files.length === 0) return [];
-    const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) {
       throw new Error(planText('첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'));
     }
