@@ -29,6 +29,16 @@ const IMAGE_SIZE = { width: 800, height: 600 };
 /** "3~5 minutes, 2~3 nights" are ranges, with nothing struck out. */
 const REMARK_PLUGINS: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], remarkCjkFriendly];
 
+/** In the cell of a table nothing else begins a new line. */
+const REHYPE_OPTIONS: Options['remarkRehypeOptions'] = {
+  handlers: {
+    html: (_, { value }: { value: string }) =>
+      /^<br ?\/?>$/i.test(value)
+        ? { type: 'element', tagName: 'br', properties: {}, children: [] }
+        : { type: 'text', value },
+  },
+};
+
 /** An address in a text takes the Korean particles behind it along, which aren't a part of it. */
 function particlesOf(href = '', label: ReactNode): string {
   const particles = typeof label === 'string' ? label.slice(withoutParticles(label).length) : '';
@@ -85,14 +95,15 @@ function markdownComponents({ language, onOpenLink, renderImage }: Omit<Markdown
 /** `Markdown` is a function of its properties: what it throws is caught here, before anything on the screen is lost. */
 function FormedText({ content, components }: { content: string; components: Components }) {
   try {
-    if (!isBeyondMarkdown(content)) return Markdown({ children: content, remarkPlugins: REMARK_PLUGINS, components });
+    const options = { remarkPlugins: REMARK_PLUGINS, remarkRehypeOptions: REHYPE_OPTIONS, components };
+    if (!isBeyondMarkdown(content)) return Markdown({ children: content, ...options });
   } catch (error) {
     console.warn('A text is shown as it was written.', error);
   }
   return <PlainText content={content} />;
 }
 
-/** HTML inside the text is only text. */
+/** HTML inside the text is only text, but for line breaks. */
 export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {
   // Other components would draw every code block anew with each word that an agent adds.
   const components = useMemo(

@@ -22,6 +22,13 @@ it('reads Korean as people write it', async () => {
   expect(container.querySelector('del')?.textContent).toBe('모은다');
 });
 
+it('breaks the lines in the cells of a table', async () => {
+  const { container } = render(<MarkdownContent content={'| 무기 | 값 |\n|---|---|\n| 검<br>활<br/>창 | 3~5 |'} />);
+  const cell = await screen.findByRole('cell', { name: /검/ });
+  expect(cell.innerHTML).toBe('검<br>활<br>창');
+  expect(container.textContent).not.toContain('br');
+});
+
 it('opens links outside the application, and runs nothing', async () => {
   const text = [
     '[Guide](https://x.kr/guide) and [trap](javascript:alert(1))',
