@@ -33,7 +33,8 @@ export function StandInProjectCard({
         title={name}
         description={description}
         descriptionIcon={descriptionIcon}
-        badge={<Badge>{badge}</Badge>}
+        // Where the card is narrow, the icon says it: the name needs the room.
+        badge={<Badge className="@max-[480px]/cards:hidden">{badge}</Badge>}
       />
       <div className="flex gap-x-1 px-4 pb-4 @max-[696px]/cards:pb-0">{actions}</div>
     </Card>
