@@ -1,3 +1,4 @@
+import { toWhole } from '../commands/canvasTransforms';
 import { cloneCanvas } from '../document/canvas';
 import { bitmapContentBox, contentBox } from '../document/contentBox';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
@@ -8,8 +9,6 @@ import { UndoHistory } from '../state/undoHistory';
 import { settle } from '../state/unfinishedWork';
 
 type AlignMode = 'bbox-center' | 'bottom-baseline' | 'anchor';
-
-const toWhole = (value: number) => Math.floor(value + 0.5);
 
 /** By frame index; frames without content have none. */
 function computeAlignOffsets(

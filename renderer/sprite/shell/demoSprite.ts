@@ -1,3 +1,4 @@
+import { toWhole } from '../commands/canvasTransforms';
 import { contextOf, createCanvas, type FrameCanvas, type FrameContext } from '../document/canvas';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { createSpriteFrame, DEFAULT_EXPORT_SETTINGS, newSpriteId } from '../document/spriteProject';
@@ -5,7 +6,6 @@ import { createSpriteFrame, DEFAULT_EXPORT_SETTINGS, newSpriteId } from '../docu
 const SIDE = 64;
 const FRAMES = 12;
 const GROUND = 52;
-const round = (value: number) => Math.floor(value + 0.5);
 
 /** One pose of a slime that stands on the ground and breathes. */
 function drawDemoSpriteFrame(context: FrameContext, phase: number, shift: number): void {
@@ -22,7 +22,7 @@ function drawDemoSpriteFrame(context: FrameContext, phase: number, shift: number
   ellipse('#8ff0cd', x - 0.18 * width, GROUND - 0.65 * height, 0.14 * width, 0.16 * height, -0.5);
   context.fillStyle = '#10241d';
   for (const eye of [x - 7, x + 4]) {
-    context.fillRect(round(eye), round(GROUND - 0.55 * height), 3, 4 - round(2 * squash));
+    context.fillRect(toWhole(eye), toWhole(GROUND - 0.55 * height), 3, 4 - toWhole(2 * squash));
   }
 }
 
