@@ -8,6 +8,11 @@ it.each([
     '가져오기 실패: 12×12픽셀 프레임 2001개는 편집기에 들어가지 않습니다',
     'Échec de l’importation : 2001 image(s) de 12×12 pixels ne tiennent pas dans l’éditeur',
   ],
+  [
+    'Keyed #ff00ff (already transparent here)',
+    '#ff00ff 색을 제거했습니다 (여기는 이미 투명합니다)',
+    'Couleur #ff00ff détourée (déjà transparente ici)',
+  ],
   ['Undo: Paint', '[Undo]: [Paint]', '[Undo] : [Paint]'],
   ['Undo: Duplicate 2 frame(s)', '[Undo]: 프레임 2개 복제', '[Undo] : Dupliquer 2 image(s)'],
   ['Undo: Cleanup 3 frame(s)', '[Undo]: 프레임 3개 정리', '[Undo] : Nettoyer 3 image(s)'],

@@ -55,7 +55,11 @@ const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: S
     ([n]) => `${n}개 프레임에 영역을 복사했습니다`,
   ],
   [/^Picked (.*)$/s, ([text]) => `Couleur ${text} sélectionnée`, ([text]) => `${text} 색을 선택했습니다`],
-  [/^Keyed (.*)$/s, ([text]) => `Couleur ${text} détourée`, ([text]) => `${text} 색을 제거했습니다`],
+  [
+    /^Keyed (\S+)( \(already transparent here\))?$/,
+    ([color, isClear]) => `Couleur ${color} détourée${isClear ? ' (déjà transparente ici)' : ''}`,
+    ([color, isClear]) => `${color} 색을 제거했습니다${isClear ? ' (여기는 이미 투명합니다)' : ''}`,
+  ],
   [
     /^Cleanup applied to (\d+) frame\(s\)( inside the selection)? — Ctrl\+Z undoes all of it$/,
     ([n, inside]) => `Nettoyage de ${n} image(s)${inside ? ' dans la sélection' : ''} — Ctrl+Z pour tout annuler`,
