@@ -54,7 +54,8 @@ it('signs out within seconds from a service that hangs, for good, also when the 
   await app.control.answer({ path: '/auth/logout', hold: true });
   await accountMenu().click();
   await button('Sign out').click();
-  await app.page.waitForTimeout(1_000);
+  const members = () => app.call('quorvel:api', 'request', { method: 'GET', path: '/members' });
+  await waitFor(async () => ((await members()) as { status?: number }).status === 401, 'the end of the session');
   await app.restart();
   await button('Sign in').first().click();
   await fillInSignIn();

@@ -199,11 +199,11 @@ it('patches a source file as editors on Windows write it, and tells the agent wh
 it.skipIf(lacks.unixPrograms)('loses no output of a shell whose view is left', async () => {
   const { page } = app;
   await page.locator('.xterm-screen').first().click();
-  await page.keyboard.type('seq 1 200000');
+  await page.keyboard.type('seq 1 200000; touch ~/printed');
   await page.keyboard.press('Enter');
   await button('Home').click();
   await page.getByText('Explorer').waitFor({ state: 'detached' });
-  await new Promise((resolve) => setTimeout(resolve, 2000));
+  await waitFor(() => existsSync(join(home, 'printed')), 'the end of the output');
   await page.goBack();
   const rows = page.locator('.xterm-rows > div');
   const numbers = await waitFor(async () => {

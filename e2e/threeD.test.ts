@@ -191,10 +191,9 @@ it('stages four models and lets them be moved over the floor', async () => {
   expect(places).toEqual([-2.25, -0.75, 0.75, 2.25].map((x) => [x, 0, 0]));
 
   await shown();
-  await button('Reset view').click();
-  await page.waitForTimeout(500);
   await button('Fit all').click();
-  await page.waitForTimeout(300);
+  // The pointer takes hold of what is drawn.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
   const { x, y, width, height } = (await canvas().boundingBox())!;
   // Half a model right of the middle stands the third.
   const drag = async () => {
@@ -340,7 +339,8 @@ it('rigs the model and lets it walk on the spot', async () => {
   await walk.click();
   expect(await walk.getAttribute('aria-pressed')).toBe('true');
   await shown();
-  await page.waitForTimeout(500);
+  const end = (name: string) => button(`View ${name}`).evaluate(({ style }) => `${style.left} ${style.top}`);
+  await waitFor(async () => (await end('+Z')) === (await end('-Z')), 'the view from the front');
   // Front and upright, the view shows 4.14 units of height around 0.6.
   const floor = 0.5 + 0.6 / 4.142;
   const steps = await outlines(24);
